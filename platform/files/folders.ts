@@ -20,6 +20,16 @@ export function entryAt(path: string): Entry | undefined {
 
 export const listFolder = (path: string): string[] => fs.readdirSync(path);
 
+/** Nothing where there is no folder. One that can't be read fails: nobody may take it for an empty one. */
+export function namesThere(path: string): string[] {
+  try {
+    return listFolder(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+}
+
 /** Nothing where there is no folder, or one that others keep to themselves. */
 export function namesIn(path: string): string[] {
   try {

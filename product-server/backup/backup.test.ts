@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
@@ -121,10 +121,27 @@ test('one changed byte is found, and costs no more than its file', async () => {
     { state: 'damaged', files: 4, damaged: 1 },
   );
   assert.deepEqual(back(backup.id).lost, [`files/${ids[1]}`]);
+  // The next one doesn't rely on what was found to be damaged, and mends the earlier one with it.
+  const next = await capture(newId(), folder, PLENTY);
+  for (const each of [next, backup]) assert.equal(check(place, each, () => false).state, 'sound');
   spoil(DATABASE);
   assert.throws(() => back(backup.id), CannotRestore);
   writeFileSync(backup.path, readFileSync(backup.path, 'utf8').replace(`files/${ids[0]}`, '../../secret'));
   assert.equal(check(place, backup, () => false).state, 'damaged');
+});
+
+test('while nobody can read which backups there are, none of them loses a block', async () => {
+  const { folder, place, ids, database } = layServer();
+  const backup = await capture(newId(), folder, PLENTY);
+  rmSync(join(folder, 'files', String(ids[0])));
+  database.exec('DELETE FROM layer_files');
+  const lists = join(place, 'manifests');
+  renameSync(lists, `${lists}-away`);
+  writeFileSync(lists, 'no folder');
+  await assert.rejects(capture(newId(), folder, PLENTY));
+  rmSync(lists);
+  renameSync(`${lists}-away`, lists);
+  assert.equal(check(place, backup, () => false).state, 'sound');
 });
 
 test('a backup ends before it takes the last room', async () => {

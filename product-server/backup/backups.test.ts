@@ -123,6 +123,17 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
     return job?.id !== id && job;
   });
   assert.equal((await read()).backups.database[0]?.id, second);
+
+  // Stopped while it rests, it is no longer said to rest.
+  await set(hours(5, 6));
+  await start();
+  const { id: third } = await until(() => newest('paused_window'));
+  await ask('admin-system-backup-cancel', { id: third, confirmed: true });
+  const stopped = await until(() => newest('cancelled'));
+  assert.deepEqual(
+    [stopped.executionState, (await read()).systemBackup?.executionStatus],
+    [undefined, { state: 'idle' }],
+  );
 });
 
 test('a backup stops when somebody says so, and before the disk is full', async (t) => {

@@ -21,6 +21,8 @@ import { backupPolicy } from './window.ts';
 const HOUR = 3_600_000;
 /** In milliseconds: how often it looks whether one is due, or has to rest. */
 const PACE = 2000;
+/** Nothing holds it back any more. */
+const GOES_ON = { executionState: undefined, pauseReason: undefined };
 
 export interface Backups {
   /** Where they lie. */
@@ -85,10 +87,11 @@ export function openBackups(
 
   function end({ id, newBytes }: SystemBackupJob, ending: Ending): void {
     if (ending.kind === 'failed') console.error(ending.error);
-    if (ending.kind !== 'rest') note(id, { cancelRequested: undefined, ...afterBackup(ending, newBytes) });
+    if (ending.kind !== 'rest') note(id, { ...GOES_ON, cancelRequested: undefined, ...afterBackup(ending, newBytes) });
   }
 
-  async function run({ id }: SystemBackupJob): Promise<void> {
+  /** Also one that is only to end: it tidies up what it had begun when the server was killed. */
+  async function run({ id, cancelRequested }: SystemBackupJob): Promise<void> {
     const own = runBackup(id, {
       folder,
       begun: clock.now(),
@@ -106,7 +109,8 @@ export function openBackups(
         }),
     });
     running = own;
-    note(id, { state: 'running', phase: 'files', executionState: undefined, pauseReason: undefined });
+    if (cancelRequested) own.wish('stop');
+    else note(id, { ...GOES_ON, state: 'running', phase: 'files' });
     const ending = await own.ended;
     running = undefined;
     if (closed) return;
@@ -122,8 +126,7 @@ export function openBackups(
     if (!job) {
       if (eligible && (nextAt() ?? Number.POSITIVE_INFINITY) <= clock.now()) backups.start().catch(console.error);
     } else if (running) running.wish(job.cancelRequested ? 'stop' : eligible ? 'go on' : 'rest');
-    else if (job.cancelRequested) end(job, { kind: 'stop' });
-    else if (eligible) void run(job);
+    else if (job.cancelRequested || eligible) void run(job);
     else rest(job);
   }
 

@@ -2,7 +2,7 @@
 import { hash } from 'node:crypto';
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
-import { listFolder, namesIn } from '../../platform/files/folders.ts';
+import { ensureFolder, listFolder, namesIn } from '../../platform/files/folders.ts';
 import {
   flushFolder,
   removePatiently,
@@ -29,7 +29,6 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
   const next = join(all, 'next');
   const folders = new Set(listFolder(all).filter((name) => name.length === 2));
   const there = new Set([...folders].flatMap((folder) => namesIn(join(all, folder))));
-  const changed = new Set<string>();
 
   function write(name: string, bytes: Uint8Array): void {
     const folder = name.slice(0, 2);
@@ -43,7 +42,6 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
       io.closeSync(file);
     }
     renamePatiently(next, blockAt(place, name), io);
-    changed.add(folder);
   }
 
   return {
@@ -56,9 +54,9 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
       return { name, isNew };
     },
     settle() {
-      for (const folder of changed) flushFolder(join(all, folder), io);
-      if (changed.size > 0) flushFolder(all, io);
-      changed.clear();
+      // Those of a backup that was killed, too.
+      for (const folder of folders) flushFolder(join(all, folder), io);
+      for (const folder of [all, place]) flushFolder(folder, io);
     },
     removeAllBut(used) {
       for (const name of there) {
@@ -71,8 +69,11 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
 }
 
 export class DamagedBlock extends Error {
+  /** It could be read, and has other bytes. */
+  readonly isChanged: boolean;
   constructor(name: string, cause?: unknown) {
     super(`This block of a backup isn't what it was: ${name}`, { cause });
+    this.isChanged = cause === undefined;
   }
 }
 
@@ -86,6 +87,18 @@ export function readBlock(place: string, name: string): Buffer {
   }
   if (sumOf(bytes) !== name) throw new DamagedBlock(name);
   return bytes;
+}
+
+/** Nobody can use it any more. Out of the way, it is written anew by the next backup that finds its bytes. */
+export function setAside(place: string, name: string): void {
+  const damaged = join(place, 'damaged');
+  try {
+    ensureFolder(damaged);
+    renamePatiently(blockAt(place, name), join(damaged, name));
+  } catch (error) {
+    // Whoever looks for damage is told of it all the same.
+    console.error(error);
+  }
 }
 
 export function readWhole(path: string): Buffer {

@@ -4,7 +4,7 @@
 // It may be killed at any moment: blocks and lists are whole or not there, and the next try goes on with what it has.
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
-import { entryAt, namesIn } from '../../platform/files/folders.ts';
+import { entryAt, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writing } from '../../platform/files/safe-write.ts';
 import { openBlocks } from './blocks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, removeDatabase, sizeOfDatabase } from './database-copy.ts';
@@ -118,7 +118,7 @@ export async function capture(
   async function takeFolder(path: string): Promise<void> {
     const from = join(folder, path);
     const entry = entryAt(from);
-    if (entry?.kind === 'folder') for (const name of namesIn(from)) await takeFolder(`${path}/${name}`);
+    if (entry?.kind === 'folder') for (const name of namesThere(from)) await takeFolder(`${path}/${name}`);
     if (entry?.kind !== 'file' || kept.get(path)?.size === entry.size) return;
     const known = unfinished.find(path);
     if (known?.size === entry.size) return add(known);
@@ -135,7 +135,6 @@ export async function capture(
 
   async function takeDatabase(): Promise<readonly string[]> {
     const source = join(folder, DATABASE);
-    removeDatabase(copy);
     await look(STRIDE);
     if (sizeOfDatabase(source) > room) throw new NoRoom();
     try {
@@ -150,6 +149,8 @@ export async function capture(
   }
 
   async function run(): Promise<Captured> {
+    // Of one that was killed.
+    removeDatabase(copy);
     const [done] = manifestsIn(place).filter((manifest) => manifest.id === id);
     const summary = done && (await summaryOf(done));
     if (summary) return { ...done, summary };

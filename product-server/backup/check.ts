@@ -1,5 +1,6 @@
-// Whether a backup is still what it was: each of its blocks is read.
-import { DamagedBlock, readBlock } from './blocks.ts';
+// Whether a backup is still what it was: each of its blocks is read. Those that have changed are set aside: otherwise all
+// later backups would rely on them.
+import { DamagedBlock, readBlock, setAside } from './blocks.ts';
 import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts';
 
 export interface Check {
@@ -27,6 +28,7 @@ export function check(place: string, manifest: ManifestFile, isLate: () => boole
       readBlock(place, block);
     } catch (error) {
       if (!(error instanceof DamagedBlock)) throw error;
+      if (error.isChanged) setAside(place, block);
       sound = false;
     }
     known.set(block, sound);

@@ -1,7 +1,7 @@
 // The list of what a backup holds: a line about all of it, then one for each file. Its own name has its hash.
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { ensureFolder, namesIn } from '../../platform/files/folders.ts';
+import { ensureFolder, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
 import { readWhole, sumOf } from './blocks.ts';
 
@@ -38,10 +38,10 @@ const SUMMARY_LENGTH = 1000;
 const nameAt = (at: number) =>
   `tivora-${new Date(at).toISOString().slice(0, 19).replace('T', '-').replaceAll(':', '')}`;
 
-/** The newest first. */
+/** The newest first. Fails where nobody can tell which there are: what they need would count as left over. */
 export function manifestsIn(place: string): ManifestFile[] {
   const folder = join(place, 'manifests');
-  return namesIn(folder)
+  return namesThere(folder)
     .toSorted()
     .reverse()
     .flatMap((file) => {

@@ -1,7 +1,7 @@
 // What people upload never changes: a file that a backup has read is not read again, neither by the next one nor by one
 // that goes on after it broke off. Each notes at once which files it has.
 import { join } from 'node:path';
-import { namesIn } from '../../platform/files/folders.ts';
+import { namesThere } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
 import { type Blocks, readWhole } from './blocks.ts';
 import { type KeptFile, linesIn, manifestsIn, readManifest } from './manifests.ts';
@@ -24,17 +24,17 @@ export function openUnfinished(place: string, id: string, blocks: Blocks, io: Wr
   const folder = join(place, 'unfinished');
   io.mkdirSync(folder, { recursive: true, mode: 0o700 });
   const own = `${id}.jsonl`;
-  const names = namesIn(folder);
+  const names = namesThere(folder);
   const notes = new Map(names.map((name) => [name, linesIn(readWhole(join(folder, name))) as Note[]]));
   const [newest, ...older] = manifestsIn(place);
   const last = newest ? filesOf(newest) : [];
-  const known = new Map<string, KeptFile>();
-  for (const file of [last ?? [], ...notes.values()].flat()) known.set(file.path, file);
+  const all = [last ?? [], ...notes.values()].flat();
+  const known = new Map(all.map((file) => [file.path, file]));
   if (!notes.has(own)) clear();
 
   /** What no backup needs any more. Where one can't be read, nobody knows what that is. */
   function clear(): void {
-    const used = new Set([...known.values()].flatMap((file) => file.blocks));
+    const used = new Set(all.flatMap((file) => file.blocks));
     if (!last) return;
     // One at a time: together they may be long.
     for (const manifest of older) {

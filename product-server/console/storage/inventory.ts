@@ -17,7 +17,13 @@ export interface BackupInventory {
 export function createInventory(place: string): () => Promise<BackupInventory> {
   let known: ReadonlyMap<string, Summary> = new Map();
   return async () => {
-    const manifests = manifestsIn(place);
+    let manifests: ManifestFile[];
+    try {
+      manifests = manifestsIn(place);
+    } catch (error) {
+      console.error(error);
+      return { state: 'unreadable', backups: [] };
+    }
     const found = await Promise.all(
       manifests.map(async (manifest) => {
         const summary = known.get(manifest.path) ?? (await summaryOf(manifest));

@@ -59,7 +59,8 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
           const [project, release] = [projectsOf(ground), releasesOf(ground)];
           return {
             at: seconds(used.at),
-            fresh: true,
+            // Of a disk that nobody can measure, nothing is confirmed.
+            fresh: space !== undefined,
             cached: used.cached,
             context: { preview: false },
             server: {

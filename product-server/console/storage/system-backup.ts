@@ -16,7 +16,7 @@ const TEXTS = {
   format:
     'Jede Datei ist in Blöcke zerlegt, die nach ihrem SHA-256-Wert heißen. Zu jeder Sicherung gehört eine Liste (Manifest), die alle ihre Dateien und Blöcke nennt.',
   scope:
-    'Enthalten sind die Datenbank, die Dateien der Mitglieder und die veröffentlichten Seiten. Nicht enthalten sind der Schlüssel, der Zugänge zu anderen Diensten versiegelt, die Zertifikate und der Postausgang.',
+    'Enthalten sind die Datenbank, die Dateien der Mitglieder, die veröffentlichten Seiten und die Store-Pakete. Nicht enthalten sind die Schlüssel des Servers, die Zertifikate, der Postausgang und die Kopien veröffentlichter App-Versionen.',
   consistency:
     'Die Datenbank wird so gesichert, wie sie in einem Augenblick war. Jede Datei, die sie dann nennt, ist dabei.',
   security:
@@ -33,8 +33,9 @@ export function systemBackupOf({ backups, clock, settings }: Needs, inventory: B
   const [last] = inventory.backups;
   const { systemBackupWarningHours: limit } = operatingOf(settings).now().values;
   const there = new Set(inventory.backups.map(({ id }) => id));
+  const isKnown = inventory.state !== 'unreadable';
   // Somebody removed its list by hand.
-  const jobs = backups.jobs().filter(({ id, state }) => state !== 'completed' || there.has(id));
+  const jobs = backups.jobs().filter(({ id, state }) => state !== 'completed' || !isKnown || there.has(id));
   const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
   const isReady = backups.isReady();
   return {
