@@ -44,6 +44,15 @@ export interface HumanOperationStep {
   readonly page: ConsolePage;
 }
 
+/** The Control Room as a program to try, for Windows. */
+export interface ControlAppPackage {
+  readonly version: string;
+  readonly url: string;
+  readonly sha256: string;
+  /** When the checksum was last compared, in seconds since 1970. */
+  readonly verifiedAt: number;
+}
+
 export interface FeatureCenter {
   readonly catalog: readonly FeatureCatalogEntry[];
   readonly groups: Readonly<Record<OperatingGroup, SettingsGroupSpec>>;
@@ -53,6 +62,9 @@ export interface FeatureCenter {
   readonly limits: readonly string[];
   /** Whether the hours of backups can be set, and why not. */
   readonly backupPolicyCapability: { readonly windowEditable: boolean; readonly reason?: string };
+  readonly controlApp?: ControlAppPackage;
+  /** All of it is an example, and nothing can be saved. */
+  readonly preview?: boolean;
   readonly at: number;
 }
 

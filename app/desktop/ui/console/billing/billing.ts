@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { BillingOverview, BillingSegment } from '../../../../shared/console/billing-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
-import { UserError } from '../../../../shared/user-error.ts';
+import { whyFailed } from '../blocks/attempt.ts';
 import { panel, sheet } from '../blocks/panel.ts';
 import { type Open, view } from '../page.ts';
 import { segments } from './amounts.ts';
@@ -90,8 +90,7 @@ export const open: Open = (page) => {
         failure = '';
         return found;
       } catch (error) {
-        const reason = error instanceof UserError ? error.message : 'Bitte erneut versuchen';
-        failure = `Abrechnungsstand nicht bestätigt: ${reason.replace(/\.$/, '')}. Vorhandene Werte bleiben sichtbar.`;
+        failure = `Abrechnungsstand nicht bestätigt: ${whyFailed(error)}. Vorhandene Werte bleiben sichtbar.`;
         page.redraw();
         throw error;
       }

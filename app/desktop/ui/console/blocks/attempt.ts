@@ -29,6 +29,10 @@ export class WrongInput extends UserError {
   }
 }
 
+/** Why something failed, to go on with in a sentence. What isn't meant for readers helps nobody. */
+export const whyFailed = (error: unknown): string =>
+  (error instanceof UserError ? error.message : 'Bitte erneut versuchen').replace(/\.$/, '');
+
 /** Also those that their reader has made visible. */
 export function forgetSecrets(place: ParentNode): void {
   hideAndClear(place);

@@ -11,7 +11,7 @@ import {
   type OrganizationEntry,
 } from '../../../../shared/console/organizations-actions.ts';
 import { money } from '../../../../shared/formats.ts';
-import { UserError } from '../../../../shared/user-error.ts';
+import { whyFailed } from '../blocks/attempt.ts';
 import { facts, figure, fold, nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { editAssignment, membersTable, openMembers } from './members.ts';
@@ -91,8 +91,7 @@ export const open: Open = (page) => {
         failure = '';
         return found;
       } catch (error) {
-        const reason = error instanceof UserError ? error.message : 'Bitte erneut versuchen';
-        failure = `Institutionsstand nicht bestätigt: ${reason.replace(/\.$/, '')}. Letzte Werte bleiben erhalten.`;
+        failure = `Institutionsstand nicht bestätigt: ${whyFailed(error)}. Letzte Werte bleiben erhalten.`;
         page.redraw();
         throw error;
       }

@@ -12,6 +12,7 @@ import {
 } from '../../../../shared/console/discovery-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { inEachLanguage, LANGUAGE_NAMES, LANGUAGES, type Language } from '../../../../shared/texts/language.ts';
+import { whyFailed } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpecs, fields } from '../blocks/fields.ts';
 import { inlineForm } from '../blocks/inline-form.ts';
@@ -136,18 +137,26 @@ const openSection =
     });
     const locked = (state: SiteDiscovery) =>
       html`<fieldset class="stands" disabled>${own(state)}<div class="acts"><button type="button" class="btn main small">Einstellungen speichern</button></div></fieldset>`;
+    let failure = '';
     return view({
-      load: () => page.ask('admin-site-discovery', {}),
+      async load() {
+        const found = await page.ask('admin-site-discovery', {});
+        failure = '';
+        return found;
+      },
+      failed(error) {
+        failure = `Aktualisierung nicht bestätigt: ${whyFailed(error)}. Der letzte geladene Stand bleibt erhalten.`;
+      },
       draw(state) {
         const { revision, updatedAt } = state.settings;
-        return sheet(
+        return html`${failure ? html`<p class="note" role="status">${failure}</p>` : nothing}${sheet(
           panel(
             { title, detail, health: 'ok', page: section },
             html`<p class="note">${note}<br>Änderungsstand ${revision} · gespeichert ${date(updatedAt)}</p>`,
             state.canEdit ? form(state) : locked(state),
           ),
           section === 'seo' ? inspection(state) : nothing,
-        );
+        )}`;
       },
     });
   };

@@ -39,7 +39,7 @@ function refuseHours({ systemBackupWindowStartMinute: start, systemBackupWindowE
 /** `saved` hears from when on the change counts, once the page shows it. */
 export function editGroup(
   page: Page,
-  { groups, settings, backupPolicyCapability: { windowEditable, reason } }: FeatureCenter,
+  { groups, settings, preview = false, backupPolicyCapability: { windowEditable, reason } }: FeatureCenter,
   group: OperatingGroup,
   saved: (applies: string) => void,
 ): void {
@@ -54,7 +54,8 @@ export function editGroup(
     html`<p class="note">${HOURS}</p>${windowEditable ? nothing : html`<p class="note">${reason || HOURS_LOCKED}</p>`}`;
   const dialog = openEdit(page, {
     heading: title,
-    send: 'Speichern',
+    send: preview ? 'Nur Vorschau · Speichern gesperrt' : 'Speichern',
+    ready: () => !preview,
     fields: () =>
       html`<p class="note">${NOTES[group] ?? NOTE}</p>${group === 'backup' ? hours() : nothing}${fields(specs, settings)}${
         automatic === undefined ? nothing : password.field()

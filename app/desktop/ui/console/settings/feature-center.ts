@@ -9,9 +9,11 @@ import type {
   OperatingGroup,
   SettingsFieldSpec,
 } from '../../../../shared/console/operating-actions.ts';
+import { whyFailed } from '../blocks/attempt.ts';
 import { facts, nothingHere, panel, row, sheet } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { type Open, type Page, view } from '../page.ts';
+import { controlApp } from './control-app.ts';
 import { editGroup } from './edit-group.ts';
 
 /** Its changes come from this page alone, or seldom. */
@@ -24,6 +26,13 @@ function shown({ unit = '', display }: SettingsFieldSpec, value: boolean | numbe
   return display === 'time' ? `${backupClock(value)} · Europe/Berlin` : `${number(value)} ${unit}`.trim();
 }
 
+const standOf = ({ catalog, at, preview }: FeatureCenter) =>
+  `${catalog.length} erfasste Funktionen · Stand ${date(at)} · ${
+    preview
+      ? 'isolierte Produktvorschau: Betriebswerte sind Beispiele; Speichern ist hier gesperrt.'
+      : 'laufende Änderungen brauchen weiterhin ihre Freigabe.'
+  }`;
+
 const lower = (text: string) => text.toLocaleLowerCase('de');
 
 export const open: Open = (page) => {
@@ -32,6 +41,9 @@ export const open: Open = (page) => {
   }
   let search = '';
   let applied = '';
+  let failure = '';
+  /** As long as the page is open. */
+  let wasUnsure = false;
 
   function find({ currentTarget }: Event): void {
     search = lower((currentTarget as HTMLInputElement).value);
@@ -81,20 +93,25 @@ export const open: Open = (page) => {
 
   return view({
     wait: () => PACE,
-    load() {
-      applied = '';
-      return page.ask('admin-feature-center', {});
+    async load() {
+      const found = await page.ask('admin-feature-center', {});
+      applied = failure = '';
+      return found;
+    },
+    failed(error) {
+      wasUnsure = true;
+      failure = `Bestand momentan nicht bestätigt: ${whyFailed(error)}. Letzte Werte bleiben sichtbar.`;
     },
     draw(model) {
       const groups = (Object.keys(model.groups) as OperatingGroup[]).filter((group) => group !== ELSEWHERE);
       return html`${panel(
-        { title: 'Funktionen & Einstellungen', look: 'intro' },
+        { title: 'Funktionen & Einstellungen', look: 'intro', health: wasUnsure ? 'attention' : undefined },
         html`<p class="note">Menschlich bedienbar · KI ist optional. Alle vorhandenen Verwaltungsbereiche an einem Ort. Suche eine Funktion, öffne ihren zuständigen Bereich oder ändere die hier angebotenen Betriebseinstellungen. Deine Freigaben und der endgültige Veröffentlichungsknopf bleiben im Bereich Entwicklung &amp; Vorschau.</p>
         <div class="filters"><form class="find" @submit=${(event: Event) => event.preventDefault()}><input type="search"
             placeholder="Funktion, Einstellung oder Bereich suchen" aria-label="Funktionskatalog durchsuchen" @input=${find}></form>
           <button type="button" class="btn line small" @click=${press(page, page.refresh)}>${icon('reload', 's')}Bestand neu laden</button>
-          <p class="note" role="status">${applied}${model.catalog.length} erfasste Funktionen · Stand ${date(model.at)} · laufende Änderungen brauchen weiterhin ihre Freigabe.</p></div>`,
-      )}${sheet(row(groups.map((group) => settingsPanel(model, group))), catalogue(model), byHand(page, model))}`;
+          <p class="note" role="status">${applied}${failure || standOf(model)}</p></div>`,
+      )}${sheet(row(groups.map((group) => settingsPanel(model, group))), catalogue(model), byHand(page, model), model.controlApp ? controlApp(page, model.controlApp) : nothing)}`;
     },
   });
 };

@@ -79,6 +79,17 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await page.getByText('30 Tage').waitFor();
   const saves = asked.filter(([action]) => action === 'admin-feature-save');
   assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 7, values: { sessionDays: 30 } });
+
+  answers['admin-feature-center'] = { ok: false, status: 500, error: 'Serverfehler.' };
+  await button('Bestand neu laden').click();
+  await page.getByText('Bestand momentan nicht bestätigt: Serverfehler. Letzte Werte bleiben sichtbar.').waitFor();
+  await page.getByText('30 Tage').waitFor();
+  const controlApp = { version: '0.2.2', url: '/control.zip', sha256: 'a'.repeat(64), verifiedAt: AT };
+  answers['admin-feature-center'] = { ...center, preview: true, controlApp };
+  await button('Bestand neu laden').click();
+  await button('Zum geschützten Download im Control Room').waitFor();
+  await button('Anmeldungen einstellen').click();
+  assert.ok(await button('Nur Vorschau · Speichern gesperrt').isDisabled());
 });
 
 test('backups begin by themselves with the owner’s password, and in a window that ends after its beginning', async (t) => {
