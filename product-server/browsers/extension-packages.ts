@@ -100,6 +100,8 @@ export function openExtensionPackages(folder: string, builds: string | undefined
     },
     async read(wanted) {
       const bytes = await readFile(join(place, nameOf(wanted))).catch(missing);
+      // Somebody cleared the disk: as long as there is its build, it is packed once more.
+      if (!bytes) packed.delete(wanted.platform);
       return bytes && sha256(bytes) === wanted.sha256 ? bytes : undefined;
     },
   };

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { MAKER_HOST } from '../../../app/shared/build-settings.ts';
@@ -108,6 +108,8 @@ test('the owner hands in a package, and sees what the next one changes', async (
   writeFileSync(join(kept, changed), 'something else');
   assert.equal((await chromium()).package?.verified, false);
   assert.equal((await owner.file(next.package?.url ?? '')).status, 404);
+  rmSync(join(kept, changed));
+  await until(async () => (await chromium()).package?.verified);
 });
 
 test('the last three published apps stay, each as long as it is what it was', async (t) => {
