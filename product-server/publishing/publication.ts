@@ -12,21 +12,11 @@ import {
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { isFull } from '../storage.ts';
-import { allOrNone, growTables } from '../tables.ts';
+import { allOrNone } from '../tables.ts';
 import { changesOf } from './changes.ts';
+import { openRecords, type PublicationRow } from './publication-records.ts';
 import { progressAt, type StepParts, stepsOf } from './publication-steps.ts';
 import type { PageState } from './states.ts';
-
-const STEPS = [
-  `CREATE TABLE page_publications (
-    -- Written anew, a row comes last: clocks may go back.
-    number INTEGER PRIMARY KEY AUTOINCREMENT,
-    -- It is published once, however often somebody asks.
-    state TEXT NOT NULL UNIQUE, started INTEGER NOT NULL, open INTEGER NOT NULL, record TEXT NOT NULL,
-    -- The row of the operators' log that tells of it.
-    request TEXT NOT NULL
-  )`,
-];
 
 export interface Publication {
   /** Of the last one. */
@@ -51,8 +41,6 @@ interface Running {
   end?: Promise<void>;
 }
 
-const TOLD = 100;
-
 const ENDED = { running: false, workerState: 'inactive' } as const;
 
 export function openPublication(
@@ -60,12 +48,7 @@ export function openPublication(
   parts: StepParts,
 ): Publication {
   const { states, tidy } = parts;
-  growTables(database, 'page-publications', STEPS);
-  const last = database.prepare('SELECT * FROM page_publications ORDER BY number DESC LIMIT 1');
-  const latest = database.prepare('SELECT record FROM page_publications ORDER BY number DESC LIMIT ?');
-  const write = database.prepare(
-    'INSERT OR REPLACE INTO page_publications (state, started, open, record, request) VALUES (?, ?, ?, ?, ?)',
-  );
+  const records = openRecords(database);
   let running: Running | undefined;
   let closed = false;
 
@@ -77,23 +60,7 @@ export function openPublication(
       : next;
   }
 
-  const row = () => {
-    const found = last.get();
-    return (
-      found && {
-        state: String(found.state),
-        started: Number(found.started),
-        isOpen: found.open === 1,
-        record: JSON.parse(String(found.record)) as PublicationProgress,
-        request: String(found.request),
-      }
-    );
-  };
-  type Row = NonNullable<ReturnType<typeof row>>;
-  const keep = ({ state, started, request }: Row, record: PublicationProgress, isOpen: boolean) =>
-    void write.run(state, started, Number(isOpen), JSON.stringify(record), request);
-
-  const logEnd = ({ state, request }: Row, outcome: 'ok' | 'failed', before?: string, after?: string) =>
+  const logEnd = ({ state, request }: PublicationRow, outcome: 'ok' | 'failed', before?: string, after?: string) =>
     operators.log.write({
       request,
       outcome,
@@ -105,13 +72,13 @@ export function openPublication(
       after: after && { version: after },
     });
 
-  async function publish(open: Row, state: PageState, from: string, mine: Running): Promise<void> {
+  async function publish(open: PublicationRow, state: PageState, from: string, mine: Running): Promise<void> {
     const tell = (more: PublicationProgress) => {
       if (closed) return;
       const { updated } = mine.now;
       mine.now = further(mine.now, more);
       // Whoever finds it interrupted tells nothing older than what was seen.
-      if (mine.now.updated !== updated) keep(open, mine.now, true);
+      if (mine.now.updated !== updated) records.keep(open, mine.now, true);
     };
     const { served, steps, isBaseWhole } = stepsOf(state, from, parts, tell);
     function finalize(): void {
@@ -122,14 +89,14 @@ export function openPublication(
         const version = states.served()?.published?.version ?? '';
         const all = { phase: 'complete', version, stagePercent: 100, operationPercent: 100 } as const;
         const end = further(mine.now, { ...all, ...ENDED });
-        keep(open, end, false);
+        records.keep(open, end, false);
         logEnd(open, 'ok', served?.published?.version, version);
         return end;
       });
     }
     for (const { id: phase } of PUBLICATION_STAGES) {
       tell(progressAt(phase, state));
-      keep(open, mine.now, true);
+      records.keep(open, mine.now, true);
       await { ...steps, finalize }[phase]();
       if (closed) return;
     }
@@ -138,19 +105,19 @@ export function openPublication(
   }
 
   /** What it had told stays, but for where it was. */
-  function fail(open: Row, now: PublicationProgress, reason: string): void {
+  function fail(open: PublicationRow, now: PublicationProgress, reason: string): void {
     const stage = PUBLICATION_STAGES.find(({ id }) => id === (now.failedPhase ?? now.phase))?.id;
     const failed = { phase: 'failed', message: reason, ...ENDED, ...(stage && { failedPhase: stage }) } as const;
     const record = further(now, failed);
     allOrNone(database, () => {
-      keep(open, record, false);
+      records.keep(open, record, false);
       logEnd(open, 'failed');
     });
   }
 
-  return {
+  const publication: Publication = {
     progress() {
-      const found = row();
+      const found = records.last();
       if (!found) return undefined;
       const serverNow = seconds(clock.now());
       if (running) return { ...running.now, serverNow };
@@ -166,9 +133,9 @@ export function openPublication(
         serverNow,
       };
     },
-    all: () => latest.all(TOLD).map(({ record }) => JSON.parse(String(record))),
+    all: records.all,
     open() {
-      const found = row();
+      const found = records.last();
       return found?.isOpen ? { state: found.state, isRunning: running !== undefined } : undefined;
     },
     begin({ id, digest, files }, request) {
@@ -182,14 +149,19 @@ export function openPublication(
         ...progressAt('prepare', { files }),
         started: at,
         updated: at,
-        sequence: (row()?.record.sequence ?? 0) + 1,
+        sequence: (records.last()?.record.sequence ?? 0) + 1,
       };
-      keep({ state: id, started: now, isOpen: true, record, request }, record, true);
+      records.keep({ state: id, started: now, request }, record, true);
     },
     run(from) {
-      const open = row();
+      if (running) {
+        // The one before may still be tidying up.
+        void running.end?.then(() => publication.run(from));
+        return;
+      }
+      const open = records.last();
       const state = open && states.find(open.state);
-      if (!open?.isOpen || !state || running || closed) return;
+      if (!open?.isOpen || !state || closed) return;
       const mine: Running = { now: { ...open.record, running: true, workerState: 'active' } };
       running = mine;
       mine.end = publish(open, state, from, mine)
@@ -205,7 +177,7 @@ export function openPublication(
         });
     },
     giveUp(reason) {
-      const open = row();
+      const open = records.last();
       if (open?.isOpen && !running) fail(open, open.record, reason);
     },
     ended: async () => running?.end,
@@ -213,4 +185,5 @@ export function openPublication(
       closed = true;
     },
   };
+  return publication;
 }

@@ -3,10 +3,14 @@ import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { openAlone } from '../../tests/endpoint.ts';
 import { lay } from '../../tests/page-states.ts';
 import { HEADING, killedAt, openPublishingRoom, PAGES } from '../../tests/publishing-room.ts';
+import { until } from '../../tests/waiting.ts';
+import { openLayers } from '../layers/actions.ts';
 import { allOrNone } from '../tables.ts';
 import { LIST, sha256 } from './file-list.ts';
+import { openPublication } from './publication.ts';
 import { openPublishing, type Publishing } from './publishing.ts';
 
 test('what changed is ticked item by item, and published once, however often somebody asks', async (t) => {
@@ -173,6 +177,30 @@ test('an earlier state is the next one until somebody builds anew, and what it r
   assert.equal(await read('konto.html'), 'Half done');
   lay(candidate, { ...PAGES, 'konto.html': 'Built anew' });
   assert.equal((await mira.workspace()).workspace.release.changed, 1);
+});
+
+test('what is approved while the old pages are cleared away is published after it', async () => {
+  const ground = openAlone(openLayers);
+  const { states } = ground.publishing;
+  const cleared = Promise.withResolvers<void>();
+  let tidied = 0;
+  const publication = openPublication(ground, {
+    ...ground,
+    states,
+    work: async () => ({ wrong: [], unfound: [] }),
+    tidy: async () => void (++tidied === 2 && (await cleared.promise)),
+  });
+  const state = { files: {}, builtAt: 0, design: 1, origin: 'build', seen: '' } as const;
+  const [first, second] = ['first', 'second'].map((digest) => states.add({ ...state, digest }));
+  assert.ok(first && second);
+  publication.begin(first, 'one');
+  publication.run('');
+  await until(() => tidied === 2);
+  publication.begin(second, 'two');
+  publication.run('');
+  cleared.resolve();
+  await until(() => publication.open() === undefined);
+  assert.equal(states.served()?.id, second.id);
 });
 
 /** In milliseconds. What else runs on the machine doesn't count. */

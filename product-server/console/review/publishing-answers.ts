@@ -3,7 +3,7 @@ import { boolean, exactOptional, maxLength, nullable, object, pipe, regex, strin
 import type { ExactState, Publishing as Told } from '../../../app/shared/console/review-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { AREAS } from '../../publishing/changes.ts';
-import type { Review } from '../../publishing/publishing.ts';
+import type { Review } from '../../publishing/review.ts';
 import type { ReviewPart } from './parts.ts';
 
 /** In milliseconds. The page waits longer; its progress tells the rest. */

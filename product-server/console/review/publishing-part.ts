@@ -9,7 +9,7 @@ import type {
 } from '../../../app/shared/console/review-workspace.ts';
 import type { Ground } from '../../endpoint.ts';
 import { AREAS, type Change, pagesOf, sinceTick } from '../../publishing/changes.ts';
-import type { Review, ReviewedArea } from '../../publishing/publishing.ts';
+import type { Review, ReviewedArea } from '../../publishing/review.ts';
 import { type PageState, siteLabel } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
 import type { ReviewPart } from './parts.ts';

@@ -1,6 +1,7 @@
 // Every publication with what it changed, and before them the state that waits for the next one.
 import type { LedgerChange, LedgerRelease, VersionLedger } from '../../../app/shared/console/review-history.ts';
-import type { Publishing, Review } from '../../publishing/publishing.ts';
+import type { Publishing } from '../../publishing/publishing.ts';
+import type { Review } from '../../publishing/review.ts';
 import type { PublishedChange, Released } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
 
