@@ -7,8 +7,10 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { layPages } from '../../tests/page-states.ts';
 import { openReviewAlone } from '../../tests/review.ts';
 import { until } from '../../tests/waiting.ts';
+import { openAi } from '../ai/ai.ts';
 import type { Implementation, ImplementTask } from '../ai/implement-service.ts';
 import { openLayers } from '../layers/actions.ts';
+import { openCorrections } from './corrections.ts';
 
 const PAGES = { 'konto.html': '<h1>Konto</h1>', 'konto.css': 'h1 { top: 0 }', 'index.html': '<h1>Tivora</h1>' };
 
@@ -129,4 +131,23 @@ test('a change never undoes what was built meanwhile, and touches nothing but th
     assert.match(String((await job(ticket))?.reason), /passt nicht zu den Seiten/);
   }
   assert.equal(publishing.working.now().state?.id, state?.id);
+});
+
+test('a change whose end nobody saw is never asked for again, also for another working state', async (t) => {
+  const server = await openRoom(t);
+  const { report, change, answers, ends, corrections, build, asked, database, clock } = server;
+  change({ key: 'geheim', enabled: true, maxDailyCalls: 50 });
+  const ticket = report('Unterbrochen', 1);
+  answers(() => new Promise(() => {}));
+  corrections.rounds.go();
+  await until(() => asked.length === 1);
+  corrections.rounds.close();
+  // The server ends, and starts again after somebody has built.
+  build({ 'konto.css': 'h1 { top: 2px }' });
+  const ai = openAi({ database, clock, settings: server.settings, folder: server.folder });
+  const next = openCorrections({ ...server, ai });
+  t.after(next.rounds.close);
+  next.rounds.go();
+  await ends(ticket, 'needs-review');
+  assert.equal(asked.length, 1);
 });

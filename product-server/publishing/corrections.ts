@@ -94,6 +94,13 @@ export function openCorrections({
     rounds: createRounds(next, clock.now),
   };
 
+  /** Another one only once everybody knows how the one before it ended, whatever has become of the state meanwhile. */
+  function nextCall(ticket: string): string {
+    let number = 1;
+    while (ai.calls.of('feedback', `${ticket}-${number}`)?.state === 'done') number++;
+    return `${ticket}-${number}`;
+  }
+
   /** One job; tells whether there may be more. */
   async function next(): Promise<boolean> {
     const found = jobs.next();
@@ -104,11 +111,9 @@ export function openCorrections({
     const { ticket, state } = found.job;
     const { title, description, diff = '' } = found.proposal;
     const { model, maxDailyCalls: most } = ai.keys.now('feedback');
-    let isKept = false;
     const end = await ai.calls.once({
       purpose: 'feedback',
-      // Another state needs a change of its own.
-      job: `${ticket}-${base.digest}`,
+      job: nextCall(ticket),
       uses: [{ of: 'feedback', per: 'day', most }],
       async ask(call) {
         const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
@@ -130,14 +135,13 @@ export function openCorrections({
         }
       },
       keep(done) {
-        isKept = done !== 'refused';
         if (done === 'unusable') jobs.lost(ticket, UNUSABLE);
         else if (done !== 'refused') jobs.prepared(ticket, done);
+        // Made for a state that is no longer the working one, it is made anew.
+        else if (working.now().state?.digest === base.digest) jobs.lost(ticket, REFUSED);
       },
     });
     if (end === 'outcome-unknown') jobs.lost(ticket, LOST);
-    // Made for a state that is no longer the working one, it is made anew.
-    else if (end === 'done' && !isKept && working.now().state?.digest === base.digest) jobs.lost(ticket, REFUSED);
     return end === 'done' || end === 'outcome-unknown';
   }
   return corrections;
