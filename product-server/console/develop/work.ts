@@ -63,8 +63,8 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
     if (service.pricesUntil <= clock.now()) return waitFor('price-review-required');
     if (ai.uses.now('development-micros', 'month') + MOST_A_CALL > most) return waitFor('budget-wait');
     const files = await filesOf(job);
-    // Somebody has cancelled it meanwhile.
-    if (jobs.find(id).state !== state) return;
+    // Somebody has cancelled it meanwhile, or changed what may be spent.
+    if (jobs.find(id).state !== state || limit() !== most) return;
     if (!files) return jobs.move(id, 'needs-rebase', { event: 'Quelldateien haben sich geändert' });
     jobs.move(id, 'request-starting');
     const end = await ai.calls.once({

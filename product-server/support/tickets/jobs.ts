@@ -150,9 +150,7 @@ export function openFeedbackJobs({
   const move = database.prepare('UPDATE feedback_jobs SET state = ?, changed = ? WHERE ticket = ?');
   /** It keeps its place. */
   const pause = database.prepare("UPDATE feedback_jobs SET state = ? WHERE ticket = ? AND state <> 'deferred'");
-  const resume = database.prepare(
-    "UPDATE feedback_jobs SET state = 'queued' WHERE archived IS NULL AND state = 'analyzing'",
-  );
+  const resume = database.prepare("UPDATE feedback_jobs SET state = 'queued' WHERE state = 'analyzing'");
   const choose = database.prepare('UPDATE feedback_jobs SET chosen = ? WHERE ticket = ?');
   const explain = database.prepare('UPDATE feedback_jobs SET reason = ? WHERE ticket = ?');
   const keep = database.prepare(
