@@ -180,6 +180,8 @@ export type ProjectReportWithNote = Partial<ProjectStatusReport> & { readonly no
 
 /** What is missing has no panel. */
 export interface AiOverview {
+  /** No service is connected, as on most servers: whatever could be set up needs nobody. */
+  readonly isAlone?: boolean;
   /** What one should know first, a sentence each. */
   readonly issues?: readonly string[];
   readonly projectStatus?: ProjectReportWithNote;
@@ -198,7 +200,13 @@ export interface AiOverview {
 }
 
 export interface AiActions {
-  'admin-ai': { in: object; out: AiOverview };
+  'admin-ai': {
+    in: {
+      /** Of the source files whose names are known: they aren't told again. */
+      readonly sourceDigest?: string;
+    };
+    out: AiOverview;
+  };
   'admin-ai-credential-save': {
     in: {
       readonly slot: CredentialSlot;

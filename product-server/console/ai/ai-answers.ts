@@ -1,5 +1,5 @@
 // What operators are answered about services outside. Reading it asks none of them.
-import { maxLength, object, picklist, pipe, string, transform } from 'valibot';
+import { exactOptional, maxLength, object, picklist, pipe, string, transform } from 'valibot';
 import {
   type AI_ACTIONS,
   type AiActions,
@@ -38,10 +38,11 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
     },
     answers: {
       'admin-ai': {
-        takes: object({}),
-        async run(_, { rights }) {
+        takes: object({ sourceDigest: exactOptional(string()) }),
+        async run({ sourceDigest }, { rights }) {
           const agents = project.jobs();
           return {
+            isAlone: isAlone(ground),
             issues: issuesOf(ground),
             projectStatus: project.status(),
             purposeAccounting: purposeAccounting(ground),
@@ -49,7 +50,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
             workers: [await feedbackWorker(ground), helpWorker(ground)],
             helpAssistant: helpAssistant(ground),
             accounting: { note: 'Jeder Versuch zählt, bevor etwas gesendet wird, auch über Neustarts.' },
-            developmentWorker: await development.worker(rights.role === 'owner'),
+            developmentWorker: await development.worker(rights.role === 'owner', sourceDigest),
             registry: { active: agents.filter(({ fresh, state }) => fresh && state === 'working').length },
             agents,
             at: seconds(clock.now()),

@@ -101,6 +101,8 @@ async function open(service?: Partial<DevelopService>) {
 test('a job names files of the source as its owner saw it, and waits where nobody develops', async () => {
   const { submit, worker, sourceCatalog, write, configure, addKey, newest, ask, becomes } = await open();
   assert.deepEqual(Object.keys(sourceCatalog.files), [FILE, 'app/large.ts']);
+  const known = (await ask('admin-ai', { sourceDigest: sourceCatalog.sourceDigest })).developmentWorker;
+  assert.deepEqual((known as DevelopmentWorker).sourceCatalog, { ...sourceCatalog, files: {} });
   const requestId = 'a'.repeat(32);
   assert.deepEqual(
     [

@@ -33,8 +33,8 @@ export interface Develop {
   readonly source: Source;
   readonly rounds: Rounds;
   begin(): void;
-  /** Only who may give jobs is told of all files. */
-  worker(isOwner: boolean): Promise<DevelopmentWorker>;
+  /** Only who may give jobs is told of all files, unless they know those of this digest. */
+  worker(isOwner: boolean, known?: string): Promise<DevelopmentWorker>;
 }
 
 export function openDevelop(
@@ -76,7 +76,7 @@ export function openDevelop(
       // Nobody waits for it later. Who needs it hears what went wrong.
       source.catalogue().catch(() => {});
     },
-    async worker(isOwner) {
+    async worker(isOwner, known) {
       const { revision, values } = settings.now();
       const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');
       const limitMicros = values.monthlyLimitEuro * EURO;
@@ -85,7 +85,7 @@ export function openDevelop(
       const enabled = values.enabled && develop !== undefined;
       const { at } = rounds.last;
       const found = await source.catalogue();
-      const files = isOwner ? Array.from(found?.files ?? [], ([path, bytes]) => [path, { bytes }]) : [];
+      const told = isOwner && found?.digest !== known ? found?.files : undefined;
       return {
         state: stateOf(configured, enabled, remainingMicros),
         scope: SCOPE,
@@ -106,7 +106,7 @@ export function openDevelop(
         limitations: develop ? [] : [ALONE],
         sourceCatalog: {
           available: found !== undefined,
-          files: Object.fromEntries(files),
+          files: Object.fromEntries(Array.from(told ?? [], ([path, bytes]) => [path, { bytes }])),
           revision: found?.revision ?? '',
           sourceDigest: found?.digest ?? '',
         },

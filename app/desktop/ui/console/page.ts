@@ -55,6 +55,8 @@ export interface View<Reply> {
   meanwhile?(reply: Reply): void;
   /** Nothing newer came, and the view says so itself. Otherwise that stands above it. */
   failed?(error: unknown): void;
+  /** What asks for attention on it only says what could be set up: its entry in the navigation shows none of that. */
+  isFine?(reply: Reply): boolean;
   /** What else programs can do with it that draw it in a place of their own. */
   readonly controls?: object;
   /** Whether what does harm in the wrong hands may be offered now, and why not. */

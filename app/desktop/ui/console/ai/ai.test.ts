@@ -25,6 +25,11 @@ test('the page shows what each function may use, has used, and what waits', asyn
   for (const expected of [/Woche · 87.7 % verfügbar/, /Monat · Kontingent nicht verfügbar/, /Credits: 12,5/]) {
     assert.match(words, expected);
   }
+  const entry = (health: string) => page.locator(`nav [data-page="ai"][data-health="${health}"]`).waitFor();
+  await entry('attention');
+  console.answers['admin-ai'] = { ...AI_OVERVIEW, isAlone: true };
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await entry('ok');
 });
 
 test('a key is sent once and gone from its dialogue, whatever becomes of it; the help has twelve settings and nothing else', async (t) => {
@@ -117,6 +122,9 @@ test('the feedback AI is set up in the protected console alone, and goes on only
   await page.locator('dialog').getByText('Kein automatisches Überschreiben.').waitFor();
   const config = { enabled: true, apiKey: 'sk-1', model: 'klein-2', maxDailyCalls: 50, password: ' geheim' };
   assert.deepEqual([sent(), await password.inputValue()], [[{ revision: 7, ...config }], '']);
+  answers['worker-config'] = { ok: false, status: 428, error: 'Bestätige zuerst, dass du es bist.' };
+  await press('Pausieren');
+  await page.locator('dialog').getByText('Bestätige zuerst, dass du es bist.').waitFor();
   answers['worker-config'] = {};
   await press('Pausieren');
   await page.locator('dialog').waitFor({ state: 'detached' });

@@ -10,6 +10,7 @@ import { agentsPanel, furtherWorkers } from './agents.ts';
 import { connectionPanel } from './connection.ts';
 import { credentialOverview } from './credentials.ts';
 import { helpAssistantPanel } from './help-assistant.ts';
+import { createLoad } from './load.ts';
 import { projectOverview } from './project.ts';
 import { purposeAccounting } from './purposes.ts';
 import { note } from './words.ts';
@@ -55,7 +56,8 @@ export const parts = (page: Page, overview: AiOverview): TemplateResult => {
 
 export const open: Open = (page) =>
   view({
-    load: () => page.ask('admin-ai', {}),
+    load: createLoad(page),
     draw: (overview) =>
       html`<div class="with-brief ai"><div class="brief">${intro(page, overview)}${cockpit(page, overview)}</div>${parts(page, overview)}</div>`,
+    isFine: ({ isAlone = false }) => isAlone,
   });

@@ -15,10 +15,17 @@ const refused = { ok: false, status: 409, error: 'Inzwischen hat jemand anderes 
 const ACTIONS = ['configure', 'credential', 'submit', 'cancel', 'inspect'].map((name) => `admin-development-${name}`);
 
 async function open(worker: object = {}) {
+  const { sourceCatalog } = DEVELOPMENT_WORKER;
+  /** Who knows the files isn't told of them again. */
+  const catalogFor = (digest?: string) =>
+    digest === sourceCatalog.sourceDigest ? { ...sourceCatalog, files: {} } : sourceCatalog;
   const console = await openConsole({
     page: 'ai',
     answers: {
-      'admin-ai': { ...AI_OVERVIEW, developmentWorker: { ...DEVELOPMENT_WORKER, ...worker } },
+      'admin-ai': ({ sourceDigest }: { sourceDigest?: string }) => ({
+        ...AI_OVERVIEW,
+        developmentWorker: { ...DEVELOPMENT_WORKER, sourceCatalog: catalogFor(sourceDigest), ...worker },
+      }),
       'admin-development-detail': ({ id }: { id: string }) => ({
         job: jobOf(DEVELOPMENT_JOBS.find((job) => job.id === id) as (typeof DEVELOPMENT_JOBS)[number]),
       }),
@@ -58,6 +65,7 @@ test('a job is handed in with the files that its owner chose, and again as the s
   const files = dialog.locator('select');
   await files.selectOption(Object.keys(DEVELOPMENT_WORKER.sourceCatalog.files).slice(0, 17));
   await press('Auftrag dauerhaft einreichen');
+  await dialog.locator('select[aria-invalid="true"]').waitFor();
   assert.deepEqual(sent(), []);
   const chosen = ['app/guide/guide.ts', 'app/guide/shortcuts.ts'];
   await files.selectOption(chosen);
@@ -79,6 +87,8 @@ test('a job is handed in with the files that its owner chose, and again as the s
   assert.match(requestId, /^[0-9a-f]{32}$/);
   const sourceDigest = 'ab'.repeat(32);
   assert.deepEqual(job, { title: 'Kürzel', instruction: 'Alle Tastenkürzel nennen.', files: chosen, sourceDigest });
+  await press('Entwicklungsauftrag erteilen');
+  await says('16 Dateien · 191.500 Bytes');
 });
 
 test('limit and key are set in whole euros and once, and no secret stays', async (t) => {

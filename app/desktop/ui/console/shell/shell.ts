@@ -228,8 +228,10 @@ export function openShell(areas: Areas): Shell {
     isOpen: () => session.isOpen,
     pace: () => pace.pollMs,
     page: pageFor,
-    drawn(page, reply, view) {
-      marks.record(page, { health: viewHealth(view, reply), checkedAt: now() });
+    drawn(page, reply, element, view) {
+      const found = viewHealth(element, reply);
+      const health = found === 'attention' && view?.isFine?.(reply) ? 'ok' : found;
+      marks.record(page, { health, checkedAt: now() });
     },
     came(reply, asked, ownPace) {
       const { monitor, services, role } = fieldsOf(reply);

@@ -24,7 +24,7 @@ export interface StageParts {
   pace(): number;
   /** What the area gets. */
   page(key: ConsolePage): GivenPage;
-  drawn(key: ConsolePage, reply: unknown, view: HTMLElement): void;
+  drawn(key: ConsolePage, reply: unknown, element: HTMLElement, view: View<unknown> | undefined): void;
   /** `asked`: somebody wanted it, such as after a change. */
   came(reply: unknown, asked: boolean, ownPace: boolean): void;
   failed(key: ConsolePage, error: unknown): void;
@@ -103,7 +103,7 @@ export function createStage(parts: StageParts): Stage {
       (activeElement as HTMLElement).focus({ preventScroll: true });
     }
     if (!last) return;
-    if (!failure) parts.drawn(key, last.reply, element);
+    if (!failure) parts.drawn(key, last.reply, element, view);
     if (at.drawn) return;
     at.drawn = true;
     restoreUi(element, left.get(key));
