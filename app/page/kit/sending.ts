@@ -97,7 +97,8 @@ export function createSending(parts: SendingParts): Sending {
     const texts = fieldsOf(element()).filter((field) => field.matches(TYPED));
     const named = answer?.field;
     if (named === null) return;
-    mark(named ? texts.find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined);
+    const chosen = [...element().querySelectorAll<Field>('select:enabled')];
+    mark(named ? [...texts, ...chosen].find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined);
   }
 
   return {

@@ -70,6 +70,8 @@ publish({
 /** Of all that hosts hand to an area, it needs only this. */
 export interface Kit {
   request(action: string, fields?: object): Promise<never>;
+  /** What is refused fails. */
+  readonly call?: Page['call'];
   can?(right: string): boolean;
   canSensitive?(right: string): boolean;
   readonly role?: string;
@@ -137,7 +139,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       signal,
       role: (kit.role ?? 'user') as Page['role'],
       ask: (action, fields) => kit.request(action, fields),
-      call: host.call,
+      call: kit.call ?? host.call,
       may: (right) => kit.can?.(right) ?? true,
       maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
       offline: kit.offline === true,

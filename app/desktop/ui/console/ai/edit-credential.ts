@@ -10,6 +10,7 @@ import {
 import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { orSay } from '../develop/saving.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { note } from './words.ts';
@@ -26,7 +27,8 @@ export function credentialConfigure(page: Page, slot: ApiCredentialSlot): void {
     const apiKey = mode === 'replace' ? String(data.get('apiKey')).trim() : '';
     if (mode === 'replace' && !apiKey) throw new WrongInput('Bitte einen neuen Projektschlüssel eingeben.', 'apiKey');
     const projectLabel = String(data.get('projectLabel')).trim();
-    await page.ask('admin-ai-credential-save', { slot: id, mode, revision, apiKey, projectLabel });
+    const change = { slot: id, mode, revision, apiKey, projectLabel };
+    await orSay('Speichern fehlgeschlagen.', page.ask('admin-ai-credential-save', change));
     await page.refresh();
   }
   const remove = (edit: Edit) => async () => {

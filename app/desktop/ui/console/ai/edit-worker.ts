@@ -13,6 +13,7 @@ import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { isServed } from '../served-host.ts';
+import { NEEDS_SECOND_FACTOR } from '../shell/calls.ts';
 import { note } from './words.ts';
 
 const USUAL_LIMIT = 10;
@@ -22,7 +23,9 @@ async function ask(address: string, refusal: string, options: RequestInit = {}) 
   const response = await fetch(address, { ...options, credentials: 'same-origin', cache: 'no-store' });
   const reply = fieldsOf(await response.json().catch(() => undefined));
   if (reply.ok === true) return reply;
-  throw UserError.of(String(reply.error || refusal), { status: response.status });
+  const { status } = response;
+  // Nobody opens the door for it: its words stand in the dialogue, as those of any other refusal.
+  throw UserError.of(String(reply.error || refusal), status === NEEDS_SECOND_FACTOR ? {} : { status });
 }
 
 async function save(config: FeedbackWorkerConfig): Promise<void> {

@@ -10,6 +10,7 @@ import { date, NONE } from '../../../../shared/console/formats.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpec, fields, valuesIn } from '../blocks/fields.ts';
 import { facts, figure, panel } from '../blocks/panel.ts';
+import { orSay } from '../develop/saving.ts';
 import type { Page } from '../page.ts';
 import { count, high, note } from './words.ts';
 
@@ -49,7 +50,8 @@ export function configureHelp(page: Page, { settings }: HelpAssistantOverview): 
     async submit(data) {
       const values = valuesIn(FIELDS, data);
       for (const name of ['model', 'voiceModel']) values[name] = String(values[name]).trim();
-      await page.ask('admin-help-assistant-save', values as unknown as HelpAssistantSettings);
+      const saved = page.ask('admin-help-assistant-save', values as unknown as HelpAssistantSettings);
+      await orSay('Die Einstellung konnte nicht gespeichert werden.', saved);
       await page.refresh();
     },
   });
