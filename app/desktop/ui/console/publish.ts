@@ -19,6 +19,7 @@ import { host } from './host.ts';
 import type { Activation, Open, Page } from './page.ts';
 import { accessError } from './shell/access-error.ts';
 import { drafts, restoreDrafts } from './shell/drafts.ts';
+import { isEditing } from './shell/editing.ts';
 import { navigationGroup } from './shell/navigation-group.ts';
 import { sidebar } from './shell/sidebar.ts';
 import { restoreUi, uiState } from './shell/ui-state.ts';
@@ -87,6 +88,8 @@ export interface Kit {
 
 export interface ViewController {
   refresh(force?: boolean): Promise<boolean>;
+  /** What the host has loaded meanwhile. It isn't drawn while somebody types or reads a dialogue. */
+  update(reply: unknown): boolean;
   dispose(): void;
   readonly activation: Activation | undefined;
 }
@@ -163,6 +166,13 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       ...area.controls,
       // Whoever asks on a timer doesn't wait for the one before.
       refresh: async (force) => (force || !news.busy) && refresh(),
+      update(reply) {
+        if (signal.aborted || news.busy || isEditing(element)) return false;
+        last = reply;
+        stands = true;
+        redraw();
+        return true;
+      },
       dispose: () => ended.abort(),
       get activation() {
         return area.activation?.();

@@ -172,6 +172,23 @@ test('texts for search engines outlive a conflict, and go only when their writer
   await button('Eingaben verwerfen & aktuellen Stand laden').click();
   await page.waitForSelector('dialog', { state: 'detached' });
   assert.equal(await page.inputValue('[name=title-fr]'), '');
+
+  // Other hosts hand over what they have loaded.
+  const newer = { ...discovery, settings: { ...discovery.settings, revision: 13 } };
+  const drawn = await page.evaluate(
+    async ([state, newer]) => {
+      type Render = (...given: unknown[]) => { update(reply: unknown): boolean };
+      const here = globalThis as unknown as Record<string, { render: Render } | undefined>;
+      while (!here.TivoraAdminSiteDiscovery) await new Promise((done) => setTimeout(done, 20));
+      const place = document.createElement('main');
+      const view = here.TivoraAdminSiteDiscovery.render(place, state, { page: 'seo', role: 'owner' });
+      const taken = view.update(newer);
+      place.querySelector('form')?.setAttribute('data-unsaved', 'true');
+      return [taken, view.update(state), place.textContent.includes('Änderungsstand 13')];
+    },
+    [discovery, newer],
+  );
+  assert.deepEqual(drawn, [true, false, true]);
 });
 
 test('the plan for blockchains is read by administrators, and changed by nobody but owners', async (t) => {
