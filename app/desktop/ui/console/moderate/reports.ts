@@ -6,6 +6,7 @@ import type { ReportFilter, ReportsActions } from '../../../../shared/console/re
 import { filters } from '../blocks/filters.ts';
 import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
+import { press } from '../blocks/press.ts';
 import { type Open, view } from '../page.ts';
 import { reportCard } from './report-card.ts';
 import { STATES } from './report-words.ts';
@@ -49,7 +50,7 @@ export const open: Open = (page) =>
           },
         ],
         values: wanted,
-        deeds: html`<button type="button" class="btn line small" @click=${() => change()}>Aktualisieren</button>`,
+        deeds: html`<button type="button" class="btn line small" @click=${press(page, () => change())}>Aktualisieren</button>`,
         note: summaryOf(reply),
         change,
       })}

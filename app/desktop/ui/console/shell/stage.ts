@@ -64,6 +64,8 @@ interface Visit {
   failure?: unknown;
   failures: number;
   next: number;
+  /** Somebody waits for so many answers. */
+  wanted: number;
   root?: RootPart;
   /** Its area has drawn something. */
   drawn?: true;
@@ -171,7 +173,7 @@ export function createStage(parts: StageParts): Stage {
     const element = document.createElement('div');
     element.className = 'admin-view';
     element.dataset.dashboardPage = key;
-    const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0 };
+    const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0, wanted: 0 };
     visit = at;
     content.replaceChildren(element);
     window.scrollTo(0, 0);
@@ -219,8 +221,14 @@ export function createStage(parts: StageParts): Stage {
   async function refresh(): Promise<boolean> {
     if (!visit?.news || !isOpen()) return false;
     asked = true;
-    visit.next = Date.now() + waitOf(visit);
-    return visit.news.refresh();
+    const at = visit;
+    at.next = Date.now() + waitOf(at);
+    // Until it comes, what stands there isn't what was asked for, such as by another filter.
+    at.wanted++;
+    at.element.ariaBusy = 'true';
+    const came = await visit.news.refresh();
+    if (--at.wanted === 0) at.element.ariaBusy = null;
+    return came;
   }
 
   const waitOf = ({ view, failures }: Visit) => view?.wait?.(failures) ?? pace();
