@@ -96,7 +96,7 @@ export function openCase(page: Page, id: string): Reading {
       const mayEdit = !item.accountErased && page.may('admin-archive-case-save');
       return html`${
         !item.accountErased && mayRestore(page, item)
-          ? button('Wiederherstellung prüfen', () => restoreCase(page, item, dialog.reload, changed), 'main')
+          ? button('Wiederherstellung prüfen', () => restoreCase(page, item, changed), 'main')
           : nothing
       }${button('Status neu laden', press(page, reload))}${
         mayEdit ? button('Prüfung & Einspruch bearbeiten', () => editCase(page, item, changed)) : nothing

@@ -12,7 +12,6 @@ const ONCE = 'Es wird nichts automatisch wiederholt. Prüfe den aktuellen Vorgan
 export function restoreCase(
   page: Page,
   { id, version, preview, currentStateSHA: expectedStateSHA }: ArchiveItem,
-  look: () => unknown,
   changed: () => Promise<unknown>,
 ): Edit {
   const request = { id, version, requestId: newId(), expectedStateSHA };
@@ -36,7 +35,7 @@ export function restoreCase(
   }
   const check = () => {
     edit.close();
-    void look();
+    void changed();
   };
   const edit: Edit = openEdit(page, {
     heading: 'Öffentlichen Inhalt wiederherstellen?',

@@ -38,6 +38,10 @@ function controlText(control: Element, title: string): string {
   return `${label ?? 'Eingabe'}\n${title && title !== label ? title : about}`;
 }
 
+/** Over a list that is longer than the window it would lie on its rows: there, the list's name tells. */
+const coversRows = (tile: Element, target: Element) =>
+  tile.getBoundingClientRect().height > window.innerHeight && !target.closest('.panel > header');
+
 /** The nearest that has something to say. */
 export function explanationOf(target: Element): Explained | undefined {
   const given = target.closest<HTMLElement | SVGElement>('[data-admin-help]');
@@ -52,6 +56,7 @@ export function explanationOf(target: Element): Explained | undefined {
   if (element === given) return { element, text: () => given.dataset.adminHelp ?? '' };
   // The name of a tile is a button for the keyboard's sake: it stands for the tile.
   if (tile && (element === tile || element.matches('.tile-head'))) {
+    if (coversRows(tile, target)) return undefined;
     const excerpt = () => readIn(tile).slice(0, EXCERPT);
     return { element: tile, text: () => `${describe(titleOf(tile))}\nAktueller Ausschnitt: ${excerpt()}` };
   }
