@@ -36,6 +36,8 @@ interface Source {
   readonly media?: string;
   /** Is about one thing. */
   readonly rated?: string;
+  /** The id of what it is about, by which it is found as well. */
+  readonly above?: string;
   /** Where its title and body stand in small letters already. */
   readonly words?: string;
 }
@@ -70,6 +72,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     where: `(item.kind <> 'profile-post' OR ${isPublicPost('item.target')}) AND EXISTS (SELECT 1 FROM layer_ratings AS given
       WHERE (given.kind, given.target, given.account) = (item.kind, item.target, item.account))`,
     rated: '(item.kind, item.target) = (?9, ?10)',
+    above: 'item.target',
     type: 'item.kind',
     created: 'ifnull(item.created, 0)',
     author: 'item.account',
@@ -125,11 +128,12 @@ const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string
   `+${part} IN (SELECT value FROM json_each(${parts}))`;
 
 /** What is looked for stands in its words, or is its id, its author's name or id, or where it was published. */
-function found({ author, name, title, body, url, words }: Source): string {
+function found({ author, name, title, body, url, words, above }: Source): string {
   const texts = words === undefined ? [name, title, body, url] : [url];
   const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ?4`]));
   const whose = `${author} = ?5 OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ?4)`;
-  return `(item.id = ?5 OR ${[whose, ...(words === undefined ? [] : [words]), ...all].join(' OR ')})`;
+  const ids = above === undefined ? 'item.id = ?5' : `?5 IN (item.id, ${above})`;
+  return `(${ids} OR ${[whose, ...(words === undefined ? [] : [words]), ...all].join(' OR ')})`;
 }
 
 const entries = Object.entries(SOURCES) as [PublicKind, Source][];

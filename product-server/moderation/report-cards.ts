@@ -8,6 +8,7 @@ import {
   type ReportPerson,
   type ReportState,
 } from '../../app/shared/console/reports-actions.ts';
+import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
 import { hashOf } from '../account/accounts.ts';
 import type { Ground } from '../endpoint.ts';
@@ -68,7 +69,8 @@ export const refusalOf = (kind: string): string | undefined => {
   if (kind === 'chat') return 'Chatnachrichten werden über „Chatnachricht prüfen & moderieren“ gelöscht.';
   if (kind === 'user') return 'Konten werden in der Nutzerverwaltung gesperrt.';
   if (kind === 'layer') return 'Ein Second Layer lässt sich nicht als Ganzes löschen.';
-  if (kind.startsWith('rating-')) return 'Einzelne Bewertungen lassen sich unter „Inhalte“ löschen.';
+  if (kind.startsWith('rating-'))
+    return 'Einzelne Bewertungen lassen sich unter „Inhalte“ löschen. Die ID in der Vorschau findet sie dort.';
   return undefined;
 };
 
@@ -104,9 +106,12 @@ export function createReportCards(ground: Ground): ReportCards {
     const { id, kind, target, body, category, note } = row;
     const now = shared(kind, target, undefined);
     const thing = things.thing(kind, target);
+    const rated = RATED[kind];
+    const looked = thing ?? (rated && { kind: rated, id: target });
     const version = versionOf(row);
     const named = { source: SOURCE, id, version };
-    const reason = refusalOf(kind) ?? (now ? undefined : 'Der Inhalt ist nicht mehr öffentlich. Schließe die Meldung.');
+    const gone = `Der Inhalt ist nicht mehr öffentlich.${WAITING.includes(row.status) ? ' Schließe die Meldung.' : ''}`;
+    const reason = refusalOf(kind) ?? (now ? undefined : gone);
     const isPage = kind === 'layer' || kind === 'rating-website';
     const hasWords = row.title !== '' || body !== '' || row.files !== '[]';
     const place = row.room === null ? '' : placeOf(row.room, things.placeOf(kind, target).url);
@@ -140,7 +145,7 @@ export function createReportCards(ground: Ground): ReportCards {
         title: place || headingOf(kind, now?.title || row.title),
         ...(isPage && now && { url: now.body }),
         ...(row.room !== null && { room: row.room }),
-        ...(thing && now && { moderationKind: thing.kind, moderationId: thing.id }),
+        ...(looked && now && { moderationKind: looked.kind, moderationId: looked.id }),
         unavailable: !now,
       },
       ...(note && { staffNote: note }),
@@ -175,6 +180,11 @@ export function createReportCards(ground: Ground): ReportCards {
   };
 }
 
+/** Who looks into reported stars wants to see what they are for. */
+const RATED: Readonly<Partial<Record<ShareKind, PublicKind>>> = {
+  'rating-content': 'content',
+  'rating-profile-post': 'profile-post',
+};
 const KINDS: Readonly<Record<ShareKind, string>> = {
   user: 'Profil',
   layer: 'Second Layer',
