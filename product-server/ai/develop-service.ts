@@ -37,6 +37,6 @@ export interface DevelopService {
   /** Until when what it says of its costs holds, in milliseconds. */
   readonly pricesUntil: number;
   develop(task: DevelopmentTask, access: DevelopAccess): Promise<DevelopmentAnswer>;
-  /** Looks at a call that was made, and makes none: nothing while that one has no end. */
+  /** Looks at a call that was made, and makes none: nothing while that one has no end. Fails where it is another `call`. */
   look(response: string, access: DevelopAccess): Promise<DevelopmentAnswer | undefined>;
 }

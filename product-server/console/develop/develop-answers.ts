@@ -108,14 +108,15 @@ export function developArea(ground: Ground): Area<DevelopActions, typeof DEVELOP
       },
       'admin-development-credential': {
         takes: TAKES['admin-development-credential'],
-        run({ mode, revision, apiKey, projectLabel }, { log, afterwards }) {
+        run({ mode, revision, apiKey, projectLabel }, { log }) {
           const target = { kind: 'ai-access', id: 'development' };
           log(target);
           if (mode === 'replace' && !apiKey) throw Refused.of('Bitte den eigenen Projektschlüssel eingeben.');
           const key = mode === 'replace' ? apiKey : '';
           const { before, after } = ai.keys.change('development', revision, { key, projectLabel });
+          // Another key alone starts nothing that costs money: the worker rests until its owner switches it on.
+          if (mode === 'delete') settings.change(settings.now().revision, { enabled: false });
           log(target, before, after);
-          afterwards(rounds.go);
           return {};
         },
       },

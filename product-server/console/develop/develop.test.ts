@@ -142,7 +142,7 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
       return { proposal: { ...proposal, patches }, costMicros: 1_000_000 };
     },
   });
-  const { submit, worker, becomes, newest, configure, addKey } = server;
+  const { submit, worker, becomes, newest, configure, addKey, ask } = server;
   assert.deepEqual(
     [await configure(), await addKey(), await configure({ password: 'falsch' }), await configure()],
     [409, 200, 403, 200],
@@ -167,6 +167,10 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
     [await configure({ monthlyLimitEuro: 1, password: '' }), await configure({ password: '' })],
     [200, 403],
   );
+  const { revision } = (await worker()).credential;
+  await ask('admin-development-credential', { mode: 'delete', revision, apiKey: '', projectLabel: '' });
+  await addKey();
+  assert.equal((await worker()).state, 'paused');
 });
 
 test('a call whose end nobody saw is never repeated, and only a look at it settles its costs', async (t) => {
