@@ -7,6 +7,7 @@ import { test } from 'node:test';
 import { changes, killedAt } from '../../platform/files/killed-writer.ts';
 import { temporary } from '../../tests/memory-app.ts';
 import { newId } from '../new-id.ts';
+import { openStorage, UnusableDatabase } from '../storage.ts';
 import { blockAt, sumOf } from './blocks.ts';
 import { type Around, capture, DATABASE, NoRoom } from './capture.ts';
 import { check } from './check.ts';
@@ -125,7 +126,9 @@ test('one changed byte is found, and costs no more than its file', async () => {
   const next = await capture(newId(), folder, PLENTY);
   for (const each of [next, backup]) assert.equal(check(place, each, () => false).state, 'sound');
   spoil(DATABASE);
-  assert.throws(() => back(backup.id), CannotRestore);
+  const target = join(temporary(), 'broken off');
+  assert.throws(() => restore(place, backup.id, target), CannotRestore);
+  assert.throws(() => openStorage(join(target, DATABASE)), UnusableDatabase);
   writeFileSync(backup.path, readFileSync(backup.path, 'utf8').replace(`files/${ids[0]}`, '../../secret'));
   assert.equal(check(place, backup, () => false).state, 'damaged');
 });

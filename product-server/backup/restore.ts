@@ -1,8 +1,14 @@
-// Fills an empty folder with what a backup holds, and checks each block on its way. The database comes last: without it,
-// nobody takes for a server what broke off.
+// Fills an empty folder with what a backup holds, and checks each block on its way. The database comes last. Until then a
+// log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
 import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
-import { flushFolder, renamePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
+import {
+  flushFolder,
+  renamePatiently,
+  type Writing,
+  writeFileSafely,
+  writing,
+} from '../../platform/files/safe-write.ts';
 import { DamagedBlock, readBlock } from './blocks.ts';
 import { DATABASE } from './capture.ts';
 import { DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
@@ -31,6 +37,8 @@ export function restore(place: string, id: string, target: string, io: Writing =
   const files = filesOf(place, id);
   ensureFolder(target);
   if (listFolder(target).length > 0) throw new CannotRestore(`This folder isn't empty: ${target}`);
+  const log = join(target, `${DATABASE}-wal`);
+  writeFileSafely(log, 'What belongs here is being restored.', io);
   const lost: string[] = [];
 
   function write({ path, blocks }: KeptFile): void {
@@ -60,7 +68,7 @@ export function restore(place: string, id: string, target: string, io: Writing =
       lost.push(file.path);
     }
   }
-  io.rmSync(join(target, 'next'), { force: true });
+  for (const each of [log, join(target, 'next')]) io.rmSync(each, { force: true });
   flushFolder(target, io);
   return lost;
 }
