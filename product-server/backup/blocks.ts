@@ -12,6 +12,7 @@ import {
 } from '../../platform/files/safe-write.ts';
 
 export const sumOf = (bytes: Uint8Array): string => hash('sha256', bytes);
+const damagedIn = (place: string): string => join(place, 'damaged');
 export const blockAt = (place: string, name: string): string => join(place, 'blocks', name.slice(0, 2), name);
 
 export interface Blocks {
@@ -64,6 +65,8 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
         removePatiently(blockAt(place, name), io);
         there.delete(name);
       }
+      for (const name of namesIn(damagedIn(place)))
+        if (!used.has(name)) removePatiently(join(damagedIn(place), name), io);
     },
   };
 }
@@ -91,10 +94,9 @@ export function readBlock(place: string, name: string): Buffer {
 
 /** Nobody can use it any more. Out of the way, it is written anew by the next backup that finds its bytes. */
 export function setAside(place: string, name: string): void {
-  const damaged = join(place, 'damaged');
   try {
-    ensureFolder(damaged);
-    renamePatiently(blockAt(place, name), join(damaged, name));
+    ensureFolder(damagedIn(place));
+    renamePatiently(blockAt(place, name), join(damagedIn(place), name));
   } catch (error) {
     // Whoever looks for damage is told of it all the same.
     console.error(error);
