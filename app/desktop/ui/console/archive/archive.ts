@@ -59,11 +59,16 @@ type Wanted = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
 export const open: Open = (page) => {
   let wanted: Wanted = { kind: 'all', status: 'all' };
   const pages = cursors();
-  const archive = confirmed(page, async () => {
+  const refuseUnread = () => {
     if (page.offline) throw UserError.of('Das Löscharchiv ist offline nicht zugänglich. Bitte online anmelden.');
     if (!page.may('admin-archive')) throw UserError.of('Keine aktuelle Berechtigung für das Löscharchiv.');
+  };
+  const archive = confirmed(page, async () => {
+    refuseUnread();
     const cursor = pages.at;
     const reply = await page.ask('admin-archive', { ...wanted, ...(cursor && { cursor }), limit: ARCHIVE_PAGE });
+    // They may have lost the right meanwhile.
+    refuseUnread();
     if (!Array.isArray(reply.items) || reply.privateMessagesIncluded !== false) {
       throw UserError.of('Der öffentliche Archivbereich wurde nicht bestätigt.');
     }

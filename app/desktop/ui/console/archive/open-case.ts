@@ -74,7 +74,7 @@ export function openCase(page: Page, id: string): Reading {
     async load() {
       try {
         const { item } = await page.ask('admin-archive-detail', { id });
-        if (!isShown(page, item)) {
+        if (!page.may('admin-archive-detail') || !isShown(page, item)) {
           throw UserError.of('Dieser Inhalt gehört nicht zum erlaubten öffentlichen Prüfarchiv.');
         }
         media.forget();

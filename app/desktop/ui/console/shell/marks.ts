@@ -21,7 +21,7 @@ export function createMarks(
   session: Session,
   redraw: () => void,
   /** What the server knows of the pages. */
-  heard: (pages: ShellActions['admin-nav-health']['out']['pages']) => void,
+  heard: (reply: ShellActions['admin-nav-health']['out']) => void,
 ): Marks {
   const health = navigationHealth();
   let storage: StorageWarning | undefined;
@@ -38,7 +38,7 @@ export function createMarks(
       const reply = await session.ask('admin-nav-health', {});
       if (!session.isOpen) return;
       health.summary(reply);
-      heard(reply.pages);
+      heard(reply);
     } catch {
       // What nobody can tell grows old by itself.
     } finally {

@@ -72,7 +72,7 @@ export function openShell(areas: Areas): Shell {
     changed,
     pace: keepPace,
   });
-  const marks = createMarks(session, draw, ({ overview }) => standing.told(overview));
+  const marks = createMarks(session, draw, (reply) => standing.told(reply.pages.overview, fieldsOf(reply).serverTime));
   const may = (right: string) => session.isOpen && !host.offline && session.rights.effective[right] === true;
 
   function identity(): string {

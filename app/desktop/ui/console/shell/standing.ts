@@ -11,8 +11,8 @@ export interface Standing {
   readonly state: { readonly health?: Health; readonly text: string };
   /** `pace`: milliseconds between two answers, where that is the console's. */
   came(reply: unknown, pace: number | undefined): void;
-  /** What the server says of the overview, for pages that measure nothing. */
-  told(overview: PageHealth | undefined): void;
+  /** What the server says of the overview, for pages that measure nothing, and its time, for those that ask nothing. */
+  told(overview: PageHealth | undefined, time: unknown): void;
   failed(): void;
 }
 
@@ -51,7 +51,8 @@ export function createStanding(): Standing {
         : `Zuletzt aktualisiert: ${clock}`;
       freshness = { at, text };
     },
-    told(overview) {
+    told(overview, time) {
+      serverTime = time ?? serverTime;
       if (overview && !isMeasuring) measured = { health: overview.health, text: overview.message ?? '' };
     },
     failed() {
