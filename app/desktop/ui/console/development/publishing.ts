@@ -18,11 +18,11 @@ function modeOf({ alreadyPublished, automaticPublication }: ReviewRelease): stri
     : 'Manuelle Veröffentlichung: mindestens ein geänderter Bereich benötigt deine Entscheidung.';
 }
 
-function belowButton({ publicationState, ready }: ReviewRelease): string {
+function belowButton({ publicationState, ready }: ReviewRelease, isAllowed: boolean): string {
   if (publicationState?.running) return 'Der bestätigte Vorgang läuft. Der Fortschritt wird automatisch aktualisiert.';
-  return ready
-    ? 'Alles geprüft. Bereit für deinen nächsten Schritt.'
-    : 'Die konkreten offenen Punkte stehen unmittelbar über diesem Knopf.';
+  if (!ready) return 'Die konkreten offenen Punkte stehen unmittelbar über diesem Knopf.';
+  // Else it is only this page that waits, and tells for what.
+  return isAllowed ? 'Alles geprüft. Bereit für deinen nächsten Schritt.' : '';
 }
 
 /** Why the button is locked by now, while the page still shows an earlier reading. */
@@ -47,12 +47,14 @@ function publishing(workspace: ReviewWorkspace, page: DevelopmentPage): Template
   const { autoReleaseState: auto, errors = [] } = release;
   const version = working?.version ?? '…';
   const publish = () => publication.publish().catch((error) => page.say(failureText(error)));
+  const isAllowed = publication.publicationAllowed(working);
+  const below = belowButton(newest.release, isAllowed);
   const reason = newest === workspace ? '' : newestNote(workspace, newest);
-  return html`<div class="publish"><button type="button" class="btn main huge" ?disabled=${!publication.publicationAllowed(working)} @click=${publish}>${
+  return html`<div class="publish"><button type="button" class="btn main huge" ?disabled=${!isAllowed} @click=${publish}>${
     release.alreadyPublished ? `Version ${version} ist veröffentlicht` : `Version ${version} veröffentlichen`
   }</button>
     ${reason ? html`<p class="status" role="status">${reason}</p>` : nothing}
-    ${reason && newest.release.ready ? nothing : html`<p class="note">${belowButton(newest.release)}</p>`}<p class="note">${modeOf(release)}</p>
+    ${below ? html`<p class="note">${below}</p>` : nothing}<p class="note">${modeOf(release)}</p>
     ${auto?.ok === false ? html`<p class="note">Automatische Veröffentlichung angehalten: ${auto.message}</p>` : nothing}
     ${errors.length > 0 ? html`<p class="note">${errors.join(' · ')}</p>` : nothing}
     <button type="button" class="btn quiet small" @click=${page.act(page.refresh)}>Ansicht neu laden</button></div>`;
