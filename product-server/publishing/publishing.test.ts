@@ -105,6 +105,9 @@ test('areas that tick themselves publish by themselves, until somebody takes a t
   const { automatic } = await act('approval-policy', { ...on, password });
   assert.equal((automatic as { published: { version: string } }).published.version, '1.9.1');
   assert.match(await read('konto.html'), /Dein Konto/);
+  // While all is published it can be switched off, and that publishes nothing.
+  assert.deepEqual(await act('approval-policy', { ...on, enabled: false }), { status: 200, ok: true });
+  await act('approval-policy', { ...on, password });
 
   build({ 'konto.js': 'second()' });
   await publishing.look();

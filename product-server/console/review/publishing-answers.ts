@@ -97,6 +97,8 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
     },
     async after(action, fields): Promise<Told> {
       if (!['approval-check', 'approval-policy', 'release-publish'].includes(action) || !isExact(fields)) return {};
+      // It was public before: nothing went out by itself.
+      if (action !== 'release-publish' && publishing.published(fields)) return {};
       await publishing.settled(PATIENCE);
       const published = publishing.published(fields);
       if (!published) return {};

@@ -5,6 +5,7 @@ import { counted } from '../../../../shared/console/formats.ts';
 import type { ReleaseArea, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { check } from './approval.ts';
 import { areaLabel, isReady, waitsForStore } from './areas.ts';
+import { automation } from './automation.ts';
 import { changeItem } from './change-item.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { previewLinks } from './previews.ts';
@@ -58,23 +59,6 @@ export function newestWords(area: ReleaseArea, shown: ReviewWorkspace, newest: R
     badge: waits ? '⚠ Lokales Paket · Storeprüfung offen' : badgeOf(now, false),
     line: lineOf(now, false),
   };
-}
-
-function automation(area: ReleaseArea, { working, release }: ReviewWorkspace, page: DevelopmentPage): TemplateResult {
-  const name = areaLabel(area);
-  const enabled = !area.automatic;
-  const text = enabled
-    ? `Änderungen in ${name} auch bei künftigen Arbeitsständen automatisch abhaken. Prüfungen bleiben zwingend. Sobald alle GEÄNDERTEN Bereiche automatisch sind, wird gemeinsam ohne weiteren Klick veröffentlicht – auch direkt nach dieser Bestätigung. Unveränderte Bereiche mit ausgeschalteter Automatik blockieren nicht.`
-    : `Automatische Freigabe für ${name} ausschalten. Manuelle Häkchen bleiben erhalten.`;
-  const ask = async () => {
-    if (!working) return;
-    const { id, digest } = working;
-    const { approvalRevision = '' } = release;
-    await page.confirm({ action: 'approval-policy', id, digest, area: area.id, enabled, approvalRevision }, text);
-  };
-  return html`<div class="auto"><span>Automatische Bereichsfreigabe</span><button type="button" class="switch" role="switch"
-    aria-checked=${area.automatic} aria-label=${`Automatische Bereichsfreigabe · ${name}`} ?disabled=${Boolean(page.newest.transaction.txid)}
-    @click=${ask}></button></div>`;
 }
 
 const note = (text: string) => html`<p class="note all">${text}</p>`;

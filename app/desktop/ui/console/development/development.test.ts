@@ -82,6 +82,17 @@ test('only the owner’s password lets changes go out by themselves', async (t) 
     approvalRevision: 'one',
     password: 'richtig',
   });
+
+  // All is published, and the next state would go out by itself.
+  const areas = workspace().release.areas.map((each) => ({ ...each, automatic: true }));
+  review.now = { ...PUBLISHED, release: { ...PUBLISHED.release, areas } };
+  await review.poll();
+  await page.getByText('0 offene Änderungen').waitFor();
+  await page.locator('summary', { hasText: 'Automatische Bereichsfreigabe' }).click();
+  await page.getByRole('switch').last().click();
+  await press('Bestätigen');
+  await until(() => sent('approval-policy').length === 3);
+  assert.equal(sent('approval-policy').at(-1)?.enabled, false);
 });
 
 const RUNNING: PublicationProgress = {

@@ -12,6 +12,7 @@
 // `page.newest`. Marks (`data-health`) tell the navigation how the page is.
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { audit } from './audit.ts';
+import { automations } from './automation.ts';
 import { comparison } from './comparison.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { feedbackJobs } from './feedback-jobs.ts';
@@ -32,6 +33,7 @@ export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true 
   { draw: elsewhere },
   { draw: resume },
   { draw: comparison },
+  { draw: automations, stays: true },
   { draw: restorePoints, stays: true },
   { draw: ledger },
   { draw: audit },
