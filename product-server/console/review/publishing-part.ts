@@ -1,5 +1,6 @@
 // What the owner is told of the next state of the web pages.
 import { BUILT, pluginLabel } from '../../../app/shared/browsers/plugin-versions.ts';
+import { TivoraControlVersion as control } from '../../../app/shared/console/control-version.ts';
 import type {
   BlockerRow,
   ProductVersions,
@@ -7,6 +8,7 @@ import type {
   ReviewRelease,
   WorkingState,
 } from '../../../app/shared/console/review-workspace.ts';
+import { releaseInfo, versionLabel } from '../../../app/shared/updates/release-info.ts';
 import type { Ground } from '../../endpoint.ts';
 import { AREAS, type Change, pagesOf, sinceTick } from '../../publishing/changes.ts';
 import type { Review, ReviewedArea } from '../../publishing/review.ts';
@@ -61,9 +63,10 @@ export function publishingPart(ground: Ground): ReviewPart {
     });
     return {
       ...(website !== undefined && { website: { label: siteLabel(website), version: website } }),
-      ...(app && { windows: { label: app.version, version: app.version } }),
+      ...(app && { windows: { label: versionLabel(app.version, releaseInfo.build), version: app.version } }),
       chromium: plugin('chromium'),
       firefox: plugin('firefox'),
+      controlroom: { label: control.label, version: control.version },
     };
   }
 
@@ -171,7 +174,7 @@ export function publishingPart(ground: Ground): ReviewPart {
     digest: state.digest,
     version: versionOf(state),
     designVersion: `D${state.design}`,
-    technicalVersion: published?.()?.version ?? '',
+    technicalVersion: versionLabel(releaseInfo.technicalVersion, releaseInfo.build),
     createdAt: seconds(state.builtAt),
   });
 

@@ -3,6 +3,7 @@
 import { render } from 'lit-html';
 import { live } from '../../../page/live.ts';
 import { agentHealth, projectStatus, quotaStatus } from '../../../shared/console/agent-status.ts';
+import { TivoraControlVersion } from '../../../shared/console/control-version.ts';
 import { displaySettings } from '../../../shared/console/display-settings.ts';
 import { navigationHealth } from '../../../shared/console/navigation-health.ts';
 import type { ConsolePage } from '../../../shared/console/pages.ts';
@@ -23,7 +24,7 @@ import { isEditing } from './shell/editing.ts';
 import { navigationGroup } from './shell/navigation-group.ts';
 import { sidebar } from './shell/sidebar.ts';
 import { restoreUi, uiState } from './shell/ui-state.ts';
-import { controlVersion, TivoraControlVersion } from './shell/version.ts';
+import { controlVersion } from './shell/version.ts';
 import { evidenceLines, type IncidentsContext, openIncidents } from './watch/incidents.ts';
 
 export const publish = (objects: Readonly<Record<string, unknown>>): void => void Object.assign(globalThis, objects);

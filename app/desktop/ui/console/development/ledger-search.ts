@@ -6,7 +6,8 @@ export type LedgerFilter = 'all' | 'pending' | 'published';
 
 export interface FoundRelease {
   readonly release: LedgerRelease;
-  readonly changes: readonly LedgerChange[];
+  /** Missing where nothing fits. */
+  readonly changes: readonly LedgerChange[] | undefined;
 }
 
 interface Known {
@@ -43,13 +44,13 @@ function knownIn(workspace: ReviewWorkspace): readonly Known[] {
   return all;
 }
 
+/** All of them, in their order. */
 export function findReleases(workspace: ReviewWorkspace, search: string, filter: LedgerFilter): FoundRelease[] {
   const term = search.trim().toLocaleLowerCase('de-DE');
-  return knownIn(workspace)
-    .filter(({ release }) => filter === 'all' || (release.basisState === 'published') === (filter === 'published'))
-    .filter(({ text }) => text.includes(term))
-    .map(({ release, name, changes }) => ({
-      release,
-      changes: name.includes(term) ? release.changes : release.changes.filter((_, at) => changes[at]?.includes(term)),
-    }));
+  return knownIn(workspace).map(({ release, name, text, changes }) => {
+    const isWanted = filter === 'all' || (release.basisState === 'published') === (filter === 'published');
+    if (!isWanted || !text.includes(term)) return { release, changes: undefined };
+    const isWhole = name.includes(term);
+    return { release, changes: release.changes.filter((_, at) => isWhole || changes[at]?.includes(term)) };
+  });
 }

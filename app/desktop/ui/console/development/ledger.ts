@@ -1,5 +1,5 @@
 // All versions with their changes, from the state that is being prepared to the first one.
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
 import type { LedgerChange, LedgerRelease } from '../../../../shared/console/review-history.ts';
@@ -64,7 +64,8 @@ function changeRow(
 }
 
 function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: FoundRelease): TemplateResult {
-  const { release, changes } = found;
+  const { release, changes = [] } = found;
+  const isFound = found.changes !== undefined;
   const { id, version, title, basisState, date, at, sourceStatus, artifactLinks = [], open = [] } = release;
   const inside =
     () => html`<p class="note">${date || when(at)} · Ursprünglicher Stand: ${sourceStatus || 'Nicht gesondert bezeichnet'} ${artifactLinks
@@ -79,14 +80,10 @@ function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: Fo
         ? html`<h3>Im ursprünglichen Eintrag offen</h3>${open.map((note) => html`<p class="note">${note}</p>`)}`
         : nothing
     }`;
-  // Another search may take the row away for a while.
-  const opened = page.keep('opened-versions', () => new Set<string>());
-  const note = ({ currentTarget }: Event) =>
-    (currentTarget as HTMLDetailsElement).open ? opened.add(id) : opened.delete(id);
-  return html`<details class="fold version" data-state-key=${`version-${id}`} data-health=${healthOf(basisState)}
-    ?open=${opened.has(id)} @toggle=${note}>
+  // Hidden, it costs nothing to show again, and is as its reader left it.
+  return html`<details class="fold version" data-state-key=${`version-${id}`} data-health=${healthOf(basisState)} ?hidden=${!isFound}>
     <summary>${icon('shut', 's')}<b>${version || 'Ohne Versionskennung'}</b><span class="cut">${title} · ${changes.length} Änderungen</span><small>${stateLabel(basisState)}</small></summary>
-    <div class="inside">${whenOpen(inside)}</div></details>`;
+    <div class="inside">${whenOpen(() => (isFound ? inside() : noChange))}</div></details>`;
 }
 
 function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult {
@@ -114,7 +111,7 @@ function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateRes
       found,
       ({ release }) => release.id,
       (each) => releaseRow(workspace, page, each),
-    )}${found.length > 0 ? nothing : nothingHere('Keine Version passt zu deiner Suche.')}</div>`;
+    )}${found.some(({ changes }) => changes) ? nothing : nothingHere('Keine Version passt zu deiner Suche.')}</div>`;
 }
 
 export const ledger = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>

@@ -151,7 +151,7 @@ test('the owner finds each version and change, what still needs a tick, and the 
   t.after(review.close);
   const { page, press, sent } = review;
   const fold = (name: string) => page.locator('summary', { hasText: name });
-  const releases = () => page.locator('.version > summary .cut').allTextContents();
+  const releases = () => page.locator('.version:not([hidden]) > summary .cut').allTextContents();
   await page.getByRole('heading', { name: 'Arbeitsstand SITE.0.26.44.13 · D34' }).waitFor();
   await page.getByText('CTRL.0.26.2.12 · Bleibt separat veröffentlicht').waitFor();
   await fold('Arbeitsgeschichte').click();
@@ -202,6 +202,32 @@ test('the owner finds each version and change, what still needs a tick, and the 
   assert.deepEqual(sent('work-restore').at(-1), { id: 'stand-12', digest: 'c'.repeat(64) });
   assert.equal(await page.getByRole('button', { name: 'Als Arbeitsstand wiederherstellen' }).count(), 2);
   assert.equal(await fold('Alle Versionen').count(), 0);
+});
+
+test('among ten thousand changes, each letter finds what it means at once', async (t) => {
+  const texts = Array.from({ length: 50 }, (_, at) => `Kontoseite ${at} neu gefasst`);
+  const releases = Array.from({ length: 200 }, (_, at) => released(at, `Anleitung ${at}`, texts));
+  const counts = { releases: 200, changes: 10_000 };
+  const review = await openDevelopment(workspace({ versionHistory: { enabled: true, counts, releases } }));
+  t.after(review.close);
+  const { page } = review;
+  await page.locator('summary', { hasText: 'Alle Versionen' }).click();
+  await page.locator('.version > summary').first().click();
+  await page.locator('.version li').first().waitFor();
+  assert.equal(await page.locator('.version li').count(), 50);
+  const slowest = await page.getByLabel('Versionshistorie durchsuchen').evaluate((field) => {
+    function draw(value: string): number {
+      const start = performance.now();
+      (field as HTMLInputElement).value = value;
+      field.dispatchEvent(new Event('input'));
+      void field.offsetHeight;
+      return performance.now() - start;
+    }
+    const rounds = [1, 2, 3, 4, 5].map(() => ['4', '49', '4', '', 'x', ''].map(draw));
+    // What else runs on the machine only makes it slower.
+    return Math.max(...(rounds[0] ?? []).map((_, at) => Math.min(...rounds.map((times) => times[at] ?? 0))));
+  });
+  assert.ok(slowest < 50, `${slowest} ms`);
 });
 
 test('other scripts of the page note changes, and draw the overview for themselves', async (t) => {

@@ -1,18 +1,5 @@
-// The console's own version, apart from those of the app and of the web site.
-
-export interface ControlVersion {
-  readonly version?: string;
-  readonly label?: string;
-  readonly build?: number;
-  readonly designVersion?: string;
-}
-
-export const TivoraControlVersion: ControlVersion = Object.freeze({
-  version: '0.2.41',
-  label: 'CTRL.0.26.2.41',
-  build: 2026111502,
-  designVersion: 'D34',
-});
+// Which version of the console is shown.
+import type { ControlVersion } from '../../../../shared/console/control-version.ts';
 
 /** Whoever shows the console may bring another one. */
 export const controlVersion = (): ControlVersion | undefined =>
