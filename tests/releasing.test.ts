@@ -8,12 +8,12 @@ import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
-import { takeList, writeList } from '../product-server/publishing/file-list.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
 import { call, pages, startApp } from './app.ts';
 import { temporary } from './memory-app.ts';
 import { openOwnBrowser, webPages } from './own-browser.ts';
+import { buildHeading, isPublished, publishAll } from './owner.ts';
 import { patient, until } from './waiting.ts';
 
 const ACCOUNT_PAGE = 'https://tivora.example/konto.html';
@@ -49,15 +49,10 @@ test('what the owner has ticked is published once, and everybody sees it, whatev
   await start();
   const mapping: HostMapping = JSON.parse(readFileSync(join(dataDir, 'hosts.json'), 'utf8'));
 
-  /** As a build leaves it. */
-  function build(heading: string, pictures = 0): void {
-    cpSync(web, candidate, { recursive: true });
-    takeList(candidate);
-    const script = join(candidate, 'konto.js');
-    writeFileSync(script, readFileSync(script, 'utf8').replaceAll('Dein Konto', heading));
-    for (let at = 0; at < pictures; at++) writeFileSync(join(candidate, `${at}.png`), randomBytes(SIZE));
-    writeList(candidate);
-  }
+  const build = (heading: string, pictures = 0) =>
+    buildHeading(heading, web, candidate, () => {
+      for (let at = 0; at < pictures; at++) writeFileSync(join(candidate, `${at}.png`), randomBytes(SIZE));
+    });
   const person = await (await openOwnBrowser(t, { mapping })).person();
   const sees = async (heading: string) => {
     await person.goto(ACCOUNT_PAGE);
@@ -88,29 +83,14 @@ test('what the owner has ticked is published once, and everybody sees it, whatev
   );
   await review.setViewportSize({ width: 1440, height: 900 });
 
-  const publish = async () => {
-    for (const group of ['Design', 'Funktionen & Technik']) {
-      const box = review.getByLabel(`${group} · gesamte Gruppe freigeben`);
-      if (await box.isDisabled()) continue;
-      await box.click();
-      await until(() => box.isChecked());
-    }
-    await review.getByRole('button', { name: /^Version .* veröffentlichen$/ }).click();
-  };
-  const isThrough = async () => {
-    await review.getByText(/^Version .* ist veröffentlicht!$/).waitFor();
-    await review.getByText('0 offene Änderungen').waitFor();
-    assert.equal(await review.locator('.celebration').count(), 1);
-    await review.getByRole('button', { name: 'Erfolgsmeldung schließen' }).click();
-  };
   await review.getByText('1 offener Punkt vor der Veröffentlichung').waitFor();
   await sees('Dein Konto');
-  await publish();
-  await isThrough();
+  await publishAll(review);
+  await isPublished(review);
   await sees('Dein Platz');
 
   build('Dein Ort', PICTURES);
-  await publish();
+  await publishAll(review);
   await until(() =>
     review.evaluate(async () => {
       const reply = await (await fetch('/review.php/api?view=progress')).json();
@@ -122,6 +102,6 @@ test('what the owner has ticked is published once, and everybody sees it, whatev
   await sees('Dein Platz');
   await review.getByRole('button', { name: 'Unterbrochenen freigegebenen Wechsel fortsetzen' }).click();
   await review.getByRole('button', { name: 'Bestätigen' }).click();
-  await isThrough();
+  await isPublished(review);
   await sees('Dein Ort');
 });

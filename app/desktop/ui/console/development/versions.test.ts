@@ -216,11 +216,12 @@ test('among ten thousand changes, each letter finds what it means at once', asyn
   await page.locator('.version li').first().waitFor();
   assert.equal(await page.locator('.version li').count(), 50);
   const slowest = await page.getByLabel('Versionshistorie durchsuchen').evaluate((field) => {
+    const input = field as HTMLInputElement;
     function draw(value: string): number {
       const start = performance.now();
-      (field as HTMLInputElement).value = value;
-      field.dispatchEvent(new Event('input'));
-      void field.offsetHeight;
+      input.value = value;
+      input.dispatchEvent(new Event('input'));
+      void input.offsetHeight;
       return performance.now() - start;
     }
     const rounds = [1, 2, 3, 4, 5].map(() => ['4', '49', '4', '', 'x', ''].map(draw));

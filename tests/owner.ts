@@ -1,0 +1,35 @@
+// What the owner does on the console's development page:
+//   await publishAll(review); await isPublished(review);
+import assert from 'node:assert/strict';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { takeList, writeList } from '../product-server/publishing/file-list.ts';
+import { until } from './waiting.ts';
+
+/** The account page has another heading, as a build leaves it. */
+export function buildHeading(heading: string, web: string, candidate: string, add = () => {}): void {
+  cpSync(web, candidate, { recursive: true });
+  takeList(candidate);
+  const script = join(candidate, 'konto.js');
+  writeFileSync(script, readFileSync(script, 'utf8').replaceAll('Dein Konto', heading));
+  add();
+  writeList(candidate);
+}
+
+export async function publishAll(review: Page): Promise<void> {
+  for (const group of ['Design', 'Funktionen & Technik']) {
+    const box = review.getByLabel(`${group} · gesamte Gruppe freigeben`);
+    if (await box.isDisabled()) continue;
+    await box.click();
+    await until(() => box.isChecked());
+  }
+  await review.getByRole('button', { name: /^Version .* veröffentlichen$/ }).click();
+}
+
+export async function isPublished(review: Page): Promise<void> {
+  await review.getByText(/^Version .* ist veröffentlicht!$/).waitFor();
+  await review.getByText('0 offene Änderungen').waitFor();
+  assert.equal(await review.locator('.celebration').count(), 1);
+  await review.getByRole('button', { name: 'Erfolgsmeldung schließen' }).click();
+}
