@@ -55,7 +55,7 @@ test('every change stays with its version, and a bad publication is taken back',
 });
 
 test('restored, what people see is no change, and what was built can come back', async (t) => {
-  const { build, act, mira } = await openPublishingRoom(t);
+  const { build, act, mira, candidate } = await openPublishingRoom(t);
   const told = async () => (await mira.workspace()).workspace;
   build(HEADING);
   const { working: built, history } = await told();
@@ -69,6 +69,18 @@ test('restored, what people see is no change, and what was built can come back',
   await act('work-restore', back.history[0]);
   const again = await told();
   assert.deepEqual([again.working?.digest, again.release.changed, again.history.length], [built?.digest, 1, 2]);
+
+  // A build that broke off holds up nobody for long.
+  build({ 'konto.html': 'Half done' });
+  await told();
+  rmSync(join(candidate, LIST));
+  assert.equal((await told()).release.developmentGuard?.active, true);
+  await act(
+    'work-restore',
+    again.history.find((point) => point.digest === built?.digest),
+  );
+  const ready = await told();
+  assert.deepEqual([ready.working?.digest, ready.release.developmentGuard?.active], [built?.digest, false]);
 });
 
 test('killed at any moment of a restore, the next state is the old one or the new one, with every byte', async (t) => {

@@ -1,5 +1,5 @@
 // Which versions are public, and which ones a publication brings.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { isNewer } from '../../../../shared/browsers/plugin-versions.ts';
 import type { ProductKey, ReviewRelease } from '../../../../shared/console/review-workspace.ts';
 
@@ -23,6 +23,7 @@ const PRODUCTS: readonly Product[] = [
 
 const UNKNOWN = 'Noch nicht ermittelt';
 const SEPARATE = 'Bleibt separat veröffentlicht';
+const PACKAGE = 'Paketstand · kein Nachweis einer Storefreigabe';
 const LEGEND =
   'Kennung: WIN = PC-App, WEB = Web-App, SITE = Website, CHR / FOX = Plugin, CTRL = eigenständig versionierter Control Room. 0 = Testphase, 26 = Jahr 2026, danach Versionsstand und Korrektur. Design wird separat geführt.';
 
@@ -46,12 +47,12 @@ function row({ published, nextVersions }: ReviewRelease, { name, key, path, isPa
     : ['Aktuelle Version', isSeparate ? SEPARATE : 'Kommende Version bei Veröffentlichung'];
   const isNew = current !== coming;
   // Read aloud, each says what it is; to the eye, the heading does.
-  return html`<li class=${isNew ? 'new' : ''}>${
+  return html`<li class=${isNew ? 'new' : ''} data-admin-help=${isPackage ? PACKAGE : nothing}>${
     path
       ? html`<a href=${path} target="_blank" rel="noopener" aria-label=${`Veröffentlichte ${name}`}>${name}</a>`
       : html`<span>${name}</span>`
   }<b aria-hidden="true">${current}${isNew ? html` <i>→</i> ${coming}` : ''}${isSeparate ? ` · ${SEPARATE}` : ''}</b><span class="sr">${before}: ${current}. ${after}: ${coming}.${
-    isPackage ? ' Paketstand · kein Nachweis einer Storefreigabe' : ''
+    isPackage ? ` ${PACKAGE}` : ''
   }</span></li>`;
 }
 

@@ -5,6 +5,7 @@ import { openDevelopment } from '../../../../../tests/development-page.ts';
 import { STATE, workspace } from '../../../../../tests/working-state.ts';
 import type { AuditRow, LedgerRelease, VersionLedger } from '../../../../shared/console/review-history.ts';
 import { levelOf, rankRows } from './audit-levels.ts';
+import { findReleases } from './ledger-search.ts';
 import { isPreview } from './links.ts';
 import { newerVersion } from './product-versions.ts';
 
@@ -144,6 +145,18 @@ test('versions compare only as versions, and a link to a preview never leaves it
     '//elsewhere.example/review.php/c/x/': false,
   };
   assert.deepEqual(Object.fromEntries(Object.keys(paths).map((path) => [path, isPreview(path)])), paths);
+});
+
+test('an area’s name finds its releases, and only what is named itself shows of them', () => {
+  const areas = FULL.release.areas.map((area) => ({ ...area, label: area.id === 'content' ? 'Inhalte' : 'Design' }));
+  const found = (...wanted: [string, 'all' | 'pending' | 'published']) =>
+    findReleases({ ...FULL, release: { ...FULL.release, areas } }, ...wanted).flatMap(({ release, changes }) =>
+      changes ? `${release.version}: ${changes.length}` : [],
+    );
+  assert.deepEqual(found('INHALTE', 'published'), ['0.44.12: 0', '0.44.11: 0', '0.44.10: 0']);
+  assert.deepEqual(found('design.web', 'all'), []);
+  assert.deepEqual(found('start', 'all'), ['0.44.12: 1']);
+  assert.deepEqual(found('0.44.1', 'pending'), ['0.44.13: 2']);
 });
 
 test('the owner finds each version and change, what still needs a tick, and the way back', async (t) => {
