@@ -8,16 +8,8 @@ import { NEEDS_SECOND_FACTOR } from '../shell/calls.ts';
 import { celebrateRelease } from './celebration.ts';
 import { displaySetting, PROGRESS, type ReviewClient } from './client.ts';
 import { when } from './links.ts';
-import { render } from './progress-panel.ts';
-import {
-  isExactly,
-  isOlder,
-  isUnderWay,
-  publishedWorkspace,
-  type ReleaseFailure,
-  releaseCompletionMatches,
-  tellsOf,
-} from './publication-rules.ts';
+import { isExactly, isUnderWay, type ReleaseFailure, releaseCompletionMatches, tellsOf } from './publication-rules.ts';
+import { createShownProgress } from './shown-progress.ts';
 
 /** Then it surely never began. */
 const REJECTED = [401, 403, NEEDS_SECOND_FACTOR];
@@ -57,19 +49,12 @@ export interface Publication {
 
 export function createPublication(parts: PublicationParts): Publication {
   const { client, signal, shown, newest } = parts;
-  const panel = document.createElement('section');
-  panel.className = 'panel publication';
-  panel.hidden = true;
+  const progress = createShownProgress({ signal, shown, refresh: pollProgress });
   let publishing = false;
   let following = false;
   let failure: ReleaseFailure | undefined;
-  let accepted: { readonly record: PublicationProgress; readonly at: number } | undefined;
-  let placeholder: PublicationProgress | undefined;
   /** The published state at the last look; unknown before the first one. */
   let seen: { readonly candidate: string | undefined } | undefined;
-  /** What the panel shows. */
-  let told: PublicationProgress = { phase: 'idle' };
-  let repaint = () => {};
   let disconnected = false;
   let reading = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -77,41 +62,19 @@ export function createPublication(parts: PublicationParts): Publication {
   const working = () => shown()?.working;
   /** Nobody knows what became of the last attempt. */
   const isUnclear = (target = working()) => failure?.outcome === 'unknown' && isExactly(failure, target);
-  const isComplete = (target = working()) => releaseCompletionMatches(target, newest()?.release, accepted?.record);
-
-  function newer(state: WorkingState | undefined, record: PublicationProgress): boolean {
-    const last = accepted?.record;
-    return tellsOf(state, record) && !(last && tellsOf(state, last) && isOlder(record, last));
-  }
-
-  function showProgress(record?: PublicationProgress): void {
-    const state = working();
-    const workspace = shown();
-    told = { phase: 'idle' };
-    if (workspace && publishedWorkspace(workspace)) return;
-    if (record && newer(state, record)) {
-      accepted = { record, at: now() };
-      placeholder = undefined;
-    }
-    const isKnown = accepted !== undefined && tellsOf(state, accepted.record);
-    if (accepted && isKnown) told = accepted.record;
-    else if (placeholder && tellsOf(state, placeholder)) told = placeholder;
-    const receivedAt = isKnown ? accepted?.at : undefined;
-    repaint = render(panel, told, { version: state?.version, refresh: pollProgress, receivedAt });
-  }
+  const isComplete = (target = working()) => releaseCompletionMatches(target, newest()?.release, progress.accepted);
 
   function follow(): void {
-    const isPending = placeholder !== undefined && isExactly(placeholder, working());
-    following = publishing || isUnderWay(told) || isPending || isUnclear();
+    following = publishing || isUnderWay(progress.told) || progress.isExpected || isUnclear();
   }
 
   async function readProgress(): Promise<void> {
     const followed = following;
-    const { progress } = await client.requestJSON(PROGRESS);
+    const reply = await client.requestJSON(PROGRESS);
     if (signal.aborted) return;
-    const record = fieldsOf(progress) as PublicationProgress;
+    const record = fieldsOf(reply.progress) as PublicationProgress;
     disconnected = false;
-    showProgress(record);
+    progress.show(record);
     follow();
     if (record.phase === 'complete' && tellsOf(working(), record) && (followed || failure)) {
       failure = undefined;
@@ -147,7 +110,7 @@ export function createPublication(parts: PublicationParts): Publication {
     !isComplete(state) &&
     !publishing &&
     !following &&
-    !isUnderWay(told);
+    !isUnderWay(progress.told);
 
   const attemptWords = (before: string) => (failure ? `${before}: ${failure.message} · ${when(failure.at)}` : '');
 
@@ -161,16 +124,8 @@ export function createPublication(parts: PublicationParts): Publication {
     const { id, digest } = state;
     publishing = following = true;
     failure = undefined;
-    placeholder = {
-      id,
-      digest,
-      phase: 'prepare',
-      workerState: 'unknown',
-      operationPercent: 0,
-      stagePercent: 0,
-      localPending: true,
-    };
-    showProgress();
+    progress.expect({ id, digest });
+    progress.show();
     parts.redraw();
     void pollProgress();
     let refused: unknown;
@@ -182,7 +137,7 @@ export function createPublication(parts: PublicationParts): Publication {
       const isRejected = REJECTED.includes(Number(fieldsOf(error).status));
       failure = { id, digest, message, at: now(), outcome: isRejected ? 'rejected' : 'unknown' };
       if (isRejected) {
-        placeholder = undefined;
+        progress.expect(undefined);
         following = false;
       }
     }
@@ -194,15 +149,10 @@ export function createPublication(parts: PublicationParts): Publication {
     parts.say(attemptWords(before) || (refused as Error).message);
   }
 
-  /** Ages go on between two answers. */
-  const clock = setInterval(() => repaint(), 1000);
-  signal.addEventListener('abort', () => {
-    clearTimeout(timer);
-    clearInterval(clock);
-  });
+  signal.addEventListener('abort', () => clearTimeout(timer));
 
   return {
-    panel,
+    panel: progress.panel,
     get failure() {
       return failure;
     },
@@ -214,7 +164,7 @@ export function createPublication(parts: PublicationParts): Publication {
     },
     publicationAllowed,
     take(workspace) {
-      const { release, progress } = workspace;
+      const { release } = workspace;
       if (releaseCompletionMatches(failure ?? workspace.working, release, undefined)) {
         failure = undefined;
         publishing = following = false;
@@ -227,9 +177,9 @@ export function createPublication(parts: PublicationParts): Publication {
       }
       seen = { candidate };
       disconnected = false;
-      showProgress(progress);
+      progress.show(workspace.progress);
       // Somebody else has started it, or the page was locked.
-      if (!reading && (timer === undefined || (isUnderWay(told) && !following))) void pollProgress();
+      if (!reading && (timer === undefined || (isUnderWay(progress.told) && !following))) void pollProgress();
     },
     publish,
     pollProgress,
