@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { AuditColor, AuditRow } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { filters } from '../blocks/filters.ts';
@@ -56,7 +57,7 @@ export const audit = (
         {
           key: 'audit',
           title: 'Anforderungsabgleich · veröffentlichter Stand und Vorschau',
-          detail: `${rows.length} Punkte · aufklappen`,
+          detail: `${counted(rows.length, 'Punkt', 'Punkte')} · aufklappen`,
         },
         () => content(rows, page),
       )

@@ -2,6 +2,7 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { LedgerChange, LedgerRelease } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { filters } from '../blocks/filters.ts';
@@ -82,7 +83,7 @@ function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: Fo
     }`;
   // Hidden, it costs nothing to show again, and is as its reader left it.
   return html`<details class="fold version" data-state-key=${`version-${id}`} data-health=${healthOf(basisState)} ?hidden=${!isFound}>
-    <summary>${icon('shut', 's')}<b>${version || 'Ohne Versionskennung'}</b><span class="cut">${title} · ${changes.length} Änderungen</span><small>${stateLabel(basisState)}</small></summary>
+    <summary>${icon('shut', 's')}<b>${version || 'Ohne Versionskennung'}</b><span class="cut">${title} · ${counted(changes.length, 'Änderung', 'Änderungen')}</span><small>${stateLabel(basisState)}</small></summary>
     <div class="inside">${whenOpen(() => (isFound ? inside() : noChange))}</div></details>`;
 }
 
@@ -94,14 +95,18 @@ function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateRes
   return html`<p class="note">Jede gespeicherte Änderungsposition bleibt mit ihrer Quellversion sichtbar. Frühere Veröffentlichungen sind lesbar; noch unveröffentlichte Änderungen verweisen auf ihre konkreten Prüfpunkte im aktuellen Arbeitsstand.</p>
     ${
       missingIds.length > 0
-        ? html`<p class="missing">Veröffentlichung gesperrt: ${missingIds.length} Änderungspositionen ohne Prüfpunkt.</p>`
+        ? html`<p class="missing">Veröffentlichung gesperrt: ${counted(missingIds.length, 'Änderungsposition', 'Änderungspositionen')} ohne Prüfpunkt.</p>`
         : nothing
     }${infrastructureNote ? html`<p class="note">${infrastructureNote}</p>` : nothing}
     ${filters({
       search: SEARCH,
       choices: [CHOICE],
       values: wanted,
-      note: `${releases} Versionsstände · ${changes} Änderungspositionen · ${covered} von ${required} noch unveröffentlichten Positionen zugeordnet.`,
+      note: `${[
+        counted(releases, 'Versionsstand', 'Versionsstände'),
+        counted(changes, 'Änderungsposition', 'Änderungspositionen'),
+        `${covered} von ${counted(required, 'noch unveröffentlichten Position', 'noch unveröffentlichten Positionen')}`,
+      ].join(' · ')} zugeordnet.`,
       change(values) {
         Object.assign(wanted, values);
         page.redraw();
@@ -120,7 +125,7 @@ export const ledger = (workspace: ReviewWorkspace, page: DevelopmentPage): Templ
         {
           key: 'versions',
           title: 'Alle Versionen · vollständige Änderungshistorie',
-          detail: `${workspace.versionHistory.counts.releases ?? 0} Versionen · aufklappen`,
+          detail: `${counted(workspace.versionHistory.counts.releases ?? 0, 'Version', 'Versionen')} · aufklappen`,
         },
         () => content(workspace, page),
       )

@@ -182,7 +182,7 @@ test('the owner finds each version and change, what still needs a tick, and the 
   await filter.selectOption('published');
   assert.deepEqual(await releases(), ['Anleitung · 3 Änderungen']);
   await search.fill('impressum');
-  assert.deepEqual(await releases(), ['Anleitung · 1 Änderungen']);
+  assert.deepEqual(await releases(), ['Anleitung · 1 Änderung']);
   await page.getByLabel('Nach Statusfarbe filtern').selectOption('violet');
   await search.fill('nirgends');
   await search.blur();
