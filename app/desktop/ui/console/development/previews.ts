@@ -2,6 +2,7 @@
 // has no part in the console, whatever it tries: the server sees to that, and so does the frame.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { openDialog } from '../../../../page/kit/dialog.ts';
+import { icon } from '../../../../page/kit/icon.ts';
 import { saveFile } from '../../../../page/kit/save-file.ts';
 import type { ReleaseArea, ReviewWorkspace, WorkingState } from '../../../../shared/console/review-workspace.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -11,6 +12,8 @@ import { isPreview, previewAddress, tabLink } from './links.ts';
 const NATIVE = '@native';
 const MOBILE = '@mobile:';
 const WIDTHS = { Telefon: 390, Tablet: 768, Desktop: 1280 } as const;
+
+type PageLink = ReleaseArea['links'][number];
 
 const inPixels = (width: number) => `${width.toLocaleString('de-DE', { useGrouping: false })} px`;
 
@@ -54,7 +57,15 @@ export function previewLinks(
   if (!working || links.length === 0) return nothing;
   const press = (label: string, run: () => unknown) =>
     html`<button type="button" class="btn line small" @click=${page.act(run)}>${label}</button>`;
-  function control({ label, path }: ReleaseArea['links'][number]): unknown {
+  const tabOf = (page: string) => links.find(({ path }) => path === page);
+  function tab({ label, path }: PageLink, isBeside = false): unknown {
+    const address = previewAddress(working as WorkingState, path);
+    if (!isPreview(address)) return nothing;
+    return isBeside
+      ? html`<a class="btn icon small" href=${address} target="_blank" rel="noopener" title=${label} aria-label=${label}>${icon('ext', 's')}</a>`
+      : tabLink(address, label);
+  }
+  function control({ label, path }: PageLink): unknown {
     const state = working as WorkingState;
     if (path === NATIVE) {
       if (!components.pcapp?.checks.passed) return html`<span>PC-Paket wird noch geprüft</span>`;
@@ -65,10 +76,11 @@ export function previewLinks(
       ];
     }
     if (path.startsWith(MOBILE)) {
-      return press(label, () => mobile(page, state, path.slice(MOBILE.length), label));
+      const file = path.slice(MOBILE.length);
+      const beside = tabOf(file);
+      return html`<span class="look">${press(label, () => mobile(page, state, file, label))}${beside ? tab(beside, true) : nothing}</span>`;
     }
-    const address = previewAddress(state, path);
-    return isPreview(address) ? tabLink(address, label, 'quiet') : nothing;
+    return tabOf(MOBILE + path) ? nothing : tab({ label, path });
   }
   return html`<div class="acts">${links.map(control)}</div>`;
 }
