@@ -8,7 +8,7 @@ export async function tryOut(
 ): Promise<void> {
   await review.getByRole('button', { name: 'Kontoseite ansehen' }).first().click();
   const phone = review.frameLocator('dialog iframe');
-  await phone.getByRole('tab', { name: 'Konto erstellen' }).click();
+  await phone.locator('#account-register-tab').click();
   for (const [field, text] of Object.entries({
     'account-username': 'Probe',
     'account-email': email,

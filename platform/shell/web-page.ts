@@ -16,6 +16,11 @@ export interface Allowed {
   allows(request: PageRequest): boolean;
   /** A content security policy beside the page's own: for sockets and workers, of which nobody asks `allows`. */
   readonly policy: string;
+  /**
+   * A document whose own policy is stricter stays as it came. Given anew it would count as from another network, and
+   * without an origin it couldn't load anything.
+   */
+  holdsItself?(url: string): boolean;
 }
 
 export interface WebPage {
@@ -45,7 +50,7 @@ const base64 = (text: string) => Buffer.from(text).toString('base64');
 export function holdWebPage(
   devtools: DevTools,
   { target: targetId, session }: Pick<Born, 'target' | 'session'>,
-  { allows, policy }: Allowed,
+  { allows, policy, holdsItself }: Allowed,
   /** A link that somebody followed, and that the page may not follow. */
   refused: (url: string) => void = () => {},
 ): WebPage {
@@ -69,8 +74,9 @@ export function holdWebPage(
   );
   void devtools.closed.then(ended);
 
-  async function judge({ requestId, responseStatusCode, responseHeaders = [] }: Message) {
-    if (!isDocument(responseStatusCode, responseHeaders)) return command('Fetch.continueResponse', { requestId });
+  async function judge({ requestId, request, responseStatusCode, responseHeaders = [] }: Message) {
+    if (!isDocument(responseStatusCode, responseHeaders) || holdsItself?.(request.url))
+      return command('Fetch.continueResponse', { requestId });
     // The browser reads a policy only from an answer that is given anew.
     const { body, base64Encoded } = await command('Fetch.getResponseBody', { requestId });
     return command('Fetch.fulfillRequest', {

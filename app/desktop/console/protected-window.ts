@@ -2,7 +2,7 @@
 // each time anew; what the page is and may do there is between it and the server.
 import type { SiteOptions, SiteWindow } from '../../../platform/shell/site-window.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
-import { CONSOLE_SIGN_IN, type ProtectedPage } from '../../shared/console/served.ts';
+import { CONSOLE_SIGN_IN, PREVIEWS, type ProtectedPage } from '../../shared/console/served.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
@@ -37,6 +37,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       minSize,
       allows: ({ url }) => ownURL(url) !== undefined,
       policy: "connect-src 'self'; worker-src 'none'",
+      holdsItself: (url) => url.startsWith(HOST + PREVIEWS),
     });
     installAdminDownloads(site, { elsewhere: parts.openLink });
     site.on('closed', () => {

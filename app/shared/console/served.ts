@@ -8,6 +8,8 @@ export const CONSOLE_HOSTS: readonly string[] = [PRODUCT_HOST, MAKER_HOST];
 export const CONSOLE_PLACES = ['/control-room/', '/review.php/control/desktop/ui/'] as const;
 /** What the owner reviews, in the console: an address to remember. */
 export const REVIEW = '/review.php';
+/** Where each state of the web pages is looked at. What runs there is kept apart from all else. */
+export const PREVIEWS = '/review.php/c/';
 /** For who isn't signed in there. */
 export const CONSOLE_SIGN_IN = '/control-login.html';
 

@@ -8,7 +8,7 @@
 // of the server, `trial.ts` answers.
 import { existsSync } from 'node:fs';
 import { PRODUCT_HOST } from '../../../app/shared/build-settings.ts';
-import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
+import { CONSOLE_HOSTS, PREVIEWS } from '../../../app/shared/console/served.ts';
 import { escaped } from '../../../app/shared/escaped.ts';
 import { LONGEST_RECORDING } from '../../../app/shared/support/help.ts';
 import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
@@ -19,7 +19,6 @@ import { shortLived } from '../../short-lived.ts';
 import { createWebPages, GUARDS, page, type WebPages } from '../../web-pages.ts';
 import { openTrial, type Visitor } from './trial.ts';
 
-const PREVIEWS = '/review.php/c/';
 const PLACE = new RegExp(`^${PREVIEWS}([a-z0-9-]+)(?:\\.([0-9a-f]{32}))?/(.*)$`);
 const HOUR = 3_600_000;
 
