@@ -88,7 +88,7 @@ export function openCorrections({
     waits({ state }) {
       if (state !== 'approved' && state !== 'auto-preparing') return undefined;
       if (!implement) return 'Auf diesem Server setzt kein Dienst Vorschläge um: Der Vorgang wartet.';
-      if (!ai.keys.open('feedback')) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
+      if (!ai.keys.now('feedback').configured) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
       return state === 'approved' || outside.isOn() ? undefined : 'Der KI-Arbeiter ist pausiert: Der Vorgang wartet.';
     },
     rounds: createRounds(next, clock.now),

@@ -27,6 +27,10 @@ export const CATEGORY_NAMES: Readonly<Record<FeedbackCategory, PlainText>> = {
   other: 'Sonstiges',
 };
 
+/** One that isn't known here is called as it comes. */
+export const categoryName = (category: string): string =>
+  Object.hasOwn(CATEGORY_NAMES, category) ? CATEGORY_NAMES[category as FeedbackCategory] : category;
+
 export const FEEDBACK_LENGTH = 5000;
 export const FEEDBACK_EMAIL_LENGTH = 254;
 export const SCREENSHOT_BYTES = 2_097_152;

@@ -112,12 +112,18 @@ export const openPreviews: OpenEndpoint = (ground) => {
     return (await pages({ method, url: new URL(`/${file}`, url), headers })) ?? MISSING;
   }
 
-  async function answer(request: Request): Promise<Reply> {
-    const [, state = '', word, file = ''] = PLACE.exec(request.url.pathname) ?? [];
+  async function answer(request: Request, [, state = '', word, file = '']: readonly string[]): Promise<Reply> {
     if (word === undefined) return request.method === 'GET' ? lead(request, state, file) : MISSING;
     const preview = previews.get(word);
     if (preview?.state !== state) return LATE;
     return (await preview.visitor(request, file)) ?? show(request, preview, file);
+  }
+
+  function refusal(error: unknown, { accept }: Request['headers']): Reply {
+    if (!(error instanceof Refused)) throw error;
+    const { status, message } = error;
+    if (accept?.includes('text/html')) return says(status, escaped(message), AGAIN);
+    return { status, body: { ok: false, error: message } };
   }
 
   return {
@@ -125,17 +131,11 @@ export const openPreviews: OpenEndpoint = (ground) => {
     hosts: CONSOLE_HOSTS,
     limit: LONGEST_RECORDING,
     async answer(request) {
-      const { host, url } = request;
-      const [root = PREVIEWS] = /^\/review\.php\/c\/[^/]*\//.exec(url.pathname) ?? [];
-      const guards = guardsAt(host, root);
-      try {
-        const reply = await answer(request);
-        return { ...reply, headers: { ...reply.headers, ...guards }, onlyRead: true };
-      } catch (error) {
-        if (!(error instanceof Refused)) throw error;
-        const { status, message } = error;
-        return { status, headers: guards, body: { ok: false, error: message }, onlyRead: true };
-      }
+      const { host, url, headers } = request;
+      const place = PLACE.exec(url.pathname) ?? [];
+      const root = place[2] ? `${PREVIEWS}${place[1]}.${place[2]}/` : PREVIEWS;
+      const reply = await answer(request, place).catch((error) => refusal(error, headers));
+      return { ...reply, headers: { ...reply.headers, ...guardsAt(host, root) }, onlyRead: true };
     },
     close: trial.close,
   };

@@ -3,12 +3,14 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type FeedbackJob, type FeedbackProposal, JOB_STATES } from '../../../../shared/console/feedback-jobs.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { categoryName } from '../../../../shared/support/feedback.ts';
 import { panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { previewAddress, tabLink, when } from './links.ts';
 
-export const titleOf = ({ title, category }: FeedbackJob): string => title || category || 'Feedback';
+export const titleOf = ({ title, category }: FeedbackJob): string =>
+  title || categoryName(category ?? '') || 'Feedback';
 
 const note = (text: unknown) => html`<p class="note">${text}</p>`;
 

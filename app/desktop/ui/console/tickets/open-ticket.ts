@@ -6,12 +6,13 @@ import {
   TICKET_NOTE_LENGTH,
   type TicketState,
 } from '../../../../shared/console/tickets-actions.ts';
+import { categoryName } from '../../../../shared/support/feedback.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 import { analysisOf, createHistory } from './analysis.ts';
-import { categoryName, STATES } from './words.ts';
+import { STATES } from './words.ts';
 
 export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
   const { id, created_at, category, version, body, email, hasImage, status, note } = ticket;

@@ -7,6 +7,7 @@ import {
   TICKETS_PAGE,
   type TicketFilter,
 } from '../../../../shared/console/tickets-actions.ts';
+import { categoryName } from '../../../../shared/support/feedback.ts';
 import { filters } from '../blocks/filters.ts';
 import { pager } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
@@ -14,7 +15,7 @@ import { type BadgeKind, badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openTicket } from './open-ticket.ts';
-import { categoryName, FILTERS, STATES } from './words.ts';
+import { FILTERS, STATES } from './words.ts';
 
 /** They outlive a visit of another page. */
 const wanted: { search: string; status: TicketFilter } = { search: '', status: 'all' };
