@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { inspect } from '../../../../../tests/console.ts';
 import { openDevelopment } from '../../../../../tests/development-page.ts';
@@ -140,5 +139,6 @@ test('a preview opens in three widths, and none leads out of it', async (t) => {
   await press('PC-Vorschauzugang erstellen');
   const file = await saved;
   assert.equal(file.suggestedFilename(), 'preview-access.json');
-  assert.equal(readFileSync(await file.path(), 'utf8'), JSON.stringify(access, null, 2));
+  const content = Buffer.concat(await (await file.createReadStream()).toArray());
+  assert.equal(String(content), JSON.stringify(access, null, 2));
 });
