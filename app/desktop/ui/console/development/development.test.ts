@@ -83,11 +83,12 @@ test('only the owner’s password lets changes go out by themselves', async (t) 
     password: 'richtig',
   });
 
-  // All is published, and the next state would go out by itself.
+  // All is published, not everything is well with that, and the next state would go out by itself.
   const areas = workspace().release.areas.map((each) => ({ ...each, automatic: true }));
-  review.now = { ...PUBLISHED, release: { ...PUBLISHED.release, areas } };
+  review.now = { ...PUBLISHED, release: { ...PUBLISHED.release, areas, blockers: ['Eine Datei fehlt.'] } };
   await review.poll();
   await page.getByText('0 offene Änderungen').waitFor();
+  await page.getByText('Eine Datei fehlt.').waitFor();
   await page.locator('summary', { hasText: 'Automatische Bereichsfreigabe' }).click();
   await page.getByRole('switch').last().click();
   await press('Bestätigen');

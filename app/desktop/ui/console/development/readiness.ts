@@ -8,6 +8,7 @@ import { type OpenPoint, openPoints } from './blockers.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { goToArea } from './jump.ts';
 import { when } from './links.ts';
+import { publishedWorkspace } from './publication-rules.ts';
 
 export const workLock = ({ developmentGuard: guard }: ReviewRelease): TemplateResult | typeof nothing =>
   guard?.active
@@ -113,3 +114,9 @@ export function blockers(workspace: ReviewWorkspace, page: DevelopmentPage): Tem
         }${baselineStamp(release)}`
   }</section>`;
 }
+
+/** Once all is published, the server may still find something wrong with that. */
+export const reports = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>
+  publishedWorkspace(workspace) && workspace.release.blockers?.length
+    ? html`<section class="panel"><div class="body">${blockers(workspace, page)}</div></section>`
+    : nothing;

@@ -19,6 +19,7 @@ import { feedbackJobs } from './feedback-jobs.ts';
 import { feedbackArchive, feedbackWorker } from './feedback-worker.ts';
 import { ledger } from './ledger.ts';
 import { elsewhere, explanation, progress, resume, summary } from './publishing.ts';
+import { reports } from './readiness.ts';
 import { restorePoints } from './restore-points.ts';
 import { workLog } from './work-log.ts';
 import { workingState } from './working-state.ts';
@@ -33,6 +34,7 @@ export const SECTIONS: readonly { readonly draw: Section; readonly stays?: true 
   { draw: elsewhere },
   { draw: resume },
   { draw: comparison },
+  { draw: reports, stays: true },
   { draw: automations, stays: true },
   { draw: restorePoints, stays: true },
   { draw: ledger },
