@@ -1,7 +1,7 @@
 // Files go out as small as the browser takes them. It keeps them, too, and a few bytes tell it that they still hold.
 import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
-import { brotliCompress, constants, gzip } from 'node:zlib';
+import { brotliCompress, constants, createGzip, gzip } from 'node:zlib';
 import type { Reply, Request } from './endpoint.ts';
 
 /** The best first. Its two highest levels take thirty times as long, for a tenth less. */
@@ -50,11 +50,28 @@ export function createSendFile(): SendFile {
   };
 }
 
-function wayFor(accepted = ''): Way | undefined {
-  const taken = accepted
+const takes = (accepted = ''): readonly (string | undefined)[] =>
+  accepted
     .toLowerCase()
     .split(',')
     .filter((each) => !/;\s*q=0(?:\.0*)?\s*$/.test(each))
     .map((each) => each.split(';')[0]?.trim());
+
+function wayFor(accepted?: string): Way | undefined {
+  const taken = takes(accepted);
   return (Object.keys(WAYS) as Way[]).find((way) => taken.includes(way));
+}
+
+/**
+ * A long answer that is another each time. Its secret is packed by itself: packed with what strangers wrote, the length
+ * would tell them how much of it they guessed.
+ */
+export function packed({ headers }: Pick<Request, 'headers'>, secret: object, told: object): Reply {
+  if (!takes(headers['accept-encoding']).includes('gzip')) return { body: { ...secret, ...told } };
+  const body = createGzip();
+  body.write(`${JSON.stringify(secret).slice(0, -1)},`);
+  // Nothing that follows refers to what came before.
+  body.flush(constants.Z_FULL_FLUSH);
+  body.end(JSON.stringify(told).slice(1));
+  return { headers: { 'Content-Encoding': 'gzip' }, body };
 }

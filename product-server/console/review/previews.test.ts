@@ -46,8 +46,10 @@ test('only the owner gets into a preview, and for an hour', async (t) => {
   for (const wrong of ['files.json', '..%2fkonto.html', 'none.html'])
     assert.equal((await ask(own + wrong)).status, 404, wrong);
   assert.equal((await ask(Location.replace(/\.\w{32}/, `.${'0'.repeat(32)}`))).status, 410);
-  pass(HOUR);
-  assert.equal((await ask(Location)).status, 410);
+  pass(HOUR / 2);
+  await ask(`${root}konto.html`, mira);
+  pass(HOUR / 2);
+  assert.equal((await ask(Location)).status, 410, 'whatever is opened meanwhile');
 });
 
 test('who registers in a preview stays signed in there, and has no account anywhere else', async (t) => {

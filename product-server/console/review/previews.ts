@@ -23,9 +23,8 @@ const PLACE = new RegExp(`^${PREVIEWS}([a-z0-9-]+)(?:\\.([0-9a-f]{32}))?/(.*)$`)
 const HOUR = 3_600_000;
 
 interface Preview {
-  readonly word: string;
   readonly state: string;
-  /** The sign-in of who looks at it: the same word opens all that they open. */
+  /** The sign-in of who looks at it: whoever registered in one of their previews is signed in in the others, too. */
   readonly token: string;
   readonly pages: WebPages;
   readonly visitor: Visitor;
@@ -82,24 +81,21 @@ export const openPreviews: OpenEndpoint = (ground) => {
     return files && existsSync(folder) ? { files, folder } : undefined;
   }
 
-  function open(state: string, token: string): Preview {
+  /** A word of its own each time: opened again and again, one would never end. */
+  function open(state: string, token: string): string {
     const before = previews.find((each) => each.state === state && each.token === token);
-    const word = before?.word ?? newId();
+    const word = newId();
     const site = { folderFor: () => find(state)?.folder, markOf: () => undefined };
-    const preview = before ?? {
-      ...{ word, state, token },
-      pages: pagesOf(site, within(`${PREVIEWS}${state}.${word}/`)),
-      visitor: trial.visitor(),
-    };
-    previews.set(word, preview);
-    return preview;
+    const pages = pagesOf(site, within(`${PREVIEWS}${state}.${word}/`));
+    previews.set(word, { state, token, pages, visitor: before?.visitor ?? trial.visitor() });
+    return word;
   }
 
   /** The right to publish is the right to see what comes. */
   function lead(request: Request, state: string, file: string): Reply {
     operators.reader(request, 'admin-control-app-publish');
     if (!find(state)) return GONE;
-    const { word } = open(state, cookieToken(request));
+    const word = open(state, cookieToken(request));
     const Location = `${PREVIEWS}${state}.${word}/${file}${request.url.search}`;
     return { status: 303, headers: { Location, 'Referrer-Policy': 'no-referrer' }, body: '' };
   }

@@ -12,7 +12,8 @@ import type { ReviewWorkspace } from '../../../app/shared/console/review-workspa
 import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
 import { recordIn } from '../../../app/shared/is-record.ts';
 import { SIGNED_OUT, textOf } from '../../actions.ts';
-import { type OpenEndpoint, Refused, type Request } from '../../endpoint.ts';
+import { packed } from '../../compressed.ts';
+import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
 import { cookieToken, refuseForeign, refuseForged, wordFor } from '../../page-sign-in.ts';
 import type { Change } from '../operators.ts';
 import { PARTS } from './parts.ts';
@@ -58,11 +59,14 @@ export const openReview: OpenEndpoint = (ground) => {
     return Object.assign({}, NOTHING, ...told, { release: Object.assign({}, NOTHING.release, ...release) });
   }
 
-  const views: { readonly [View in keyof ReviewViews]: (token: string) => Promise<ReviewViews[View]> } = {
-    workspace: async (token) => ({ csrf: wordFor(token), workspace: await workspace() }),
+  const views: Readonly<Record<keyof ReviewViews, (request: Request) => Promise<Reply>>> = {
+    async workspace(request) {
+      const csrf = wordFor(cookieToken(request));
+      return packed(request, { csrf }, { ok: true, workspace: await workspace() });
+    },
     async progress() {
       const progress = parts.map((part) => part.progress?.()).find((told) => told !== undefined);
-      return progress ? { progress } : {};
+      return { body: { ok: true, ...(progress && { progress }) } };
     },
   };
 
@@ -93,8 +97,8 @@ export const openReview: OpenEndpoint = (ground) => {
       operators.reader(request, 'admin-control-app-publish');
       const view = request.url.searchParams.get('view') ?? '';
       if (!Object.hasOwn(views, view)) throw new Refused('Ungültige Anfrage.');
-      const told = await views[view as keyof ReviewViews](cookieToken(request));
-      return { headers, body: { ok: true, ...told }, onlyRead: true };
+      const reply = await views[view as keyof ReviewViews](request);
+      return { ...reply, headers: { ...headers, ...reply.headers }, onlyRead: true };
     },
   };
 };
