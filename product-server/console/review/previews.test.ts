@@ -34,7 +34,7 @@ async function openRoom(t: { after(run: () => unknown): void }) {
 }
 
 test('only the owner gets into a preview, and for an hour', async (t) => {
-  const { root, ask, signIn, pass } = await openRoom(t);
+  const { root, ask, signIn, accounts, pass } = await openRoom(t);
   const [mira, tomek] = [await signIn('Mira'), await signIn('Tomek')];
   assert.equal((await ask(`${root}konto.html`)).status, 401);
   assert.equal((await ask(`${root}konto.html`, tomek)).status, 403);
@@ -46,6 +46,10 @@ test('only the owner gets into a preview, and for an hour', async (t) => {
   for (const wrong of ['files.json', '..%2fkonto.html', 'none.html'])
     assert.equal((await ask(own + wrong)).status, 404, wrong);
   assert.equal((await ask(Location.replace(/\.\w{32}/, `.${'0'.repeat(32)}`))).status, 410);
+  const other = accounts.signIn(accounts.memberOf(mira)?.id ?? '').token;
+  const { Location: others = '' } = (await ask(`${root}konto.html`, other)).headers;
+  accounts.signOut(other);
+  assert.deepEqual([(await ask(others)).status, (await ask(Location)).status], [410, 200], 'signed out');
   pass(HOUR / 2);
   await ask(`${root}konto.html`, mira);
   pass(HOUR / 2);

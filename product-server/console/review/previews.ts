@@ -24,7 +24,7 @@ const HOUR = 3_600_000;
 
 interface Preview {
   readonly state: string;
-  /** The sign-in of who looks at it: whoever registered in one of their previews is signed in in the others, too. */
+  /** The sign-in of who looks at it, with which it ends. Who registered in one of their previews did so in all. */
   readonly token: string;
   readonly pages: WebPages;
   readonly visitor: Visitor;
@@ -67,7 +67,7 @@ const LATE = says(410, 'Diese Vorschau ist abgelaufen.', AGAIN);
 const MISSING = says(404, 'Diese Seite gibt es in diesem Stand nicht.', 'Geh zurück, und wähle eine andere.');
 
 export const openPreviews: OpenEndpoint = (ground) => {
-  const { operators, clock, publishing } = ground;
+  const { operators, clock, publishing, memberOf } = ground;
   const { pagesOf = (site, change) => createWebPages(site, {}, change) } = ground;
   const previews = shortLived<Preview>(clock, HOUR);
   const trial = openTrial(ground);
@@ -111,7 +111,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
   async function answer(request: Request, [, state = '', word, file = '']: readonly string[]): Promise<Reply> {
     if (word === undefined) return request.method === 'GET' ? lead(request, state, file) : MISSING;
     const preview = previews.get(word);
-    if (preview?.state !== state) return LATE;
+    if (preview?.state !== state || !memberOf(preview.token)) return LATE;
     return (await preview.visitor(request, file)) ?? show(request, preview, file);
   }
 
