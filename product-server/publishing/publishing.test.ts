@@ -153,6 +153,23 @@ test('what a start brings is shown at once, and what was published since outlive
   assert.equal((await mira.workspace()).workspace.working?.version, '1.9.2');
 });
 
+test('however many corrections come, what was published last can be taken back', async (t) => {
+  const { build, tick, act, publishing } = await openPublishingRoom(t);
+  build(HEADING);
+  await tick();
+  await act('release-publish');
+  const published = publishing.states.released().map(({ id }) => id);
+  for (let number = 0; number <= 10; number++) {
+    const { state, from } = publishing.working.now();
+    const content = `Correction ${number}`;
+    const files = { ...state?.files, 'konto.html': { sha256: sha256(content), size: content.length } };
+    await publishing.bring({ files, from, changed: [{ path: 'konto.html', content }], origin: 'feedback' });
+  }
+  const history = publishing.states.history().map(({ id }) => id);
+  assert.equal(history.length, 10);
+  assert.deepEqual(history.slice(-2), published);
+});
+
 test('an earlier state is the next one until somebody builds anew, and what it replaces can be restored', async (t) => {
   const { build, tick, act, read, mira, publishing, candidate } = await openPublishingRoom(t);
   build(HEADING);

@@ -67,7 +67,7 @@ export interface States {
   before(): PageState | undefined;
   newest(): PageState | undefined;
   find(id: string): PageState | undefined;
-  /** The restore points, the newest first. */
+  /** The restore points, the newest first. However many drafts came since, the last two that were published are there. */
   history(): PageState[];
   /** Makes it one, or takes it from them: who is damaged can't come back. */
   keep(id: string, isPoint: boolean): void;
@@ -99,7 +99,9 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
   const since =
     database.prepare(`SELECT id FROM page_states WHERE place IS NULL AND number > ifnull((SELECT number FROM page_states WHERE place IS NOT NULL
     ORDER BY place DESC LIMIT 1), 0) ORDER BY number DESC`);
-  const points = select('WHERE point IS NOT NULL ORDER BY point DESC, number DESC LIMIT ?');
+  const points = database.prepare(`SELECT * FROM (SELECT * FROM page_states WHERE point IS NOT NULL
+    ORDER BY ifnull(place >= (SELECT max(place) - 1 FROM page_states), 0) DESC, point DESC, number DESC LIMIT ?)
+    ORDER BY point DESC, number DESC`);
   const released = database.prepare(`SELECT id, origin, version, published, changes FROM page_states
     WHERE place IS NOT NULL ORDER BY place DESC`);
   const mark = database.prepare('UPDATE page_states SET point = ? WHERE id = ?');

@@ -13,7 +13,7 @@ import { createVersionHistory, pagesIn } from './version-history.ts';
 const text = pipe(string(), maxLength(100));
 
 function reasonOf({ published, origin }: PageState): string {
-  if (!published) return 'Arbeitsstand vor einer Wiederherstellung';
+  if (!published) return 'Arbeitsstand vor einer Wiederherstellung oder Korrektur';
   const how = origin === 'start' ? 'Mit dem Start des Servers gekommen' : 'Veröffentlicht';
   return `${how} als Version ${published.version} · ${pagesIn(published.changes)}`;
 }
