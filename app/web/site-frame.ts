@@ -19,7 +19,7 @@ const languages = () =>
     )}</select>${icon('open', 's')}</label>`;
 
 /** In a preview, the site's other pages are those of the same state. */
-const here = (address: string) => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
+export const here = (address: string): string => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
 
 /** As its reader likes it. */
 let display: readonly (HTMLElement | undefined)[] = [];
