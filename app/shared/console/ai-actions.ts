@@ -67,6 +67,8 @@ export interface ApiCredentialSlot {
   readonly updatedAt?: number;
   readonly testNote: string;
   readonly revision: number;
+  /** No service is there that could use the key: nobody has to enter one. */
+  readonly unused?: true;
 }
 
 export interface AiPurpose {
@@ -184,6 +186,8 @@ export interface AiOverview {
   readonly isAlone?: boolean;
   /** What one should know first, a sentence each. */
   readonly issues?: readonly string[];
+  /** What one should know first, and nothing is wrong with. */
+  readonly notice?: string;
   readonly projectStatus?: ProjectReportWithNote;
   readonly purposeAccounting?: PurposeAccounting;
   readonly credentials?: { readonly note: string; readonly slots: readonly ApiCredentialSlot[] };

@@ -80,8 +80,9 @@ test('the feedback AI has one key: each change of it makes old what others look 
 
 test('without a service, keys and limits are kept, nothing goes on, and the page says so', async () => {
   const { owner, overview, review } = await openServer();
-  const { issues, helpAssistant, workers } = await overview();
-  assert.match(issues?.join() ?? '', /kein KI-Dienst angeschlossen/);
+  const { issues, notice, helpAssistant, workers } = await overview();
+  assert.match(notice ?? '', /kein KI-Dienst angeschlossen/);
+  assert.deepEqual(issues, [], 'nothing is wrong with that');
   assert.deepEqual(
     workers?.map(({ id, state, usage }) => [id, state, usage.used]),
     [

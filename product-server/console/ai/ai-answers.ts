@@ -15,7 +15,7 @@ import type { Area } from '../console-answers.ts';
 import { credentials, purposeAccounting } from './credentials.ts';
 import { feedbackWorker } from './feedback-worker.ts';
 import { helpAssistant, helpWorker } from './help-worker.ts';
-import { isAlone, issuesOf } from './issues.ts';
+import { ALONE, isAlone, issuesOf } from './issues.ts';
 
 const trimmed = (most: number) =>
   pipe(
@@ -32,7 +32,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
     health: {
       ai() {
         const checkedAt = seconds(clock.now());
-        const [message] = isAlone(ground) ? [] : issuesOf(ground);
+        const [message] = issuesOf(ground);
         return message ? { health: 'attention', checkedAt, message } : { health: 'ok', checkedAt };
       },
     },
@@ -44,6 +44,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           return {
             isAlone: isAlone(ground),
             issues: issuesOf(ground),
+            ...(isAlone(ground) && { notice: ALONE }),
             projectStatus: project.status(),
             purposeAccounting: purposeAccounting(ground),
             credentials: credentials(ground),

@@ -9,6 +9,7 @@ import { AI_LINKS } from '../../../app/shared/console/ai-links.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 import { helpSettingsOf } from '../../support/help-settings.ts';
+import { isAlone, type Needs } from './issues.ts';
 
 const NAMES: Readonly<Record<CredentialSlot, string>> = {
   help: 'Antworten der Produkthilfe',
@@ -19,7 +20,8 @@ const SLOTS = Object.keys(NAMES) as CredentialSlot[];
 
 const changed = (at: number) => (at > 0 ? seconds(at) : undefined);
 
-export function credentials({ ai }: Pick<Ground, 'ai'>): NonNullable<AiOverview['credentials']> {
+export function credentials(ground: Needs): NonNullable<AiOverview['credentials']> {
+  const { ai } = ground;
   return {
     note: 'Jeder Schlüssel liegt verschlüsselt auf dem Server und wird nie wieder angezeigt. An der Prüfkennung erkennst du, ob es noch derselbe ist.',
     slots: SLOTS.map((id): ApiCredentialSlot => {
@@ -34,6 +36,7 @@ export function credentials({ ai }: Pick<Ground, 'ai'>): NonNullable<AiOverview[
         ...(updatedAt && { updatedAt }),
         testNote: 'Nicht geprüft. Speichern fragt niemanden: Ob der Schlüssel gilt, zeigt der erste Aufruf.',
         revision,
+        ...(isAlone(ground) && { unused: true }),
       };
     }),
   };

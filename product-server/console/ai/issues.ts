@@ -2,13 +2,15 @@
 import type { Ground } from '../../endpoint.ts';
 import { helpSettingsOf } from '../../support/help-settings.ts';
 
-type Needs = Pick<Ground, 'ai' | 'help' | 'assess' | 'develop' | 'settings'>;
+export type Needs = Pick<Ground, 'ai' | 'help' | 'assess' | 'develop' | 'settings'>;
 
 /** As most servers are: nothing is wrong with that. */
 export const isAlone = ({ help, assess, develop }: Needs): boolean => !help && !assess && !develop;
 
+export const ALONE = 'Auf diesem Server ist kein KI-Dienst angeschlossen. Es wird nichts gesendet.';
+
 export function issuesOf(ground: Needs): string[] {
-  if (isAlone(ground)) return ['Auf diesem Server ist kein KI-Dienst angeschlossen. Es wird nichts gesendet.'];
+  if (isAlone(ground)) return [];
   const { ai, help, assess, settings } = ground;
   const { enabled, voiceEnabled, maxDailyCalls } = helpSettingsOf(settings).now().values;
   const worker = ai.keys.now('feedback');

@@ -97,7 +97,7 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
     html`${table(
       ['Konto', 'Aktuelle Rolle', 'Verwaltung'],
       items.map((row) => ({ key: row.id, cells: [html`<b>${row.username}</b>`, roleName(row.role), deed(row)] })),
-      { look: 'list dense' },
+      { look: 'list dense', empty: 'Keine passenden Konten.' },
     )}<div class="acts">${way('← Zurück', -USERS_PAGE, wanted.offset === 0)}${way('Weitere Konten →', USERS_PAGE, !more)}</div>`;
 
   return view({

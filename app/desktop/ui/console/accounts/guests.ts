@@ -44,7 +44,7 @@ export const open: Open = (page) =>
       table(
         ['Gast / Kennung', 'Zuletzt gesehen', 'Status', 'Aktion'],
         reply.items.map((guest) => row(page, guest)),
-        { look: 'list' },
+        { look: 'list', empty: wanted.search ? 'Kein passender Gast.' : 'Noch keine Gäste.' },
       ),
     )}
     ${pager(

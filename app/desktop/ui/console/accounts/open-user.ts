@@ -33,7 +33,7 @@ const application = ({ motivation, submittedAt }: NonNullable<UserDetail['modera
 
 function detail(page: Page, { user, activePublishingDays, ...given }: UserDetail): TemplateResult {
   const { moderatorApplication, counts, days: published, recent, ratings } = given;
-  return html`<p class="note">Dabei seit ${date(user.created_at)} · ${activePublishingDays} Tage mit Veröffentlichungen in den letzten 30 Tagen.</p>
+  return html`<p class="note">Dabei seit ${date(user.created_at)} · ${activePublishingDays} ${activePublishingDays === 1 ? 'Tag' : 'Tage'} mit Veröffentlichungen in den letzten 30 Tagen.</p>
     ${page.role === 'owner' && moderatorApplication ? application(moderatorApplication) : nothing}
     <section class="part">${facts(
       Object.entries(counts).map(([key, count]) => [ACTIVITIES[key] ?? key, number(count)]),

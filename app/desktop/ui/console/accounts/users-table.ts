@@ -37,6 +37,6 @@ export function usersTable(page: Page, rows: readonly AdminUserRow[], compact = 
   return table(
     heads,
     rows.map((row) => ({ key: `user:${row.id}`, cells: cells(row) })),
-    compact ? {} : { look: 'list' },
+    compact ? {} : { look: 'list', empty: 'Keine passenden Konten.' },
   );
 }

@@ -16,7 +16,7 @@ import { purposeAccounting } from './purposes.ts';
 import { note } from './words.ts';
 import { workerPanel } from './worker.ts';
 
-const intro = (page: Page, { issues = [] }: AiOverview): TemplateResult =>
+const intro = (page: Page, { issues = [], notice }: AiOverview): TemplateResult =>
   html`<div class="matter">${panel(
     {
       title: 'KI, API & Arbeiter',
@@ -29,7 +29,7 @@ const intro = (page: Page, { issues = [] }: AiOverview): TemplateResult =>
     page.mayOpen('projectchat')
       ? html`<div class="acts"><button type="button" class="btn soft small" @click=${() => page.go('projectchat')}>Rückfragen &amp; Projektchat öffnen</button></div>`
       : nothing,
-    issues.map((issue) => html`<p class="issue">${issue}</p>`),
+    [...(notice ? [notice] : []), ...issues].map((issue) => html`<p class="issue">${issue}</p>`),
   )}</div>`;
 
 /** One below the other, as they came. */

@@ -15,10 +15,11 @@ export function credentialOverview(page: Page, credentials: AiOverview['credenti
   const slots: readonly ApiCredentialSlot[] | undefined = credentials.slots;
 
   const entry = (slot: ApiCredentialSlot): TemplateResult => {
-    const { id, name, configured, projectLabel, fingerprint, updatedAt, testNote } = slot;
-    return html`<section class="entry" data-health=${configured ? 'ok' : 'attention'}><b>${name}</b>
+    const { id, name, configured, projectLabel, fingerprint, updatedAt, testNote, unused } = slot;
+    const missing = unused ? 'Noch nicht eingerichtet' : 'Eigener Projektschlüssel erforderlich';
+    return html`<section class="entry" data-health=${configured || unused ? 'ok' : 'attention'}><b>${name}</b>
       <small>${projectLabel || 'OpenAI-Projekt noch nicht bezeichnet'}</small>
-      <span class="state">${configured ? '✓ Eigenständig eingerichtet' : 'Eigener Projektschlüssel erforderlich'}</span>
+      <span class="state">${configured ? '✓ Eigenständig eingerichtet' : missing}</span>
       ${fold(
         `slot-${id}`,
         'Zugang und Prüfnachweise',
@@ -34,7 +35,7 @@ export function credentialOverview(page: Page, credentials: AiOverview['credenti
       )}
       ${
         page.may('admin-ai-credential-save')
-          ? html`<button type="button" class="btn ${configured ? 'line' : 'soft'} small"
+          ? html`<button type="button" class="btn ${configured || unused ? 'line' : 'soft'} small"
               @click=${press(page, () => credentialConfigure(page, slot))}>${configured ? 'Schlüssel verwalten' : 'Projektschlüssel eintragen'}</button>`
           : nothing
       }</section>`;
@@ -44,7 +45,7 @@ export function credentialOverview(page: Page, credentials: AiOverview['credenti
     {
       title: 'API-Zugänge je KI-Funktion',
       detail: 'Eigene Schlüssel · getrennte Nutzung und austauschbare Zugänge',
-      health: slots?.every(({ configured }) => configured) ? 'ok' : 'attention',
+      health: slots?.every(({ configured, unused }) => configured || unused) ? 'ok' : 'attention',
     },
     note(credentials.note),
     html`<div class="rows slots">${repeat(slots ?? [], ({ id }) => id, entry)}</div>`,

@@ -165,7 +165,7 @@ export function orders(desk: Desk): TemplateResult {
         orderState(status) || 'Unbekannt',
         date(order.created),
         !unclear
-          ? muted('Durch Anbieterbeleg bestätigt')
+          ? muted(status === 'expired' ? 'Ohne Zahlung abgelaufen' : 'Durch Anbieterbeleg bestätigt')
           : mayClear
             ? deed('Anbieterstatus klären', () => clearUp(desk, order))
             : nothing,

@@ -22,13 +22,19 @@ export interface TableLook {
   readonly look?: 'edge' | 'list' | 'list dense' | 'words';
   /** For screen readers, where the panel's heading doesn't say it. */
   readonly label?: string;
+  /** Said where there are no rows: heads alone look like something that doesn't load. */
+  readonly empty?: string;
 }
 
 /** What a figure is called, where its column has no head any more. */
 const figureOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : undefined);
 const shown = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
 
-export function table(heads: readonly Head[], rows: readonly Row[], { look, label }: TableLook = {}): TemplateResult {
+export function table(
+  heads: readonly Head[],
+  rows: readonly Row[],
+  { look, label, empty = 'Keine Einträge.' }: TableLook = {},
+): TemplateResult {
   const head = (given: Head) =>
     typeof given === 'string'
       ? html`<th scope="col">${given}</th>`
@@ -40,6 +46,8 @@ export function table(heads: readonly Head[], rows: readonly Row[], { look, labe
     )}</tr>`;
   return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>
     <thead><tr>${heads.map(head)}</tr></thead>
-    <tbody>${repeat(rows, ({ key }) => key, row)}</tbody>
+    <tbody>${repeat(rows, ({ key }) => key, row)}${
+      rows.length > 0 ? nothing : html`<tr class="none"><td colspan=${heads.length}>${empty}</td></tr>`
+    }</tbody>
   </table></div>`;
 }

@@ -9,7 +9,7 @@ import { icon } from '../../../../page/kit/icon.ts';
 import { date, number } from '../../../../shared/console/formats.ts';
 import { type LiveModel, type LiveSignal, liveModel } from '../../../../shared/console/live-model.ts';
 import type { ShownHealth } from '../../../../shared/console/navigation-health.ts';
-import { isPage } from '../../../../shared/console/pages.ts';
+import { isPage, PAGES } from '../../../../shared/console/pages.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import { sign } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
@@ -92,7 +92,9 @@ export class Cockpit {
 
   draw(): void {
     const { element } = this;
-    const { title, rows, page, note } = this.#model;
+    const { rows, page, note } = this.#model;
+    // Some pages have no title of their own here: theirs is the one in the navigation.
+    const title = this.#model.title === page && isPage(page) ? PAGES[page].label : this.#model.title;
     element.ariaLabel = `Interaktiver Betriebsstand · ${title}`;
     element.dataset.updatedAt = String(this.#updatedAt);
     element.dataset.motion = isMoving() ? 'on' : 'off';

@@ -52,6 +52,14 @@ export function openMembers(page: Page, { id, name }: OrganizationEntry): void {
   });
 }
 
+const COLORS: Readonly<Record<string, string>> = {
+  violet: 'Violett',
+  cyan: 'Türkis',
+  blue: 'Blau',
+  amber: 'Bernstein',
+  rose: 'Rosé',
+};
+
 export function editAssignment(
   page: Page,
   { id, name, status, color, public: shown }: OrganizationEntry,
@@ -72,7 +80,7 @@ export function editAssignment(
       ${pick({
         name: 'color',
         label: 'Farbkennung',
-        options: Object.fromEntries(Object.keys(palette).map((each) => [each, each])),
+        options: Object.fromEntries(Object.keys(palette).map((each) => [each, COLORS[each] ?? each])),
         value: color,
       })}`,
     send: 'Speichern',

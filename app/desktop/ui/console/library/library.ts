@@ -15,7 +15,7 @@ const wanted = { category: 'all', search: '', offset: 0 };
 
 function area([label, { bytes: size, count, versions }]: [string, LibraryArea]) {
   const told = versions.length > 0 ? ` · ${number(versions.length)} Versionen: ${versions.join(', ')}` : '';
-  return figure({ label, value: bytes(size), note: `${number(count)} Dateien${told}` });
+  return figure({ label, value: bytes(size), note: `${number(count)} ${count === 1 ? 'Datei' : 'Dateien'}${told}` });
 }
 
 const rows = (page: Page, items: readonly LibraryItem[]) =>

@@ -26,7 +26,7 @@ import { ACTIONS, ALL, actionIn, kindsOf, OTHERS, PLATFORMS, SEVERITIES } from '
 
 const HOUR = 3600;
 const LANGUAGES = ['de', ...OTHERS] as const;
-const VERSION = 'z. B.0.68.0';
+const VERSION = 'z. B. 0.68.0';
 const OUT = 'Meldung bereitgestellt. Tatsächliche Anzeige und Bestätigung werden getrennt gemeldet.';
 
 export interface Compose {

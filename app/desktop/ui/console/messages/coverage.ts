@@ -24,6 +24,7 @@ export const coverage = ({ coverage: { note, relay, reportedClients } }: Operato
                 : 'Nicht je Gerät bestätigt',
             ],
           })),
+          { empty: 'Gerade ist keine App verbunden.' },
         )}</div>`
       : html`<p class="note">Der bestehende Verbindungsbestand ist aktuell nicht bestätigt. Keine Null angenommen.</p>`,
     fold(
@@ -55,6 +56,7 @@ export const coverage = ({ coverage: { note, relay, reportedClients } }: Operato
             last_error,
           ],
         })),
+        { empty: 'Noch hat niemand nach Meldungen gefragt.' },
       ),
     ),
     html`<p class="note">Eine gemeldete Fähigkeit oder ein angeklickter Knopf ist kein Nachweis einer erfolgreichen Installation. Browserbenachrichtigungen werden nicht ungefragt aktiviert; Windowshinweise verwenden nur generischen Text.</p>`,

@@ -53,7 +53,7 @@ export const open: Open = (page) =>
             html`<button type="button" class="btn line small" @click=${() => answer(page, item)}>Bearbeiten</button>`,
           ],
         })),
-        { look: 'list' },
+        { look: 'list', empty: 'Noch keine Einsprüche.' },
       ),
     )}
     <div class="below"><p class="note">Ein erledigter Einspruch hebt eine Sperre nicht automatisch auf. Nutze dafür „Sperre aufheben“. Antworten erscheinen unter Konto → Sperre & Einspruch.</p></div>`,

@@ -60,6 +60,16 @@ export function openDetails(
   });
 }
 
+/** As it stands there, line by line, without what is folded away and what can only be pressed or chosen. */
+function wordsOf(body: HTMLElement): string {
+  const controls = new Set(
+    [...body.querySelectorAll('.btn, option')].map(({ textContent }) => textContent?.trim().replaceAll(/\s+/g, ' ')),
+  );
+  // biome-ignore lint/performance/useDomNodeTextContent: only this leaves out what isn't seen
+  const lines = body.innerText.split('\n').map((line) => line.trim().replaceAll(/\s*\t\s*/g, ' · '));
+  return lines.filter((line) => line && !controls.has(line)).join('\n');
+}
+
 /** For presses and keys within the page. */
 export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts): void {
   const target = event.target as Element;
@@ -76,7 +86,6 @@ export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts
   const body = tile.querySelector<HTMLElement>(':scope > .body') ?? tile;
   const wanted = tile.dataset.detailPage ?? '';
   const page = isPage(wanted) ? wanted : detailPage(title, parts);
-  // biome-ignore lint/performance/useDomNodeTextContent: as it stands there, without what is folded away
-  const text = body.innerText.trim().slice(0, TEXT_LENGTH);
+  const text = wordsOf(body).slice(0, TEXT_LENGTH);
   openDetails({ title, text, page }, { go: parts.go, mayOpen: (each) => parts.pages().includes(each) });
 }

@@ -27,6 +27,7 @@ const versions = ({ apps }: Report): TemplateResult =>
         key: `${platform} ${label}`,
         cells: [platform, label, number(count)],
       })),
+      { empty: 'Gerade ist keine App verbunden.' },
     ),
     apps.plugins
       ? table(
@@ -35,6 +36,7 @@ const versions = ({ apps }: Report): TemplateResult =>
             key: `${platform} ${version}`,
             cells: [FAMILIES[platform] ?? platform, pluginLabel(platform, version), number(count)],
           })),
+          { empty: 'Gerade ist kein Plugin verbunden.' },
         )
       : nothing,
     html`<p class="note">Offline laufende Apps sind nicht erkennbar. Mehrere offene Web-App-Fenster sind mehrere Clients. Plugin-Meldungen werden pro verbundenem Browser zusammengefasst.</p>`,
@@ -103,7 +105,7 @@ export const open: Open = (page) =>
         panel(
           { title: 'Erreichbarkeit & Serverzeit' },
           serviceTable(report),
-          html`<p class="note">Serverzeit: ${date(report.serverTime)} · PHP ${report.phpVersion} · Eigener Abruf ${report.roundTrip} ms</p>`,
+          html`<p class="note">Serverzeit: ${date(report.serverTime)} · ${/^\d/.test(report.phpVersion) ? 'PHP ' : ''}${report.phpVersion} · Eigener Abruf ${report.roundTrip} ms</p>`,
         ),
         row(versions(report), sizes(report)),
         noticed(page, report),

@@ -85,6 +85,7 @@ const monthly = (note: string, items: readonly UsageItem[]): TemplateResult =>
           seconds === null ? NONE : number(minutesOf(seconds)),
         ],
       })),
+      { empty: 'Noch keine Monatssummen.' },
     ),
   );
 
@@ -105,6 +106,7 @@ function daily(website: readonly WebsiteDay[]): TemplateResult {
         key: `${day} ${page} ${event}`,
         cells: [day, nameOf(page), nameOf(event), number(count), number(minutesOf(seconds))],
       })),
+      { empty: 'Noch keine freiwilligen Meldungen.' },
     ),
   );
 }
