@@ -117,12 +117,16 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
   const next = (await read()).systemBackup?.schedule.nextAt;
   assert.equal(next, Date.parse('2026-05-05T23:00:00Z') / 1000);
   now = Number(next) * 1000;
+  const begun = performance.now();
   server.backups.look();
   const { id: second } = await until(async () => {
     const job = await newest('completed');
     return job?.id !== id && job;
   });
-  assert.equal((await read()).backups.database[0]?.id, second);
+  const [latest] = (await read()).backups.database;
+  const end = now + performance.now() - begun;
+  // However long the server has been running.
+  assert.deepEqual([latest?.id, Number(latest?.at) * 1000 <= end], [second, true]);
 
   // Stopped while it rests, it is no longer said to rest.
   await set(hours(5, 6));

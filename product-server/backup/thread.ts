@@ -93,6 +93,8 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
       port.once('message', done);
       tell({ asks });
     });
+  // Here, too, it counts from the start of the whole server.
+  const start = performance.now();
   let last = 0;
   let phase: Progress['phase'] | undefined;
   let newest: Progress | undefined;
@@ -119,7 +121,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     },
   };
   try {
-    const captured = await capture(id, folder, around, () => begun + Math.round(performance.now()));
+    const captured = await capture(id, folder, around, () => begun + Math.round(performance.now() - start));
     // What was written since it last told.
     if (newest) tell({ progress: newest });
     tell({ ending: { kind: 'done', captured } });

@@ -8,8 +8,8 @@ import type { Page } from '../page.ts';
 
 const CONFLICT = 409;
 const LOCKED = 428;
-/** No other input would help. */
-const isOurs = ({ status = 0 }: UserError) => status >= 500;
+/** No other input would help: the server failed, or nobody answered at all. */
+const isOurs = ({ status = 500 }: UserError) => status >= 500;
 
 export interface Attempt {
   /** Added to what the server says of a conflict: nothing was overwritten. */

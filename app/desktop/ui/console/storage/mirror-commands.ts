@@ -68,6 +68,7 @@ export function commands(
   const options = complete.map(
     ({ id, created, files }) => [id, `${date(created)} · ${number(files)} Dateien`] as const,
   );
+  if (options.length === 0) options.push(['', 'Noch keine Systemsicherung']);
   const start = ({ currentTarget }: Event) => {
     const list = (currentTarget as Element).closest('.commands')?.querySelector('select');
     confirm(page, 'Lokale Sicherung anfordern', commandOf(mirror, 'start', list?.value));
