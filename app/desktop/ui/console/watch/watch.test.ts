@@ -123,7 +123,7 @@ test('explanations show what is pointed at, and stay off once they are', async (
   assert.match(await told(page.locator('td .badge').first()), /^Der Monitor hat den erwarteten Status bestätigt/);
   assert.match(await told(page.locator('.sheet td', { hasText: /^184 ms$/ })), /^Antwortzeit: 184 ms.*Millisekunden/);
   assert.match(
-    await told(page.locator('.panel', { hasText: 'PHP' }).locator('h2').first()),
+    await told(page.locator('.panel', { hasText: 'Serverzeit' }).locator('h2').first()),
     /^Proben, die der Server.*Aktueller Ausschnitt: Erreichbarkeit/,
   );
   await page.locator('#admin-help-toggle').click();
