@@ -58,8 +58,7 @@ function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateRes
           @click=${() => prepareRecovery(page, entry)}>Prüfen &amp; vorbereiten</button>`,
       ],
     })),
-    { empty: 'Keine passenden Sicherungen.' },
-    { look: 'list dense' },
+    { look: 'list dense', empty: 'Keine passenden Sicherungen.' },
   );
 }
 

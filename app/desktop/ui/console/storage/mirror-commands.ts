@@ -65,9 +65,10 @@ export function commands(
   // One order at a time.
   const rests = isLocked || (desired !== undefined && !commandExpired);
   const complete = jobs.filter(({ state, manifestSha256 }) => state === 'completed' && manifestSha256);
-  const options = complete.map(
-    ({ id, created, files }) => [id, `${date(created)} · ${number(files)} Dateien`] as const,
-  );
+  const options = complete.map(({ id, created, files }): readonly [id: string, words: string] => [
+    id,
+    `${date(created)} · ${number(files)} Dateien`,
+  ]);
   if (options.length === 0) options.push(['', 'Noch keine Systemsicherung']);
   const start = ({ currentTarget }: Event) => {
     const list = (currentTarget as Element).closest('.commands')?.querySelector('select');
