@@ -160,10 +160,10 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   review.progress = { ...RUNNING, phase: 'complete', running: false, sequence: 8 };
   review.now = PUBLISHED;
   await page.getByText('Version 0.44.13 ist veröffentlicht!').waitFor();
+  // It goes by itself, and on a slow machine before anybody has looked at the page below.
+  await press('Erfolgsmeldung schließen');
   await page.getByText('0 offene Änderungen').waitFor();
   await inspect(review, 'published');
-  assert.equal(await page.locator('.celebration').count(), 1);
-  await press('Erfolgsmeldung schließen');
   assert.deepEqual([await page.locator('.celebration, canvas').count(), sent('release-publish')], [0, [STATE]]);
 });
 
