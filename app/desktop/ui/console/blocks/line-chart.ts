@@ -84,7 +84,7 @@ function drawn(points: readonly Point[], { error = false, spark = false, dates =
   );
   return html`<svg class=${look} viewBox="0 0 500 150" role="img" aria-label=${label} tabindex="0" data-admin-help=${help}
     @keydown=${lead}>${spark ? nothing : frame}
-    <polyline class="chart-line ${error && !dates ? 'chart-error' : ''}" points=${places.map((place) => place.join()).join(' ')}></polyline>
+    <polyline class="chart-line ${error && !dates ? 'chart-error' : ''} ${most > 0 ? '' : 'calm'}" points=${places.map((place) => place.join()).join(' ')}></polyline>
     ${spark ? nothing : dots}</svg>`;
 }
 

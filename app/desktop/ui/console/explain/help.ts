@@ -26,6 +26,8 @@ tip.role = 'tooltip';
 tip.popover = 'manual';
 
 let shownFor: Element | undefined;
+/** Whoever has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
+let pressed: Element | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** No event tells that what is explained has left the page. */
 let watch: ReturnType<typeof setInterval> | undefined;
@@ -53,7 +55,7 @@ function place(element: Element): void {
 
 function show(target: EventTarget | null): void {
   const found = isOn && target instanceof Element ? explanationOf(target) : undefined;
-  if (!found || found.element === shownFor) return;
+  if (!found || found.element === shownFor || found.element === pressed) return;
   hide();
   const { element } = found;
   shownFor = element;
@@ -86,11 +88,20 @@ export function explainAll(): void {
   const first = { capture: true, passive: true };
   document.addEventListener('pointerover', ({ target, pointerType }) => pointerType !== 'touch' && show(target), first);
   document.addEventListener('pointerout', ({ target, relatedTarget }) => {
+    if (pressed?.contains(target as Node) && !pressed.contains(relatedTarget as Node | null)) pressed = undefined;
     if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
   });
   // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
   let byTab = false;
-  document.addEventListener('pointerdown', () => (byTab = false), first);
+  document.addEventListener(
+    'pointerdown',
+    () => {
+      byTab = false;
+      pressed = shownFor ?? pressed;
+      hide();
+    },
+    first,
+  );
   document.addEventListener('focusin', ({ target }) => {
     const element = target as Element;
     if (element.matches(':focus-visible') && (byTab || !element.matches(FIELDS))) show(element);
@@ -101,7 +112,7 @@ export function explainAll(): void {
     'keydown',
     ({ key }) => {
       byTab = key === 'Tab';
-      if (key === 'Escape') hide();
+      if (['Escape', 'Enter', ' '].includes(key)) hide();
     },
     first,
   );

@@ -62,8 +62,14 @@ test('a key stays in its field until it is saved, and is never shown', async (t)
   const save = page.getByRole('button', { name: 'Einstellung speichern' });
   await page.fill('[name=key]', 'geheim');
   await inspect(console, 'addresses');
+  await save.hover();
+  const explanation = page.locator('#admin-help-tip:popover-open');
+  await explanation.waitFor();
   await save.click();
   await page.waitForSelector('.addresses .status.err');
+  // Whoever sends something reads what becomes of it. A refusal is no fault of the page.
+  const mark = await page.locator('[data-page=addresses]').getAttribute('aria-label');
+  assert.deepEqual([await explanation.count(), mark?.includes('Fehler')], [0, false]);
   assert.equal(await page.inputValue('[name=key]'), 'geheim');
   answers['admin-address-save'] = {};
   await save.click();

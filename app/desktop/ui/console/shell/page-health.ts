@@ -11,6 +11,9 @@ const WORDS: Readonly<Record<string, Health>> = {
   error: 'critical',
 };
 
+/** What a form says to who fills it in is about their words, not about the page. A request that fails is counted by itself. */
+const FAILURES = '.status.err:not(form *), .dialog-error';
+
 const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;
 const says = (view: Element, selector: string) =>
   [...view.querySelectorAll(selector)].some(({ textContent }) => textContent?.trim());
@@ -25,6 +28,6 @@ export function viewHealth(view: Element, reply: unknown): Health {
   if (isFull(issues) || isFull(errors) || says(view, '.dev-error') || view.querySelector('.has-warning')) {
     found.push('attention');
   }
-  if (view.querySelector('.has-incident') || says(view, '.status.err, .dialog-error')) found.push('critical');
+  if (view.querySelector('.has-incident') || says(view, FAILURES)) found.push('critical');
   return found.includes('critical') ? 'critical' : found.includes('attention') ? 'attention' : 'ok';
 }
