@@ -16,10 +16,10 @@ import type { ExtensionPackages } from './browsers/extension-packages.ts';
 import type { Blocks } from './chat/blocks.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
-import type { Project } from './console/agent/project.ts';
-import type { Develop } from './console/develop/develop.ts';
+import type { CodingAgent } from './console/agent/coding-agent.ts';
 import type { Operators } from './console/operators.ts';
 import type { Settings } from './console/settings.ts';
+import type { SourceJobs } from './console/source-jobs/source-jobs.ts';
 import type { RunCommand } from './console/watch/command.ts';
 import type { PublishedApp } from './console/watch/inventory.ts';
 import type { Monitor } from './console/watch/monitor.ts';
@@ -118,9 +118,9 @@ export interface Ground extends AiFunctions {
   /** Keys and limits of the services outside, and what they were asked. */
   readonly ai: Ai;
   /** How the work on it goes, as the coding agent tells. */
-  readonly project: Project;
+  readonly codingAgent: CodingAgent;
   /** Prepares changes of the source. */
-  readonly development: Develop;
+  readonly sourceJobs: SourceJobs;
   /** The newest app, as the release feed tells of it. */
   readonly published?: (() => PublishedApp | undefined) | undefined;
   /** Copies of the last ones. */

@@ -7,10 +7,10 @@ import { openExtensionPackages } from './browsers/extension-packages.ts';
 import { openBlocks } from './chat/blocks.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
-import { openProject } from './console/agent/project.ts';
-import { openDevelop } from './console/develop/develop.ts';
+import { openCodingAgent } from './console/agent/coding-agent.ts';
 import { openOperators } from './console/operators.ts';
 import { openSettings } from './console/settings.ts';
+import { openSourceJobs } from './console/source-jobs/source-jobs.ts';
 import { openMonitor } from './console/watch/monitor.ts';
 import { createUnexpected } from './console/watch/unexpected.ts';
 import { diskOf } from './disk.ts';
@@ -95,8 +95,8 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     operators,
     publishing,
     roleOf: (member) => operators.rightsOf(member).role,
-    project: openProject(known),
-    development: openDevelop({ ...known, ai }, outside.source),
+    codingAgent: openCodingAgent(known),
+    sourceJobs: openSourceJobs({ ...known, ai }, outside.source),
     messages: openMessages(known),
     feedback,
     corrections: openCorrections({ ...known, ai, feedback, publishing }),

@@ -21,7 +21,7 @@ import { DOCUMENTS } from './browsers/documents.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';
 import { serverCertificate } from './certificates.ts';
 import { openChat } from './chat/actions.ts';
-import type { Project } from './console/agent/project.ts';
+import type { CodingAgent } from './console/agent/coding-agent.ts';
 import { openArchiveMedia } from './console/archive-answers.ts';
 import { discoveryOnPages } from './console/discovery.ts';
 import type { Operators } from './console/operators.ts';
@@ -100,7 +100,7 @@ export interface ProductServer {
   readonly messages: Messages;
   readonly ai: Ai;
   readonly settings: Settings;
-  readonly project: Pick<Project, 'look'>;
+  readonly codingAgent: Pick<CodingAgent, 'look'>;
   readonly mailbox: Pick<Mailbox, 'latest'>;
   /** For tests: the monitor's next round, now. */
   measure(): Promise<void>;
@@ -284,8 +284,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
   ground.mirror.begin();
   ground.backups.begin();
   ground.publishing.watch();
-  ground.project.begin();
-  ground.development.begin();
+  ground.codingAgent.begin();
+  ground.sourceJobs.begin();
   ground.corrections.rounds.begin();
   return {
     port: (server.address() as AddressInfo).port,
@@ -299,7 +299,7 @@ export async function startProductServer(options: Options): Promise<ProductServe
     messages: ground.messages,
     ai: ground.ai,
     settings: ground.settings,
-    project: ground.project,
+    codingAgent: ground.codingAgent,
     mailbox,
     publish(release) {
       releases.publish(release);
@@ -318,8 +318,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
       ground.monitor.close();
       ground.mirror.close();
       await ground.backups.close();
-      ground.project.close();
-      ground.development.rounds.close();
+      ground.codingAgent.close();
+      ground.sourceJobs.rounds.close();
       ground.corrections.rounds.close();
       news.close();
       await ground.publishing.close();

@@ -16,7 +16,6 @@ import { appealsArea } from './appeals-answers.ts';
 import { archiveArea } from './archive-answers.ts';
 import { billingArea } from './billing/billing-answers.ts';
 import { organizationsArea } from './billing/organizations-answers.ts';
-import { developArea } from './develop/develop-answers.ts';
 import { discoveryArea } from './discovery-answers.ts';
 import { factorArea } from './factor-answers.ts';
 import { featuresArea } from './features/features-answers.ts';
@@ -28,6 +27,7 @@ import { storesArea } from './packages/stores-answers.ts';
 import { pointsArea } from './points/points-answers.ts';
 import { reportsArea } from './reports-answers.ts';
 import { shellArea, statusOf } from './shell-answers.ts';
+import { sourceJobsArea } from './source-jobs/source-jobs-answers.ts';
 import { libraryArea } from './storage/library-answers.ts';
 import { mirrorArea } from './storage/mirror-answers.ts';
 import { storageArea } from './storage/storage-answers.ts';
@@ -106,7 +106,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     ...mirrorArea(ground).answers,
     ...libraryArea(ground).answers,
     ...agent.answers,
-    ...developArea(ground).answers,
+    ...sourceJobsArea(ground).answers,
     ...shell.answers,
   };
   const status = statusOf(ground);

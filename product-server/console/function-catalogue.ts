@@ -1,7 +1,6 @@
 // All that operators can do, by the page where they do it, and how people get on without any AI.
 import type { AdminAction } from '../../app/shared/console/admin-actions.ts';
 import { CONSOLE_ACTIONS } from '../../app/shared/console/console-actions.ts';
-import { DEVELOP_ACTIONS } from '../../app/shared/console/develop-actions.ts';
 import type {
   FeatureCatalogEntry,
   HumanOperationStep,
@@ -9,10 +8,11 @@ import type {
 } from '../../app/shared/console/operating-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
 import { NAMED_RIGHTS } from '../../app/shared/console/rights.ts';
+import { SOURCE_JOBS_ACTIONS } from '../../app/shared/console/source-jobs-actions.ts';
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 
 /** All that the worker does that prepares changes. */
-const WORKER = Object.keys(DEVELOP_ACTIONS).map((name) => [name, 'ai' as ConsolePage]);
+const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai' as ConsolePage]);
 
 /** Where its name doesn't tell. */
 const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {

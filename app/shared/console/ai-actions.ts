@@ -2,8 +2,8 @@
 // the project. Times are seconds since 1970, and days and months those of UTC.
 import type { Traits } from '../action-traits.ts';
 import type { AgentJob, ProjectStatusReport } from './agent-actions.ts';
-import type { DevelopmentWorker } from './develop-actions.ts';
 import type { Health } from './shell-actions.ts';
+import type { DevelopmentWorker } from './source-jobs-actions.ts';
 
 /** In characters. */
 export const KEY_LENGTH = 512;

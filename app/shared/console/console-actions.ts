@@ -7,7 +7,6 @@ import { AI_ACTIONS, type AiActions } from './ai-actions.ts';
 import { APPEALS_ACTIONS, type AppealsActions } from './appeals-actions.ts';
 import { ARCHIVE_ACTIONS, type ArchiveActions } from './archive-actions.ts';
 import { BILLING_ACTIONS, type BillingActions } from './billing-actions.ts';
-import { DEVELOP_ACTIONS, type DevelopActions } from './develop-actions.ts';
 import { DISCOVERY_ACTIONS, type DiscoveryActions } from './discovery-actions.ts';
 import { DOWNLOADS_ACTIONS, type DownloadsActions } from './downloads-actions.ts';
 import { FACTOR_ACTIONS, type FactorActions } from './factor-actions.ts';
@@ -20,6 +19,7 @@ import { ORGANIZATIONS_ACTIONS, type OrganizationsActions } from './organization
 import { POINTS_ACTIONS, type PointsActions } from './points-actions.ts';
 import { REPORTS_ACTIONS, type ReportsActions } from './reports-actions.ts';
 import { SHELL_ACTIONS, type ShellActions } from './shell-actions.ts';
+import { SOURCE_JOBS_ACTIONS, type SourceJobsActions } from './source-jobs-actions.ts';
 import { STORAGE_ACTIONS, type StorageActions } from './storage-actions.ts';
 import { STORES_ACTIONS, type StoresActions } from './stores-actions.ts';
 import { TICKETS_ACTIONS, type TicketsActions } from './tickets-actions.ts';
@@ -50,7 +50,7 @@ export interface ConsoleActions
     StorageActions,
     MirrorActions,
     LibraryActions,
-    DevelopActions,
+    SourceJobsActions,
     AgentActions {}
 
 export const CONSOLE_ACTIONS = {
@@ -78,5 +78,5 @@ export const CONSOLE_ACTIONS = {
   ...MIRROR_ACTIONS,
   ...LIBRARY_ACTIONS,
   ...AGENT_ACTIONS,
-  ...DEVELOP_ACTIONS,
+  ...SOURCE_JOBS_ACTIONS,
 } satisfies Traits<ConsoleActions>;

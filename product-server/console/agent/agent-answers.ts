@@ -11,14 +11,14 @@ const answer = pipe(
   check((text) => text.trim() !== '', 'Bitte gib eine Antwort ein.'),
 );
 
-export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActions, typeof AGENT_ACTIONS> {
+export function agentArea({ codingAgent }: Pick<Ground, 'codingAgent'>): Area<AgentActions, typeof AGENT_ACTIONS> {
   return {
     health: {
       projectchat() {
-        const report = project.status();
+        const report = codingAgent.status();
         const { ssh, work } = projectStatus(report, report.now);
         const found = [ssh.health, work.health];
-        const isAsked = project.questions().some(({ state }) => state === 'open');
+        const isAsked = codingAgent.questions().some(({ state }) => state === 'open');
         const health = found.includes('critical')
           ? 'critical'
           : isAsked || found.includes('attention')
@@ -31,8 +31,8 @@ export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActio
       'admin-agent-state': {
         takes: object({}),
         run() {
-          const status = project.status();
-          return { ...status, questions: project.questions(), at: status.now };
+          const status = codingAgent.status();
+          return { ...status, questions: codingAgent.questions(), at: status.now };
         },
       },
       'admin-agent-answer': {
@@ -40,7 +40,7 @@ export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActio
         run({ id, answer: text }, { log }) {
           const target = { kind: 'question', id };
           log(target);
-          const { before, after } = project.answer(id, text);
+          const { before, after } = codingAgent.answer(id, text);
           log(target, { state: before }, { state: after });
           return {};
         },
@@ -48,7 +48,7 @@ export function agentArea({ project }: Pick<Ground, 'project'>): Area<AgentActio
       'admin-project-chat': {
         takes: object({}),
         run() {
-          const url = project.chat();
+          const url = codingAgent.chat();
           if (url === undefined) throw Refused.of('Projektchat nicht verfügbar.', 409);
           return { url };
         },

@@ -8,7 +8,7 @@ import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import type { AgentTold, StoredAnswer } from '../../ai/agent-service.ts';
 import { openLayers } from '../../layers/actions.ts';
-import { openProject, type Project } from './project.ts';
+import { type CodingAgent, openCodingAgent } from './coding-agent.ts';
 
 const CHAT = 'codex://threads/0123456789abcdef0123456789abcdef0123';
 const quiet: AgentTold = { questions: [], jobs: [], taken: [] };
@@ -17,15 +17,15 @@ const asks = (...ids: string[]): AgentTold => ({ ...quiet, questions: ids.map((i
 async function open() {
   const given: (readonly StoredAnswer[])[] = [];
   const agent = { next: async (): Promise<AgentTold> => quiet };
-  let project: Project | undefined;
+  let codingAgent: CodingAgent | undefined;
   const server = openAlone<keyof ServerActions>(
     (ground) => {
       const ask = (answers: readonly StoredAnswer[]) => {
         given.push(answers);
         return agent.next();
       };
-      project = openProject({ ...ground, agent: ask });
-      return openLayers({ ...ground, project });
+      codingAgent = openCodingAgent({ ...ground, agent: ask });
+      return openLayers({ ...ground, codingAgent });
     },
     ['Mira=owner', 'Aylin=admin'],
   );
@@ -42,10 +42,10 @@ async function open() {
     given,
     async tells(told: unknown) {
       agent.next = async () => told as AgentTold;
-      await project?.look();
+      await codingAgent?.look();
     },
     agent,
-    look: () => project?.look(),
+    look: () => codingAgent?.look(),
     state: async () => (await mira.ask('admin-agent-state')) as unknown as AgentState & { status: number },
   };
 }

@@ -25,7 +25,7 @@ const trimmed = (most: number) =>
   );
 
 export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
-  const { ai, clock, development, help, project, settings } = ground;
+  const { ai, clock, codingAgent, help, settings, sourceJobs } = ground;
   const assistant = helpSettingsOf(settings);
 
   return {
@@ -40,18 +40,18 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
       'admin-ai': {
         takes: object({ sourceDigest: exactOptional(string()) }),
         async run({ sourceDigest }, { rights }) {
-          const agents = project.jobs();
+          const agents = codingAgent.jobs();
           return {
             isAlone: isAlone(ground),
             issues: issuesOf(ground),
             ...(isAlone(ground) && { notice: ALONE }),
-            projectStatus: project.status(),
+            projectStatus: codingAgent.status(),
             purposeAccounting: purposeAccounting(ground),
             credentials: credentials(ground),
             workers: [await feedbackWorker(ground), helpWorker(ground)],
             helpAssistant: helpAssistant(ground),
             accounting: { note: 'Jeder Versuch zählt, bevor etwas gesendet wird, auch über Neustarts.' },
-            developmentWorker: await development.worker(rights.role === 'owner', sourceDigest),
+            developmentWorker: await sourceJobs.worker(rights.role === 'owner', sourceDigest),
             registry: { active: agents.filter(({ fresh, state }) => fresh && state === 'working').length },
             agents,
             at: seconds(clock.now()),

@@ -20,7 +20,7 @@ export interface Report {
 }
 
 export function createReport(ground: Ground): Report {
-  const { clock, disk, settings, connections, monitor, unexpected, published, project, feedback } = ground;
+  const { clock, disk, settings, connections, monitor, unexpected, published, codingAgent, feedback } = ground;
   const figures = createFigures(ground);
   const reports = createReportCards(ground);
   const operating = operatingOf(settings);
@@ -68,7 +68,7 @@ export function createReport(ground: Ground): Report {
         history: monitor.history(),
         inventory: { items: inventoryOf(published?.()) },
         phpErrors: unexpected.told(),
-        ...(operator.rights.role === 'owner' && project.hasReported && { projectStatus: project.status() }),
+        ...(operator.rights.role === 'owner' && codingAgent.hasReported && { projectStatus: codingAgent.status() }),
       };
     },
     async health() {

@@ -184,7 +184,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
 
 /** Views that are no page's alone: hosts draw them where they ask for them. */
 export async function publishViews(): Promise<void> {
-  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai, develop] =
+  const [{ render }, { challenge }, { TivoraQr }, { TivoraFeedbackDetail }, development, ai, sourceJobs] =
     await Promise.all([
       import('./factor/render.ts'),
       import('./factor/challenge.ts'),
@@ -192,7 +192,7 @@ export async function publishViews(): Promise<void> {
       import('./tickets/outside.ts'),
       import('./development/outside.ts'),
       import('./ai/outside.ts'),
-      import('./develop/outside.ts'),
+      import('./source-jobs/outside.ts'),
     ]);
   publish({
     TivoraAdminTwoFactor: { render, challenge },
@@ -200,7 +200,7 @@ export async function publishViews(): Promise<void> {
     TivoraFeedbackDetail,
     ...development,
     ...ai,
-    ...develop,
+    ...sourceJobs,
   });
 }
 

@@ -8,9 +8,8 @@ import {
   PROJECT_LABEL_LENGTH,
 } from '../../../../shared/console/ai-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
+import { forgetSecrets, orSay, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
-import { orSay } from '../develop/saving.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { note } from './words.ts';

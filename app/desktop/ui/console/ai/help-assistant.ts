@@ -7,10 +7,10 @@ import {
   MODEL_LENGTH,
 } from '../../../../shared/console/ai-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { orSay } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpec, fields, valuesIn } from '../blocks/fields.ts';
 import { facts, figure, panel } from '../blocks/panel.ts';
-import { orSay } from '../develop/saving.ts';
 import type { Page } from '../page.ts';
 import { count, high, note } from './words.ts';
 

@@ -1,6 +1,6 @@
 // The names of all source files are long, and hardly ever others: the page keeps them, and tells the server which it has.
 import type { AiOverview } from '../../../../shared/console/ai-actions.ts';
-import type { DevelopmentWorker } from '../../../../shared/console/develop-actions.ts';
+import type { DevelopmentWorker } from '../../../../shared/console/source-jobs-actions.ts';
 import type { Page } from '../page.ts';
 
 export function createLoad(page: Page): () => Promise<AiOverview> {

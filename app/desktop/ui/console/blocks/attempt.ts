@@ -33,6 +33,17 @@ export class WrongInput extends UserError {
 export const whyFailed = (error: unknown): string =>
   (error instanceof UserError ? error.message : 'Bitte erneut versuchen').replace(/\.$/, '');
 
+/** What is refused without a word gets ours. */
+export async function orSay<Answer>(words: string, answer: Promise<Answer>): Promise<Answer> {
+  try {
+    return await answer;
+  } catch (error) {
+    if (error instanceof UserError) throw error;
+    const { message, status } = (error ?? {}) as { readonly message?: string; readonly status?: number };
+    throw UserError.of(message || words, status === undefined ? {} : { status });
+  }
+}
+
 /** Also those that their reader has made visible. */
 export function forgetSecrets(place: ParentNode): void {
   hideAndClear(place);

@@ -1,18 +1,18 @@
 // The worker that prepares changes of the source, for owners who gave it a key, a limit and jobs.
 import { boolean, object } from 'valibot';
+import { isFresh } from '../../../app/shared/console/formats.ts';
 import {
   type DevelopmentWorker,
-  type DevelopState,
   EURO,
   MOST_EURO,
-} from '../../../app/shared/console/develop-actions.ts';
-import { isFresh } from '../../../app/shared/console/formats.ts';
+  type SourceWorkState,
+} from '../../../app/shared/console/source-jobs-actions.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 import { whole } from '../../shapes.ts';
 import { createRounds, type Rounds } from '../../support/tickets/rounds.ts';
 import type { Setting } from '../settings.ts';
-import { type DevelopJobs, openDevelopJobs } from './jobs.ts';
+import { openSourceJobList, type SourceJobList } from './jobs.ts';
 import { openSource, type Source } from './source.ts';
 import { createWork, MOST_A_CALL } from './work.ts';
 
@@ -27,9 +27,9 @@ interface Settings {
   readonly monthlyLimitEuro: number;
 }
 
-export interface Develop {
+export interface SourceJobs {
   readonly settings: Setting<Settings>;
-  readonly jobs: DevelopJobs;
+  readonly jobs: SourceJobList;
   readonly source: Source;
   readonly rounds: Rounds;
   begin(): void;
@@ -37,16 +37,16 @@ export interface Develop {
   worker(isOwner: boolean, known?: string): Promise<DevelopmentWorker>;
 }
 
-export function openDevelop(
+export function openSourceJobs(
   ground: Pick<Ground, 'database' | 'clock' | 'ai' | 'develop'> & { readonly settings: Ground['settings'] },
   /** The folder with the source that the server runs from. */
   folder?: string,
-): Develop {
+): SourceJobs {
   const { ai, clock, develop } = ground;
   const shape = object({ enabled: boolean(), monthlyLimitEuro: whole(1, MOST_EURO) });
   const start = { enabled: false, monthlyLimitEuro: FIRST_LIMIT };
   const settings = ground.settings.of('development-worker', shape, start);
-  const jobs = openDevelopJobs(ground);
+  const jobs = openSourceJobList(ground);
   const source = openSource(folder);
   const limit = () => {
     const { enabled, monthlyLimitEuro } = settings.now().values;
@@ -54,7 +54,7 @@ export function openDevelop(
   };
   const rounds = createRounds(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
 
-  function stateOf(configured: boolean, enabled: boolean, remaining: number): DevelopState {
+  function stateOf(configured: boolean, enabled: boolean, remaining: number): SourceWorkState {
     const { ok, at } = rounds.last;
     if (!configured) return 'setup-required';
     if (!enabled || !develop) return 'paused';

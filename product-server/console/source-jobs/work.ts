@@ -1,9 +1,9 @@
 // Goes on with the jobs: asks the service for each once, and keeps what it proposes. Whatever a job lacks, it waits for.
-import type { DevelopResult } from '../../../app/shared/console/develop-actions.ts';
+import type { SourceJobResult } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import type { Ground } from '../../endpoint.ts';
-import type { DevelopJobs, StoredJob } from './jobs.ts';
+import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
 import { type Source, sha256 } from './source.ts';
 
@@ -13,7 +13,7 @@ const ATTEMPTS = 3;
 
 export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
   readonly develop: DevelopService | undefined;
-  readonly jobs: DevelopJobs;
+  readonly jobs: SourceJobList;
   readonly source: Source;
   /** In millionths of a euro; nothing while the worker is paused. */
   limit(): number | undefined;
@@ -40,7 +40,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
     else jobs.move(id, 'needs-review', { event: 'Vorschlag eingegangen', ...resultOf(result) });
     return cost === undefined ? {} : { 'development-micros': cost };
   };
-  const resultOf = (result: DevelopResult | undefined) => result && { result };
+  const resultOf = (result: SourceJobResult | undefined) => result && { result };
 
   async function look(service: DevelopService, { id, response = '' }: StoredJob, access: DevelopAccess): Promise<void> {
     try {

@@ -1,10 +1,10 @@
 // Jobs for the worker that prepares changes. Each keeps what its files were like when it was given.
 import type {
-  DevelopJob,
-  DevelopResult,
-  DevelopState,
   JobSummary,
-} from '../../../app/shared/console/develop-actions.ts';
+  SourceJob,
+  SourceJobResult,
+  SourceWorkState,
+} from '../../../app/shared/console/source-jobs-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { newId } from '../../new-id.ts';
 import { seconds } from '../../seconds.ts';
@@ -30,7 +30,7 @@ const STEPS = [
 /** So many are listed. */
 const LISTED = 50;
 /** Nothing goes on with them by itself. */
-const RESTING: readonly DevelopState[] = [
+const RESTING: readonly SourceWorkState[] = [
   'outcome-unknown',
   'cancelled',
   'needs-review',
@@ -49,7 +49,7 @@ export interface Submission {
 
 export interface StoredJob extends Omit<Submission, 'requestId'> {
   readonly id: string;
-  readonly state: DevelopState;
+  readonly state: SourceWorkState;
   readonly revision: number;
   readonly attempts: number;
   readonly response: string | undefined;
@@ -60,13 +60,13 @@ export interface Step {
   /** What went wrong, as one word. */
   readonly error?: string;
   readonly response?: string;
-  readonly result?: DevelopResult;
+  readonly result?: SourceJobResult;
   readonly attempts?: number;
 }
 
-export interface DevelopJobs {
+export interface SourceJobList {
   list(): JobSummary[];
-  detail(id: string): DevelopJob;
+  detail(id: string): SourceJob;
   find(id: string): StoredJob;
   /** Refuses who saw an older one. */
   seen(id: string, revision: number): StoredJob;
@@ -74,12 +74,12 @@ export interface DevelopJobs {
   has(requestId: string): boolean;
   /** The same request again is the same job. */
   submit(job: Submission): string;
-  move(id: string, state: DevelopState, step?: Step): void;
+  move(id: string, state: SourceWorkState, step?: Step): void;
   /** Those with which the worker goes on, the oldest first. */
   open(): StoredJob[];
 }
 
-export function openDevelopJobs({ database, clock }: Pick<Ground, 'database' | 'clock'>): DevelopJobs {
+export function openSourceJobList({ database, clock }: Pick<Ground, 'database' | 'clock'>): SourceJobList {
   growTables(database, 'development-jobs', STEPS);
   const latest = database.prepare(
     `SELECT id, title, state, updated FROM development_jobs WHERE created > 0 ORDER BY created DESC LIMIT ${LISTED}`,
@@ -109,7 +109,7 @@ export function openDevelopJobs({ database, clock }: Pick<Ground, 'database' | '
   const summaryOf = ({ id, title, state, updated }: Record<string, unknown>): JobSummary => ({
     id: String(id),
     title: String(title),
-    state: state as DevelopState,
+    state: state as SourceWorkState,
     updated: seconds(updated),
   });
   const stored = (row: Record<string, unknown>): StoredJob => ({
@@ -117,13 +117,13 @@ export function openDevelopJobs({ database, clock }: Pick<Ground, 'database' | '
     title: String(row.title),
     instruction: String(row.instruction),
     files: JSON.parse(String(row.files)),
-    state: row.state as DevelopState,
+    state: row.state as SourceWorkState,
     revision: Number(row.revision),
     attempts: Number(row.attempts),
     response: row.response === null ? undefined : String(row.response),
   });
 
-  const jobs: DevelopJobs = {
+  const jobs: SourceJobList = {
     list: () => latest.all().map(summaryOf),
     detail(id) {
       const row = rowOf(id);

@@ -1,14 +1,14 @@
 // Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job.
 import { html } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
+import { number } from '../../../../shared/console/formats.ts';
 import {
   type DevelopmentWorker,
   INSTRUCTION_LENGTH,
   MOST_FILES,
   MOST_SOURCE_BYTES,
   TITLE_LENGTH,
-} from '../../../../shared/console/develop-actions.ts';
-import { number } from '../../../../shared/console/formats.ts';
+} from '../../../../shared/console/source-jobs-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { WrongInput } from '../blocks/attempt.ts';
 import type { Page } from '../page.ts';

@@ -1,24 +1,24 @@
 // A job and what came of it. A proposal is text to read: nothing of it is applied, installed or run from here.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { date, NONE } from '../../../../shared/console/formats.ts';
 import {
-  type DevelopJob,
-  type DevelopResult,
   type JobSummary,
   mayCancel,
   mayInspect,
   RESPONSE,
-} from '../../../../shared/console/develop-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
-import { WrongInput } from '../blocks/attempt.ts';
+  type SourceJob,
+  type SourceJobResult,
+} from '../../../../shared/console/source-jobs-actions.ts';
+import { orSay, WrongInput } from '../blocks/attempt.ts';
 import { openQuestion, openReading, type Reading } from '../blocks/dialogs.ts';
 import { facts, fold } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
-import { openPlain, orSay, save } from './saving.ts';
+import { openPlain, save } from './saving.ts';
 import { stateName } from './words.ts';
 
 const RESPONSE_LENGTH = 165;
 
-function evidence(result: DevelopResult): TemplateResult {
+function evidence(result: SourceJobResult): TemplateResult {
   const { providerShellObserved, providerShellEvidence: found = [] } = result;
   return html`<h3>Tatsächlich zurückgegebene Provider-Shell-Belege</h3>${
     providerShellObserved === true
@@ -33,7 +33,7 @@ function evidence(result: DevelopResult): TemplateResult {
   )}`;
 }
 
-const proposal = (result: DevelopResult): TemplateResult =>
+const proposal = (result: SourceJobResult): TemplateResult =>
   html`<h3>Vorschlag zur persönlichen Prüfung</h3><p class="said">${result.summary}</p>
     <h3>Testangabe des Modells</h3><p class="said">${result.modelTestSummary}</p>
     <p class="note">Die Modellangabe bestätigt keine vollständige Originalsuite, Windows-Abnahme oder Produktions-PHP-Prüfung. Änderungen wurden nicht angewandt.</p>
@@ -45,7 +45,7 @@ const proposal = (result: DevelopResult): TemplateResult =>
       ),
     )}${evidence(result)}`;
 
-const body = (job: DevelopJob): TemplateResult =>
+const body = (job: SourceJob): TemplateResult =>
   html`${facts(
     [
       ['Zustand', stateName(job.state)],
@@ -58,7 +58,7 @@ const body = (job: DevelopJob): TemplateResult =>
   )}<p class="said">${job.instruction}</p>${job.result ? proposal(job.result) : nothing}
     <div>${(job.events ?? []).map(({ created, event }) => html`<p class="note">${date(created)} · ${event}</p>`)}</div>`;
 
-function cancel(page: Page, { id, revision }: DevelopJob, reading: Reading): void {
+function cancel(page: Page, { id, revision }: SourceJob, reading: Reading): void {
   openQuestion(page, {
     heading: 'Auftrag abbrechen',
     text: 'Diesen Entwicklungsauftrag abbrechen? Bereits entstandene API-Kosten und offene Reservierungen bleiben erhalten.',
@@ -71,7 +71,7 @@ function cancel(page: Page, { id, revision }: DevelopJob, reading: Reading): voi
   });
 }
 
-export function inspectExisting(page: Page, { id, revision }: DevelopJob): void {
+export function inspectExisting(page: Page, { id, revision }: SourceJob): void {
   openPlain(page, {
     heading: 'Vorhandenen Provider-Aufruf prüfen',
     fields:
@@ -92,7 +92,7 @@ export function inspectExisting(page: Page, { id, revision }: DevelopJob): void 
 
 export function detail(page: Page, { id, title }: Pick<JobSummary, 'id' | 'title'>): void {
   const inspect =
-    (job: DevelopJob, { close }: Reading) =>
+    (job: SourceJob, { close }: Reading) =>
     () => {
       close();
       inspectExisting(page, job);

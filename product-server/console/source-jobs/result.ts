@@ -1,6 +1,6 @@
 // What the service outside has proposed: bounded, and text all of it.
 import { array, exactOptional, type InferOutput, maxLength, number, object, pipe, safeParse, string } from 'valibot';
-import type { DevelopResult } from '../../../app/shared/console/develop-actions.ts';
+import type { SourceJobResult } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { DevelopmentAnswer } from '../../ai/develop-service.ts';
 
 const text = (most: number) => pipe(string(), maxLength(most));
@@ -24,7 +24,7 @@ const PROPOSAL = object({
 });
 
 export interface ReadResult {
-  readonly result?: DevelopResult;
+  readonly result?: SourceJobResult;
   /** Why somebody has to look at it first. */
   readonly error?: 'unreadable' | 'other-files';
   /** In millionths of a euro; what isn't told counts as the most that it was allowed. */
@@ -44,7 +44,7 @@ export function readResult(answer: DevelopmentAnswer, files: Readonly<Record<str
 const resultOf = (
   { patches, providerShellEvidence, ...rest }: InferOutput<typeof PROPOSAL>,
   files: Readonly<Record<string, string>>,
-): DevelopResult => ({
+): SourceJobResult => ({
   ...rest,
   patches: patches.map((patch) => ({
     ...patch,

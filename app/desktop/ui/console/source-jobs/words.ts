@@ -1,10 +1,11 @@
 // How the worker and its jobs stand, in words and as a sign.
-import { DEVELOP_STATES } from '../../../../shared/console/develop-actions.ts';
+
 import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { SOURCE_WORK_STATES } from '../../../../shared/console/source-jobs-actions.ts';
 
 /** A state that isn't in the list is shown as it comes. */
 export const stateName = (state: string): string =>
-  Object.hasOwn(DEVELOP_STATES, state) ? DEVELOP_STATES[state as keyof typeof DEVELOP_STATES] : state;
+  Object.hasOwn(SOURCE_WORK_STATES, state) ? SOURCE_WORK_STATES[state as keyof typeof SOURCE_WORK_STATES] : state;
 
 const WAITS_FOR_OWNER = [
   'outcome-unknown',

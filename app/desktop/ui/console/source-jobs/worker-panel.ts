@@ -1,8 +1,8 @@
 // The worker that prepares changes of the source: how it stands and what it may spend, and its jobs beside that.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { DevelopmentWorker, JobSummary } from '../../../../shared/console/develop-actions.ts';
 import { date, money, NONE } from '../../../../shared/console/formats.ts';
+import type { DevelopmentWorker, JobSummary } from '../../../../shared/console/source-jobs-actions.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';

@@ -15,7 +15,7 @@ const MINUTE = 60_000;
 /** In seconds. */
 const REPORT_HOLDS = 900;
 
-export interface Project extends Pick<AgentQuestions, 'answer'> {
+export interface CodingAgent extends Pick<AgentQuestions, 'answer'> {
   readonly questions: AgentQuestions['list'];
   status(): ProjectStatusReport;
   /** Without an agent there is nothing to say of its work. */
@@ -35,7 +35,7 @@ const STEPS = ['CREATE TABLE agent_report (number INTEGER PRIMARY KEY CHECK (num
 
 type Told = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<AgentTold, 'jobs'>>;
 
-export function openProject(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): Project {
+export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): CodingAgent {
   const { database, clock, agent } = ground;
   growTables(database, 'agent-report', STEPS);
   const questions = openAgentQuestions(ground);
@@ -65,7 +65,7 @@ export function openProject(ground: Pick<Ground, 'database' | 'clock' | 'agent'>
     }
   }
 
-  const look: Project['look'] = () => {
+  const look: CodingAgent['look'] = () => {
     round ??= ask().finally(() => (round = undefined));
     return round;
   };

@@ -1,10 +1,10 @@
 // What other scripts of the page find of it on the window.
 import {
-  DEVELOP_STATES,
-  type DevelopJob,
   type DevelopmentWorker,
   type JobSummary,
-} from '../../../../shared/console/develop-actions.ts';
+  SOURCE_WORK_STATES,
+  type SourceJob,
+} from '../../../../shared/console/source-jobs-actions.ts';
 import { type AiKit, draw, pageOf } from '../ai/outside.ts';
 import { configure, credential } from './edit-worker.ts';
 import { detail, inspectExisting } from './open-job.ts';
@@ -12,7 +12,7 @@ import { submit } from './submit-job.ts';
 import { workerPanel } from './worker-panel.ts';
 
 export const TivoraAdminDevelopment = {
-  states: DEVELOP_STATES,
+  states: SOURCE_WORK_STATES,
   /** Below what stands in the element already. */
   render(element: HTMLElement, worker: DevelopmentWorker | undefined, kit: AiKit): void {
     if (!worker) return;
@@ -24,5 +24,5 @@ export const TivoraAdminDevelopment = {
   credential: (kit: AiKit, worker: DevelopmentWorker) => credential(pageOf(kit), worker),
   submit: (kit: AiKit, worker: DevelopmentWorker) => submit(pageOf(kit), worker),
   detail: (kit: AiKit, job: JobSummary) => detail(pageOf(kit), job),
-  inspectExisting: (kit: AiKit, job: DevelopJob) => inspectExisting(pageOf(kit), job),
+  inspectExisting: (kit: AiKit, job: SourceJob) => inspectExisting(pageOf(kit), job),
 };

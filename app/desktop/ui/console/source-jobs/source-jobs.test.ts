@@ -7,9 +7,9 @@ import { startProductServer } from '../../../../../product-server/server.ts';
 import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
-import { DEVELOPMENT_JOBS, DEVELOPMENT_WORKER, jobOf } from '../../../../../tests/development-worker.ts';
 import { temporary } from '../../../../../tests/memory-app.ts';
 import { accessible, pictureOf } from '../../../../../tests/pictures.ts';
+import { DEVELOPMENT_JOBS, DEVELOPMENT_WORKER, jobOf } from '../../../../../tests/source-jobs.ts';
 
 const refused = { ok: false, status: 409, error: 'Inzwischen hat jemand anderes hier etwas geändert.' };
 const ACTIONS = ['configure', 'credential', 'submit', 'cancel', 'inspect'].map((name) => `admin-development-${name}`);
@@ -250,7 +250,7 @@ test('the owner hands in a job and reads its proposal; the agent asks, and gets 
   await page.getByLabel('Deine Antwort auf: Welches Wort?').fill('Ebene');
   await press('Antwort im Projekt hinterlegen');
   await page.getByText('Gespeichert · wartet auf Abholung').waitFor();
-  await server.project.look();
+  await server.codingAgent.look();
   await page.getByText('Von Codex abgeholt').waitFor();
   assert.deepEqual(taken.at(-1), [{ id: 'word', answer: 'Ebene' }]);
 });

@@ -1,5 +1,5 @@
 // The worker that prepares changes of the source, in the middle of its work.
-import type { DevelopJob, DevelopmentWorker, JobSummary } from '../app/shared/console/develop-actions.ts';
+import type { DevelopmentWorker, JobSummary, SourceJob } from '../app/shared/console/source-jobs-actions.ts';
 
 const NOW = Math.floor(Date.now() / 1000);
 const JOBS = [
@@ -51,7 +51,7 @@ export const DEVELOPMENT_WORKER: DevelopmentWorker = {
   credential: { projectLabel: 'tivora-entwicklung', revision: 2 },
 };
 
-export const jobOf = (summary: JobSummary): DevelopJob => ({
+export const jobOf = (summary: JobSummary): SourceJob => ({
   ...summary,
   created: summary.updated - 4000,
   revision: 7,

@@ -14,8 +14,6 @@ import {
 } from 'valibot';
 import { KEY_LENGTH, PROJECT_LABEL_LENGTH } from '../../../app/shared/console/ai-actions.ts';
 import {
-  type DEVELOP_ACTIONS,
-  type DevelopActions,
   INSTRUCTION_LENGTH,
   MOST_EURO,
   MOST_FILES,
@@ -23,14 +21,16 @@ import {
   mayCancel,
   mayInspect,
   RESPONSE,
+  type SOURCE_JOBS_ACTIONS,
+  type SourceJobsActions,
   TITLE_LENGTH,
-} from '../../../app/shared/console/develop-actions.ts';
+} from '../../../app/shared/console/source-jobs-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, whole } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
 import { sha256 } from './source.ts';
 
-type In = { readonly [Name in keyof DevelopActions]: GenericSchema<unknown, DevelopActions[Name]['in']> };
+type In = { readonly [Name in keyof SourceJobsActions]: GenericSchema<unknown, SourceJobsActions[Name]['in']> };
 
 const revision = whole(0, Number.MAX_SAFE_INTEGER);
 const text = (least: number, most: number) => pipe(string(), trim(), minLength(least), maxLength(most));
@@ -65,9 +65,9 @@ const TAKES: In = {
 
 const conflict = (message: string) => Refused.of(message, 409);
 
-export function developArea(ground: Ground): Area<DevelopActions, typeof DEVELOP_ACTIONS> {
-  const { ai, development, develop, proofs } = ground;
-  const { settings, jobs, source, rounds } = development;
+export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof SOURCE_JOBS_ACTIONS> {
+  const { ai, develop, proofs, sourceJobs } = ground;
+  const { settings, jobs, source, rounds } = sourceJobs;
 
   /** Of each chosen file its SHA-256, if it still is as it was shown. */
   async function chosen(paths: readonly string[], digest: string): Promise<Record<string, string>> {

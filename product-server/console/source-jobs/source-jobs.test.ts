@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { mock, test } from 'node:test';
-import { type DevelopJob, type DevelopmentWorker, EURO } from '../../../app/shared/console/develop-actions.ts';
+import { type DevelopmentWorker, EURO, type SourceJob } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
@@ -12,7 +12,7 @@ import { openAi } from '../../ai/ai.ts';
 import type { DevelopmentAnswer, DevelopmentTask, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import { openLayers } from '../../layers/actions.ts';
-import { type Develop, openDevelop } from './develop.ts';
+import { openSourceJobs, type SourceJobs } from './source-jobs.ts';
 
 const FILE = 'app/guide.ts';
 const proposal = { summary: 'Fertig', modelTestSummary: 'Keine', patches: [], providerShellEvidence: [] };
@@ -34,14 +34,14 @@ async function open(service?: Partial<DevelopService>) {
     look: async () => undefined,
     ...service,
   };
-  let development: Develop | undefined;
+  let sourceJobs: SourceJobs | undefined;
   let restart = () => {};
   const server = openAlone<keyof ServerActions>(
     (ground) => {
       function start() {
         const ai = openAi(ground);
-        development = openDevelop({ ...ground, ai, develop }, source);
-        return openLayers({ ...ground, ai, develop, development });
+        sourceJobs = openSourceJobs({ ...ground, ai, develop }, source);
+        return openLayers({ ...ground, ai, develop, sourceJobs });
       }
       let running = start();
       restart = () => {
@@ -85,13 +85,13 @@ async function open(service?: Partial<DevelopService>) {
       const key = { mode: 'replace', revision, apiKey: ' sk-own ', projectLabel: 'Entwicklung' };
       return (await ask('admin-development-credential', key)).status;
     },
-    async newest(): Promise<DevelopJob> {
+    async newest(): Promise<SourceJob> {
       const [job] = (await worker()).jobs;
-      return (await ask('admin-development-detail', { id: job?.id })).job as DevelopJob;
+      return (await ask('admin-development-detail', { id: job?.id })).job as SourceJob;
     },
     async becomes(state: string) {
       await until(async () => {
-        development?.rounds.go();
+        sourceJobs?.rounds.go();
         return (await worker()).jobs[0]?.state === state;
       });
     },

@@ -1,24 +1,14 @@
-// Asking for the worker: what is refused without a word gets ours.
-import type { DevelopActions } from '../../../../shared/console/develop-actions.ts';
-import { UserError } from '../../../../shared/user-error.ts';
+// What the dialogues of the worker have in common.
+import type { SourceJobsActions } from '../../../../shared/console/source-jobs-actions.ts';
+import { orSay } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 
-export async function orSay<Answer>(words: string, answer: Promise<Answer>): Promise<Answer> {
-  try {
-    return await answer;
-  } catch (error) {
-    if (error instanceof UserError) throw error;
-    const { message, status } = (error ?? {}) as { readonly message?: string; readonly status?: number };
-    throw UserError.of(message || words, status === undefined ? {} : { status });
-  }
-}
-
 /** The page then shows what has come of it. */
-export async function save<Name extends keyof DevelopActions>(
+export async function save<Name extends keyof SourceJobsActions>(
   page: Page,
   action: Name,
-  fields: DevelopActions[Name]['in'],
+  fields: SourceJobsActions[Name]['in'],
   otherwise: string,
 ): Promise<void> {
   await orSay(otherwise, page.ask(action, fields as never));

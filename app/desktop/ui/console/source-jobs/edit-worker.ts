@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { passwordField } from '../../../../page/kit/password-field.ts';
 import { KEY_LENGTH, PROJECT_LABEL_LENGTH } from '../../../../shared/console/ai-actions.ts';
-import { type DevelopmentWorker, EURO, MOST_EURO } from '../../../../shared/console/develop-actions.ts';
+import { type DevelopmentWorker, EURO, MOST_EURO } from '../../../../shared/console/source-jobs-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { fields } from '../blocks/fields.ts';

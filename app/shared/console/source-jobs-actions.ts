@@ -13,7 +13,7 @@ export const EURO = 1_000_000;
 export const RESPONSE = 'resp_[A-Za-z0-9_\\-]{1,160}';
 
 /** The worker's states, and those of its jobs. */
-export const DEVELOP_STATES = {
+export const SOURCE_WORK_STATES = {
   error: 'Serverlauf nicht erfolgreich',
   'inspection-requested': 'Vorhandenen Aufruf prüfen',
   unconfirmed: 'Serverlauf noch nicht frisch bestätigt',
@@ -35,7 +35,7 @@ export const DEVELOP_STATES = {
   'budget-wait': 'Monatsbudget reicht für den nächsten Aufruf nicht',
   'price-review-required': 'Preistabelle muss aktualisiert werden',
 } as const;
-export type DevelopState = keyof typeof DEVELOP_STATES;
+export type SourceWorkState = keyof typeof SOURCE_WORK_STATES;
 
 const ENDED: readonly string[] = ['cancelled', 'needs-review', 'failed', 'rejected', 'needs-rebase'];
 export const mayCancel = (state: string): boolean => !ENDED.includes(state);
@@ -45,7 +45,7 @@ export const mayInspect = (state: string): boolean => state === 'outcome-unknown
 export interface JobSummary {
   readonly id: string;
   readonly title: string;
-  readonly state: DevelopState;
+  readonly state: SourceWorkState;
   readonly updated: number;
 }
 
@@ -58,7 +58,7 @@ export interface ShellEvidence {
 }
 
 /** Text, all of it: nothing here applies or runs it. */
-export interface DevelopResult {
+export interface SourceJobResult {
   readonly summary: string;
   readonly modelTestSummary: string;
   readonly patches: readonly { readonly path: string; readonly beforeSha256: string; readonly content: string }[];
@@ -66,17 +66,17 @@ export interface DevelopResult {
   readonly providerShellEvidence: readonly ShellEvidence[];
 }
 
-export interface DevelopJob extends JobSummary {
+export interface SourceJob extends JobSummary {
   readonly created: number;
   readonly revision: number;
   readonly error?: string;
   readonly instruction: string;
-  readonly result?: DevelopResult;
+  readonly result?: SourceJobResult;
   readonly events: readonly { readonly created: number; readonly event: string }[];
 }
 
 export interface DevelopmentWorker {
-  readonly state: DevelopState;
+  readonly state: SourceWorkState;
   readonly scope: string;
   readonly model?: string;
   readonly configured: boolean;
@@ -107,7 +107,7 @@ interface Changed {
   readonly revision: number;
 }
 
-export interface DevelopActions {
+export interface SourceJobsActions {
   'admin-development-configure': {
     in: {
       readonly revision: number;
@@ -137,14 +137,14 @@ export interface DevelopActions {
     };
     out: object;
   };
-  'admin-development-detail': { in: { readonly id: string }; out: { readonly job: DevelopJob } };
+  'admin-development-detail': { in: { readonly id: string }; out: { readonly job: SourceJob } };
   'admin-development-cancel': { in: Changed; out: object };
   'admin-development-inspect': { in: Changed & { readonly responseId: string }; out: object };
 }
 
 const owners = { for: 'operator', from: 'owner', category: 'development' } as const;
 
-export const DEVELOP_ACTIONS = {
+export const SOURCE_JOBS_ACTIONS = {
   'admin-development-configure': { ...owners, label: 'Entwicklungsarbeiter einstellen' },
   'admin-development-credential': { ...owners, label: 'Zugang des Entwicklungsarbeiters verwalten' },
   'admin-development-submit': { ...owners, label: 'Entwicklungsaufträge erteilen', length: 32_768 },
@@ -157,4 +157,4 @@ export const DEVELOP_ACTIONS = {
   },
   'admin-development-cancel': { ...owners, label: 'Entwicklungsaufträge abbrechen' },
   'admin-development-inspect': { ...owners, label: 'Aufrufe des Entwicklungsarbeiters prüfen' },
-} as const satisfies Traits<DevelopActions>;
+} as const satisfies Traits<SourceJobsActions>;
