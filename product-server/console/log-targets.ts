@@ -34,7 +34,25 @@ const WORDS: Readonly<Record<string, string>> = {
   development: 'Entwicklungsauftrag',
 };
 
+const SETTINGS: Readonly<Record<string, string>> = {
+  operating: 'Betrieb',
+  'site-discovery': 'Sichtbarkeit',
+  'level-access': 'Stufenfreigaben',
+  'level-ups': 'Aufstiegsmeldungen',
+  xp: 'Aktionsgewichte',
+  addresses: 'Adressvorschläge',
+  billing: 'Tarife & Abrechnung',
+  'support-links': 'Beitragslinks',
+  mirror: 'Lokale Sicherung',
+  'help-assistant': 'Produkthilfe',
+  'development-worker': 'Entwicklungsarbeiter',
+  'service-messages': 'Fehlerregeln & Vorlagen',
+  'submission-chromium': 'Einreichung im Chrome Web Store',
+  'submission-firefox': 'Einreichung bei Firefox Add-ons',
+};
+
 const NAME = `CASE kind
+  WHEN 'setting' THEN '${JSON.stringify(SETTINGS)}' ->> target
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = target)
   WHEN 'guest' THEN (SELECT name FROM guests WHERE id = target)
   WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = target)

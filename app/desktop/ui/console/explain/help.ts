@@ -88,9 +88,16 @@ export function explainAll(): void {
   const first = { capture: true, passive: true };
   document.addEventListener('pointerover', ({ target, pointerType }) => pointerType !== 'touch' && show(target), first);
   document.addEventListener('pointerout', ({ target, relatedTarget }) => {
-    if (pressed?.contains(target as Node) && !pressed.contains(relatedTarget as Node | null)) pressed = undefined;
     if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
   });
+  // A button that rests while it works loses the pointer, which hasn't moved.
+  document.addEventListener(
+    'pointermove',
+    ({ target }) => {
+      if (!pressed?.contains(target as Node)) pressed = undefined;
+    },
+    first,
+  );
   // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
   let byTab = false;
   document.addEventListener(

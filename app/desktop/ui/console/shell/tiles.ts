@@ -66,8 +66,14 @@ function wordsOf(body: HTMLElement): string {
     [...body.querySelectorAll('.btn, option')].map(({ textContent }) => textContent?.trim().replaceAll(/\s+/g, ' ')),
   );
   // biome-ignore lint/performance/useDomNodeTextContent: only this leaves out what isn't seen
-  const lines = body.innerText.split('\n').map((line) => line.trim().replaceAll(/\s*\t\s*/g, ' · '));
-  return lines.filter((line) => line && !controls.has(line)).join('\n');
+  const lines = body.innerText.split('\n').map((line) =>
+    line
+      .split('\t')
+      .map((cell) => cell.trim())
+      .filter((cell) => cell && !controls.has(cell))
+      .join(' · '),
+  );
+  return lines.filter(Boolean).join('\n');
 }
 
 /** For presses and keys within the page. */
