@@ -7,8 +7,8 @@ import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
 import { systemClock } from '../platform/time/clock.ts';
 import { temporary } from '../tests/memory-app.ts';
 import { openMessages } from './chat/messages.ts';
+import { ENDPOINTS } from './endpoints.ts';
 import { openGround } from './ground.ts';
-import { ENDPOINTS } from './server.ts';
 import { growTables } from './tables.ts';
 
 test('each database takes the steps it has not taken yet, whole or not at all', () => {

@@ -38,7 +38,6 @@ const report = object({
 export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
   const { arrivals, outside, rounds } = feedback;
   const reports = createLimit(clock, MOST, HOUR);
-  rounds.begin();
 
   return {
     path: '/feedback.php',
@@ -75,7 +74,6 @@ export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
       rounds.go();
       return { body: { ok: true, ticket } };
     },
-    close: rounds.close,
   };
 };
 

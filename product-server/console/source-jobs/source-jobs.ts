@@ -8,9 +8,10 @@ import {
   type SourceWorkState,
 } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { Ground } from '../../endpoint.ts';
+import type { OwnWork } from '../../own-work.ts';
+import { createRounds, type Rounds } from '../../rounds.ts';
 import { seconds } from '../../seconds.ts';
 import { whole } from '../../shapes.ts';
-import { createRounds, type Rounds } from '../../support/tickets/rounds.ts';
 import type { Setting } from '../settings.ts';
 import { openSourceJobList, type SourceJobList } from './jobs.ts';
 import { openSource, type Source } from './source.ts';
@@ -27,12 +28,11 @@ interface Settings {
   readonly monthlyLimitEuro: number;
 }
 
-export interface SourceJobs {
+export interface SourceJobs extends OwnWork {
   readonly settings: Setting<Settings>;
   readonly jobs: SourceJobList;
   readonly source: Source;
   readonly rounds: Rounds;
-  begin(): void;
   /** Only who may give jobs is told of all files, unless they know those of this digest. */
   worker(isOwner: boolean, known?: string): Promise<DevelopmentWorker>;
 }
@@ -76,6 +76,7 @@ export function openSourceJobs(
       // Nobody waits for it later. Who needs it hears what went wrong.
       source.catalogue().catch(() => {});
     },
+    close: rounds.close,
     async worker(isOwner, known) {
       const { revision, values } = settings.now();
       const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');

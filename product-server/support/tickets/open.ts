@@ -1,12 +1,12 @@
 // What people report: taken in, looked at, confirmed by mail, and worked on.
 import type { Ground } from '../../endpoint.ts';
+import { createRounds, type Rounds } from '../../rounds.ts';
 import { type Arrivals, openArrivals } from './arrivals.ts';
 import { createOutsideAssessment, type OutsideAssessment } from './assess-outside.ts';
 import { type Desk, openDesk } from './desk.ts';
 import { openEvents } from './events.ts';
 import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
 import { openReceipts } from './receipts.ts';
-import { createRounds, type Rounds } from './rounds.ts';
 import { growFeedback } from './tables.ts';
 
 /** In one round. */

@@ -1,5 +1,7 @@
-// What there is to do for tickets after they came: some of it at a time, so that everybody is answered in between.
-export interface Rounds {
+// What is done in rounds, some of it at a time, so that everybody is answered in between.
+import type { OwnWork } from './own-work.ts';
+
+export interface Rounds extends OwnWork {
   /** The last one. */
   readonly last: { readonly ok: boolean /** In milliseconds. */; readonly at: number | null };
   /** Now, and once a minute from then on. */

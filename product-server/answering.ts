@@ -1,0 +1,96 @@
+// Who answers a request, and what its sender hears when that fails.
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Unexpected } from './console/watch/unexpected.ts';
+import { type Endpoint, Refused, type Reply, type Request } from './endpoint.ts';
+import { bodyOf, brokeOff, send } from './exchange.ts';
+import { type Fault, misbehave, spoil } from './faults.ts';
+import { cannotStore } from './flush.ts';
+import { isForm } from './multipart.ts';
+import { isFull, type Storage } from './storage.ts';
+
+/** Nothing where it has no answer. */
+export type Answer = (request: Request) => Reply | undefined | Promise<Reply | undefined>;
+
+export interface Parts {
+  /** Where endpoints answer that name no hosts. */
+  readonly hosts: readonly string[];
+  /** They come first, each at its own host. */
+  readonly sites: Readonly<Record<string, Answer>>;
+  readonly endpoints: readonly Endpoint[];
+  /** Asked one after the other for whatever no endpoint answers. */
+  readonly others: readonly Answer[];
+  readonly storage: Pick<Storage, 'flush' | 'standsIn'>;
+  readonly unexpected: Unexpected;
+  /** By the path that they are to happen at. */
+  readonly faults: ReadonlyMap<string, Fault>;
+}
+
+/** What the made-up sites of tests are sent. */
+const SITE_LIMIT = 1_048_576;
+const NOT_FOUND: Reply = { status: 404, body: { ok: false, error: 'Nicht gefunden.' } };
+const FAILED = { status: 500, message: 'Serverfehler' };
+
+export function createAnswering({ hosts, sites, endpoints, others, storage, unexpected, faults }: Parts) {
+  async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
+    const reply = await endpoint.answer(request);
+    if (!reply.onlyRead) await storage.flush();
+    return reply;
+  }
+
+  async function firstOf(answers: readonly Answer[], request: Request): Promise<Reply> {
+    for (const answer of answers) {
+      const reply = await answer(request);
+      if (reply) return reply;
+    }
+    return NOT_FOUND;
+  }
+
+  async function react(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const host = (incoming.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
+    // Joined as text: a path that begins with two slashes would count as another host.
+    const url = URL.parse(`https://${host || 'none'}${incoming.url}`);
+    if (!url) throw new Refused('Ungültige Anfrage.');
+    const fault = faults.get(url.pathname);
+    if (fault && (await misbehave(fault, response))) return;
+    const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
+    const isAt = (path: string) => (path.endsWith('/') ? url.pathname.startsWith(path) : url.pathname === path);
+    const endpoint = endpoints.find(({ path, hosts: own = hosts }) => isAt(path) && own.includes(host));
+    const { limit, formLimit } = endpoint ?? { limit: SITE_LIMIT };
+    const request: Request = {
+      method: incoming.method ?? 'GET',
+      host,
+      url,
+      headers: {
+        ...(incoming.headers as Readonly<Record<string, string | undefined>>),
+        ...(fault?.kind === 'whole' && { range: undefined }),
+      },
+      sender: incoming.socket.remoteAddress,
+      body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
+    };
+    const reply =
+      (await site?.(request)) ?? (endpoint ? await answerOf(endpoint, request) : await firstOf(others, request));
+    if (fault?.kind === 'lost') response.destroy();
+    else await send(incoming, response, spoil(fault, reply));
+  }
+
+  async function refuse(incoming: IncomingMessage, response: ServerResponse, error: unknown): Promise<void> {
+    if (response.headersSent || brokeOff(error)) throw error;
+    const isUnsure = storage.standsIn && error instanceof Refused && error.status === 401;
+    const refusal = isUnsure || isFull(error) ? cannotStore() : error;
+    if (!(refusal instanceof Refused)) {
+      console.error(refusal);
+      const [path] = incoming.url?.split('?') ?? [];
+      unexpected.note(refusal, endpoints.find((endpoint) => endpoint.path === path)?.path);
+    }
+    const { status, message } = refusal instanceof Refused ? refusal : FAILED;
+    await send(incoming, response, { status, body: { ok: false, error: message } });
+  }
+
+  return (incoming: IncomingMessage, response: ServerResponse): void =>
+    void react(incoming, response)
+      .catch((error) => refuse(incoming, response, error))
+      .catch((error) => {
+        response.destroy();
+        if (!brokeOff(error)) console.error(error);
+      });
+}

@@ -1,0 +1,40 @@
+// Every group of actions that the server answers: a new one gets its line here.
+
+import { openAccount } from './account/actions.ts';
+import { openStopPage } from './account/invitations.ts';
+import { openSiteActivity } from './browsers/site-activity.ts';
+import { openChat } from './chat/actions.ts';
+import { openArchiveMedia } from './console/archive-answers.ts';
+import { openAppDownloads } from './console/packages/downloads-answers.ts';
+import { openExtensionFiles } from './console/packages/extension-files.ts';
+import { openPreviews } from './console/review/previews.ts';
+import { openReview } from './console/review/review-endpoint.ts';
+import { openAccess } from './console/served-console.ts';
+import { openPageDownloads } from './console/storage/page-backups.ts';
+import type { OpenEndpoint } from './endpoint.ts';
+import { openLayers } from './layers/actions.ts';
+import { openCancellationPage } from './membership/cancellation-page.ts';
+import { openPaymentPages } from './membership/payment-pages.ts';
+import { openFeedback } from './support/feedback.ts';
+import { openNewsStopPage } from './updates/release-news.ts';
+import { openUsage } from './usage/actions.ts';
+
+export const ENDPOINTS: readonly OpenEndpoint[] = [
+  openChat,
+  openAccount,
+  openStopPage,
+  openNewsStopPage,
+  openPaymentPages,
+  openCancellationPage,
+  openLayers,
+  openSiteActivity,
+  openUsage,
+  openFeedback,
+  openAccess,
+  openArchiveMedia,
+  openPageDownloads,
+  openReview,
+  openPreviews,
+  openAppDownloads,
+  openExtensionFiles,
+];

@@ -1,0 +1,32 @@
+// What the server does without being asked, as long as it runs. Whoever has such work on its ground gets a line here; what
+// belongs to one group of actions alone begins and closes with its endpoint.
+import type { Fetch } from '../platform/network/client.ts';
+import type { Ground } from './endpoint.ts';
+
+export interface OwnWork {
+  /** Now, and again and again from then on. */
+  begin(): void;
+  /** Nothing begins any more. What must not break off has ended, too. */
+  close(): unknown;
+}
+
+/** `fetch`: how it reaches its own hosts from outside. */
+export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
+  const { monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections } = ground;
+  const all: readonly OwnWork[] = [
+    { begin: () => monitor.begin(fetch), close: monitor.close },
+    mirror,
+    backups,
+    { begin: publishing.watch, close: publishing.close },
+    codingAgent,
+    sourceJobs,
+    feedback.rounds,
+    corrections.rounds,
+  ];
+  for (const work of all) work.begin();
+  return {
+    async close() {
+      await Promise.all(all.map((work) => work.close()));
+    },
+  };
+}

@@ -1,0 +1,24 @@
+// What the web pages say of the service: a page names it, and the server fills it in.
+import type { SupportWay } from '../app/shared/console/billing-actions.ts';
+import { discoveryOnPages } from './console/discovery.ts';
+import type { Ground } from './endpoint.ts';
+import { operatorOnPages } from './membership/operator.ts';
+import type { Releases } from './releases.ts';
+import type { Known } from './web-pages.ts';
+
+export function toldOnPages(
+  { membership, settings }: Pick<Ground, 'membership' | 'settings'>,
+  releases: Pick<Releases, 'newest'>,
+): Known {
+  const supportIn = (way: SupportWay) => () => {
+    const address = membership.providers.support.now().values[way];
+    return address ? { address } : undefined;
+  };
+  return {
+    Stripe: supportIn('Stripe'),
+    PayPal: supportIn('PayPal'),
+    operator: () => operatorOnPages(settings),
+    release: releases.newest,
+    ...discoveryOnPages(settings),
+  };
+}
