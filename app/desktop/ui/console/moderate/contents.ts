@@ -54,7 +54,7 @@ function row(page: Page, given: PublicItem, reply: PublicPage): TemplateResult {
   return html`<article class="item" data-dashboard-key=${`${kind}:${id}`}><h3>${headingOf(item)}</h3>
     <p class="note kind">${kindOf(item)} · ${typeOf(item)}</p>${contentAuthor(page, item)}
     ${body && body !== title ? html`<p class="wording told">${body}${bodyTruncated ? ' …' : ''}</p>` : nothing}
-    ${files.length > 0 ? html`<p class="note files">${files.length} Medien · ${types}</p>${contentMedia(page, files, 4)}` : nothing}
+    ${files.length > 0 ? html`<p class="note files">${files.length} ${files.length === 1 ? 'Medium' : 'Medien'} · ${types}</p>${contentMedia(page, files, 4)}` : nothing}
     <div class="acts"><button type="button" class="btn line small" @click=${() => openContent(page, { kind, id })}>Prüfen & Details</button>${deletion(page, item, reply)}</div></article>`;
 }
 

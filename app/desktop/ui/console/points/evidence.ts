@@ -36,14 +36,14 @@ export function work({ wanted, change, page }: Asking, { ledger, moreLedger, tar
     { title: 'Arbeitsnachweise', detail: `Ausgewähltes Konto · ${name}` },
     ledger.length === 0
       ? nothingHere('Keine Arbeitsnachweise in diesem Ausschnitt.')
-      : html`<p class="note">${number(ledger.length)} Nachweise in diesem Ausschnitt · erste drei direkt sichtbar · ${number(credited)} gutgeschriebene XP in dieser Seite.</p>
+      : html`<p class="note">${number(ledger.length)} ${ledger.length === 1 ? 'Nachweis' : 'Nachweise'} in diesem Ausschnitt · erste drei direkt sichtbar · ${number(credited)} gutgeschriebene XP in dieser Seite.</p>
         ${table(
           heads,
           rows.slice(0, DIRECTLY).map(({ item, key }) => ({ key, cells: cellsOf(item) })),
         )}
         ${fold(
           `xp:ledger:${target}:${wanted.ledgerOffset}`,
-          `Arbeitsnachweis im Detail aufklappen · ${ledger.length} Einträge`,
+          `Arbeitsnachweis im Detail aufklappen · ${ledger.length} ${ledger.length === 1 ? 'Eintrag' : 'Einträge'}`,
           table(
             [...heads, 'Herkunft'],
             rows.map(({ item, key }) => ({ key, cells: [...cellsOf(item), origin(item)] })),

@@ -47,10 +47,18 @@ export const open: Open = (page) => {
   };
   async function start(): Promise<void> {
     if (!tick.value?.checked) throw UserError.of('Bitte den Befehl vor dem Ausführen bestätigen.');
-    const said = await run(page, mode, command.value?.value ?? '');
-    untick();
-    output = said;
+    const before = output;
+    output = 'Läuft …';
     page.redraw();
+    try {
+      output = await run(page, mode, command.value?.value ?? '');
+      untick();
+    } catch (error) {
+      output = before;
+      throw error;
+    } finally {
+      page.redraw();
+    }
   }
 
   return view({
