@@ -8,8 +8,10 @@ import type { Page } from '../page.ts';
 
 const CONFLICT = 409;
 const LOCKED = 428;
-/** No other input would help: the server failed, or nobody answered at all. */
-const isOurs = ({ status = 500 }: UserError) => status >= 500;
+/** Who is signed out, or asks too often. */
+const NOT_NOW = [401, 429];
+/** No other input would help, also where the server failed, or nobody answered at all. */
+const isOurs = ({ status = 500 }: UserError) => status >= 500 || NOT_NOW.includes(status);
 
 export interface Attempt {
   /** Added to what the server says of a conflict: nothing was overwritten. */
