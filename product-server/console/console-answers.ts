@@ -48,33 +48,42 @@ type Rows = typeof ROWS;
 /** What pages begin with. One of them the app's own windows ask, too. */
 export const READ = { ...ROWS, 'moderation-list': MODERATION_ACTIONS['moderation-list'] };
 
+type All<Each> = (Each extends unknown ? (each: Each) => void : never) extends (all: infer Both) => void ? Both : never;
+/** An action that no area answers doesn't compile. */
+const answersOf = <Areas extends readonly { readonly answers: object }[]>(
+  areas: Areas,
+): All<Areas[number]['answers']> => Object.assign({}, ...areas.map(({ answers }) => answers));
+
 export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof CONSOLE_ACTIONS> {
   const { operators } = ground;
-  const users = usersArea(ground);
-  const watch = watchArea(ground);
-  const billing = billingArea(ground);
-  const features = featuresArea(ground);
-  const appeals = appealsArea(ground);
-  const ai = aiArea(ground);
-  const reports = reportsArea(ground);
-  const tickets = ticketsArea(ground);
-  const discovery = discoveryArea(ground);
-  const storage = storageArea(ground);
+  const areas = [
+    usersArea(ground),
+    factorArea(ground),
+    watchArea(ground),
+    accessArea(ground),
+    activityArea(ground),
+    operatingArea(ground),
+    discoveryArea(ground),
+    messagesArea(ground),
+    aiArea(ground),
+    appealsArea(ground),
+    reportsArea(ground),
+    ticketsArea(ground),
+    archiveArea(ground),
+    pointsArea(ground),
+    billingArea(ground),
+    organizationsArea(ground),
+    featuresArea(ground),
+    storesArea(ground),
+    downloadsArea(ground),
+    storageArea(ground),
+    mirrorArea(ground),
+    libraryArea(ground),
+    agentArea(ground),
+    sourceJobsArea(ground),
+  ] as const;
+  const health: Health = Object.assign({}, ...areas.map((area) => area.health));
   const published = listAnswer(ground);
-  const agent = agentArea(ground);
-  const health: Health = {
-    ...users.health,
-    ...watch.health,
-    ...billing.health,
-    ...features.health,
-    ...appeals.health,
-    ...ai.health,
-    ...agent.health,
-    ...reports.health,
-    ...tickets.health,
-    ...discovery.health,
-    ...storage.health,
-  };
   const shell = shellArea(ground, health, async (page, operator) => {
     const { action, fields } = PAGES[page];
     if (action === undefined || !Object.hasOwn(READ, action)) return;
@@ -83,30 +92,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     await operators.act(name, READ[name], answer as never, { offset: 0, ...fields }, operator);
   });
   const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = {
-    ...users.answers,
-    ...factorArea(ground).answers,
-    ...watch.answers,
-    ...accessArea(ground).answers,
-    ...activityArea(ground).answers,
-    ...operatingArea(ground).answers,
-    ...discovery.answers,
-    ...messagesArea(ground).answers,
-    ...ai.answers,
-    ...appeals.answers,
-    ...reports.answers,
-    ...tickets.answers,
-    ...archiveArea(ground).answers,
-    ...pointsArea(ground).answers,
-    ...billing.answers,
-    ...organizationsArea(ground).answers,
-    ...features.answers,
-    ...storesArea(ground).answers,
-    ...downloadsArea(ground).answers,
-    ...storage.answers,
-    ...mirrorArea(ground).answers,
-    ...libraryArea(ground).answers,
-    ...agent.answers,
-    ...sourceJobsArea(ground).answers,
+    ...answersOf(areas),
     ...shell.answers,
   };
   const status = statusOf(ground);
