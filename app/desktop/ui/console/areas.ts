@@ -1,9 +1,8 @@
 // All areas of the console: which page is drawn by whom. They load when somebody opens them.
 //
 // How an area is made:
-//   1. Its actions: `app/shared/console/<area>-actions.ts`, joined in `console-actions.ts` (their names leave the list of
-//      `admin-actions.ts`), and answered by `product-server/console/`. As soon as the right of its page exists, the
-//      server offers the page.
+//   1. Its actions: `app/shared/console/<area>-actions.ts`, joined in `console-actions.ts`, and answered by
+//      `product-server/console/`, where `console-answers.ts` joins them. The page itself stands in `pages.ts`.
 //   2. Its folder here, `<area>/`, with one module for each page that exports `open: Open` (see `page.ts`), and a line
 //      below. `accounts/users.ts` is the first one, and shows all of it.
 //      Where others call it by a name on the window, that name stands below, too.
@@ -19,7 +18,7 @@ import type { Open } from './page.ts';
 type Load = () => Promise<{ readonly open: Open }>;
 export type Areas = Readonly<Partial<Record<ConsolePage, Load>>>;
 
-export const AREAS: Areas = {
+export const AREAS: Required<Areas> = {
   overview: () => import('./watch/overview.ts'),
   system: () => import('./watch/system.ts'),
   'operator-messages': () => import('./messages/messages.ts'),

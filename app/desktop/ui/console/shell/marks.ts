@@ -1,15 +1,12 @@
 // How all pages are: what they draw themselves, what failed on them, and what the server knows of them.
 import { type NavigationHealth, navigationHealth } from '../../../../shared/console/navigation-health.ts';
 import type { ShellActions } from '../../../../shared/console/shell-actions.ts';
-import type { Reply } from '../host.ts';
 import type { Session } from './session.ts';
 import { type StorageWarning, storageWarning } from './storage-warning.ts';
 
 /** Milliseconds. */
 const SUMMARY_EVERY = 30_000;
 const STORAGE_EVERY = 60_000;
-/** Its table of actions is still to come. */
-const STORAGE = 'admin-storage-alerts';
 
 export interface Marks extends NavigationHealth {
   readonly storage: StorageWarning | undefined;
@@ -47,9 +44,9 @@ export function createMarks(
   }
 
   async function askStorage(now: boolean): Promise<void> {
-    if (session.rights.role !== 'owner' || !may(STORAGE) || (!now && Date.now() < next.storage)) return;
+    if (session.rights.role !== 'owner' || !may('admin-storage-alerts') || (!now && Date.now() < next.storage)) return;
     next.storage = Date.now() + STORAGE_EVERY;
-    const reply = (await session.ask(STORAGE as never, {} as never).catch(() => undefined)) as Reply | undefined;
+    const reply = await session.ask('admin-storage-alerts', {}).catch(() => undefined);
     if (!reply || !session.isOpen) return;
     storage = storageWarning(reply);
     health.record('storage', { ...reply, health: storage?.health ?? 'ok', checkedAt: reply.at }, 'storage');
