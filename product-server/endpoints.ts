@@ -1,5 +1,4 @@
 // Every group of actions that the server answers: a new one gets its line here.
-
 import { openAccount } from './account/actions.ts';
 import { openStopPage } from './account/invitations.ts';
 import { openSiteActivity } from './browsers/site-activity.ts';

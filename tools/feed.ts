@@ -4,10 +4,10 @@ import { createPrivateKey, createPublicKey, generateKeyPairSync, type KeyObject,
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { sha256 } from '../app/desktop/updates/bundle-check.ts';
 import type { SignedEnvelope } from '../app/desktop/updates/signed-envelope.ts';
 import { MAKER_HOST } from '../app/shared/build-settings.ts';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
+import { sha256 } from '../platform/files/digest.ts';
 import { ensureFolder } from '../platform/files/folders.ts';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import type { Release } from '../product-server/releases.ts';

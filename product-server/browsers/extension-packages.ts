@@ -1,11 +1,11 @@
 // The extension's builds, packed as the stores take them. The same build always gives the same bytes, and each package
 // stays under its version and checksum: what was once handed in can be compared with what is handed in next.
-import { createHash } from 'node:crypto';
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { Platform } from '../../app/shared/browsers/extension-messages.ts';
 import { recordIn } from '../../app/shared/is-record.ts';
+import { sha256 } from '../../platform/files/digest.ts';
 import { makeFolder, moveFile } from '../../platform/files/long-file.ts';
 import { zip } from '../zip.ts';
 
@@ -29,7 +29,6 @@ export interface ExtensionPackages {
 const NAME = /^(chromium|firefox)-(\d+(?:\.\d+)*)-([0-9a-f]{64})\.zip$/;
 const MOST = 200;
 
-const sha256 = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
 const nameOf = ({ platform, version, sha256 }: ExtensionPackage) => `${platform}-${version}-${sha256}.zip`;
 const missing = (error: NodeJS.ErrnoException) => {
   if (error.code !== 'ENOENT') throw error;

@@ -1,13 +1,12 @@
 // Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
-import { createHash } from 'node:crypto';
+import { sha256 } from '../../platform/files/digest.ts';
 import type { Ground } from '../endpoint.ts';
 import { createLimit } from '../limits.ts';
 import { shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
 import { growTables } from '../tables.ts';
 
-export const guestOf = (key: string): string =>
-  `g:${createHash('sha256').update(`guest:${key}`).digest('hex').slice(0, 32)}`;
+export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
 
 export interface Guests {
   /** With a key, and without a sign-in. */

@@ -1,5 +1,5 @@
 // What operators want search engines to read, as the home page is told, and whether it says so.
-import { maxLength, object, picklist, pipe, string } from 'valibot';
+import { object, picklist } from 'valibot';
 import {
   type InspectedPage,
   NETWORKS,
@@ -10,9 +10,9 @@ import {
 import { pageAddress, pageFile } from '../../app/shared/site-pages.ts';
 import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Ground } from '../endpoint.ts';
+import { text } from '../shapes.ts';
 import type { Settings } from './settings.ts';
 
-const text = (most: number) => pipe(string(), maxLength(most));
 export const LANGUAGE_SHAPE = object({
   keywords: text(SEO_LENGTHS.keywords),
   title: text(SEO_LENGTHS.title),

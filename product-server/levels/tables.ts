@@ -1,6 +1,6 @@
 // Points are booked by the tables in which things appear: whoever adds something there, and for whatever reason.
-import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
+import { sha256 } from '../../platform/files/digest.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { growChat } from '../chat/tables.ts';
 import { growLog } from '../console/log.ts';
@@ -19,9 +19,7 @@ export function growLevels(database: DatabaseSync, clock: Clock, pointsOf: (kind
   database.function('points_of', (kind) => pointsOf(String(kind)));
   database.function('level_now', () => clock.now());
   database.function('level_day', () => Math.floor(clock.now() / DAY));
-  database.function('mark_of', { deterministic: true, varargs: true }, (...parts) =>
-    createHash('sha256').update(JSON.stringify(parts)).digest('hex'),
-  );
+  database.function('mark_of', { deterministic: true, varargs: true }, (...parts) => sha256(JSON.stringify(parts)));
   growTables(database, 'levels', TABLES);
   growTables(database, 'level-bookings', BOOKINGS);
   database.exec(BOOKING);

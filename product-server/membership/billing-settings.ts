@@ -27,7 +27,7 @@ import {
 import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../app/shared/console/organizations-actions.ts';
 import { MEMBERSHIP_PRICE } from '../../app/shared/membership/memberships.ts';
 import type { Setting, Settings } from '../console/settings.ts';
-import { whole } from '../shapes.ts';
+import { text, whole } from '../shapes.ts';
 
 /** It stands on public pages. */
 export const publicAddress = (length: number) =>
@@ -40,10 +40,9 @@ export const publicAddress = (length: number) =>
       return text === '' || (url?.protocol === 'https:' && !url.username && !url.password);
     }, 'Bitte nur Adressen eintragen, die mit https:// beginnen.'),
   );
-const words = (length: number) => pipe(string(), maxLength(length));
 const years = (least: number) => whole(least, 100);
 
-const line = words(SELLER_LENGTH);
+const line = text(SELLER_LENGTH);
 const seller = object({
   name: line,
   address: line,
@@ -68,7 +67,7 @@ export const BILLING_FIELDS = {
   seller,
   vatBps: whole(0, 10_000),
   taxApproved: boolean(),
-  invoicePrefix: words(PREFIX_LENGTH),
+  invoicePrefix: text(PREFIX_LENGTH),
   allowedCountries: pipe(
     array(pipe(string(), regex(/^[A-Z]{2}$/, 'Ländercodes haben zwei Buchstaben, zum Beispiel DE.'))),
     maxLength(250),

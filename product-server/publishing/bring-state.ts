@@ -2,11 +2,12 @@
 // somebody builds anew, and what it replaces becomes a restore point. Killed meanwhile, the old one still is.
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sha256 } from '../../platform/files/digest.ts';
 import type { PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { allOrNone } from '../tables.ts';
 import { designOf } from './changes.ts';
-import { type FileList, sha256, textOf } from './file-list.ts';
+import { type FileList, textOf } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';
 import type { Publication } from './publication.ts';
 import type { Origin, PageState, States } from './states.ts';

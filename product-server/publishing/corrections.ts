@@ -5,13 +5,14 @@ import { join } from 'node:path';
 import { array, maxLength, minLength, object, pipe, safeParse, string } from 'valibot';
 import type { AppliedOperation, FeedbackJob } from '../../app/shared/console/feedback-jobs.ts';
 import type { ReleaseItem } from '../../app/shared/console/review-workspace.ts';
+import { sha256 } from '../../platform/files/digest.ts';
 import type { Implementation, PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTime } from '../in-time.ts';
 import { createRounds, type Rounds } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { changesOf } from './changes.ts';
-import { type FileList, sha256 } from './file-list.ts';
+import type { FileList } from './file-list.ts';
 import type { PageState } from './states.ts';
 
 export interface Corrections {

@@ -1,9 +1,9 @@
 // The list of a state's files stands beside them and is written last: without one, somebody still builds. The same files
 // give the same list, so its digest is the state's.
-import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { isRecord, recordIn } from '../../app/shared/is-record.ts';
+import { sha256 } from '../../platform/files/digest.ts';
 import { writeFileSafely } from '../../platform/files/safe-write.ts';
 
 export const LIST = 'files.json';
@@ -22,8 +22,6 @@ export interface BuiltState {
   /** In milliseconds. */
   readonly builtAt: number;
 }
-
-export const sha256 = (bytes: string | Uint8Array): string => createHash('sha256').update(bytes).digest('hex');
 
 /** Two folders deep, in plain letters: no path leads anywhere else. */
 export const isOwnPath = (path: string): boolean => /^(?:[\w-]+\/){0,2}[\w.-]+$/.test(path) && !path.includes('..');

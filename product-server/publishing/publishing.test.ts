@@ -3,13 +3,14 @@ import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { sha256 } from '../../platform/files/digest.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { lay } from '../../tests/page-states.ts';
 import { HEADING, killedAt, openPublishingRoom, PAGES } from '../../tests/publishing-room.ts';
 import { until } from '../../tests/waiting.ts';
 import { openLayers } from '../layers/actions.ts';
 import { allOrNone } from '../tables.ts';
-import { LIST, sha256 } from './file-list.ts';
+import { LIST } from './file-list.ts';
 import { openPublication } from './publication.ts';
 import { openPublishing, type Publishing } from './publishing.ts';
 

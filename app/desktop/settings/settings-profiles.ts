@@ -1,5 +1,5 @@
 // For every pair of chat server and account one profile. The current one's fields stand in the settings record.
-import { createHash } from 'node:crypto';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/addresses/starter-sites.ts';
 import { canonicalize } from '../../shared/addresses/urls.ts';
@@ -14,10 +14,7 @@ import { isPreference, lookOf } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
 import { usableProfile } from './usable-profile.ts';
 
-/** Node's own is several times as fast as ours for pages, and every tab's key may be asked for at once. */
-const digest = (text: string) => createHash('sha256').update(text).digest('hex');
-
-const keyOf = (server: string, account = 'guest') => digest(`${server}|${account}`);
+const keyOf = (server: string, account = 'guest') => sha256(`${server}|${account}`);
 
 export const profileKey = (config: GlobalSettings): string =>
   keyOf(config.serverUrl, (isSignedIn(config) && config.account?.id) || undefined);
@@ -25,7 +22,7 @@ export const profileKey = (config: GlobalSettings): string =>
 /** Empty for an address that names no page. */
 export function tabRuleKey(browser: string, url: string): string {
   const page = canonicalize(url);
-  return page === null ? '' : digest(`${browser}|${page}`);
+  return page === null ? '' : sha256(`${browser}|${page}`);
 }
 
 export const chatCredentials = (config: AppSettings): { accountToken: string; name: string } =>

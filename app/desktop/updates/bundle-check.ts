@@ -1,5 +1,6 @@
 // Whether a received interface bundle may be shown: signed, for this core, newer, complete.
-import { createHash, type KeyLike } from 'node:crypto';
+import type { KeyLike } from 'node:crypto';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -9,8 +10,6 @@ export interface CheckedBundle {
   readonly revision: number;
   readonly files: ReadonlyMap<string, Buffer>;
 }
-
-export const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex');
 
 export function validate(
   envelope: Partial<SignedEnvelope>,

@@ -4,12 +4,13 @@
 //                             └──next start without that report──▶ back to the previous one
 import { randomUUID } from 'node:crypto';
 import { dirname, join } from 'node:path';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { ensureFolder, entryAt, listFolder, removeFolder } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { renamePatiently, writeFileSafely } from '../../../platform/files/safe-write.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { BUNDLE_LIMITS } from '../../shared/updates/bundle-rules.ts';
-import { type CheckedBundle, sha256, validate } from './bundle-check.ts';
+import { type CheckedBundle, validate } from './bundle-check.ts';
 import type { SignedEnvelope } from './signed-envelope.ts';
 
 interface BundleState {

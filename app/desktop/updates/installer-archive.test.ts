@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, test } from 'node:test';
+import { sha256 } from '../../../platform/files/digest.ts';
 import type { HttpStream } from '../../../platform/network/client.ts';
 import { installerArchive } from '../../../product-server/installer-archive.ts';
 import { verifyZip } from './archive-proof.ts';
-import { sha256 } from './bundle-check.ts';
 import { download } from './installer-archive.ts';
 import type { UpdateItem } from './release-feed.ts';
 

@@ -2,11 +2,11 @@
 // the installer can replace the one that it came with.
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { writeNewFile } from '../../../platform/files/new-file.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { StartedProgram, startProgram } from '../../../platform/system/started-program.ts';
 import { recordIn } from '../../shared/is-record.ts';
-import { sha256 } from './bundle-check.ts';
 import { HandoffError, type HandoffTask, type Installation } from './handoff.ts';
 import { type Attempt, digestOfApp, newAttempt, READY_TIMEOUT, takeBack, waitForWorker } from './handoff-attempt.ts';
 

@@ -16,8 +16,8 @@ import {
   union,
 } from 'valibot';
 import type { AgentTold } from '../../ai/agent-service.ts';
+import { text } from '../../shapes.ts';
 
-const text = (most: number) => pipe(string(), maxLength(most));
 const few = <Item extends GenericSchema>(item: Item, most = 50) => pipe(array(item), maxLength(most));
 const name = pipe(string(), regex(/^[\w.:-]{1,100}$/));
 const time = pipe(number(), minValue(0), maxValue(Number.MAX_SAFE_INTEGER));

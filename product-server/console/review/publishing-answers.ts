@@ -1,15 +1,15 @@
 // What the owner does with the next state of the web pages: ticks, switches, and the click that publishes it.
-import { boolean, exactOptional, maxLength, nullable, object, pipe, regex, string } from 'valibot';
+import { boolean, exactOptional, nullable, object, pipe, regex, string } from 'valibot';
 import type { ExactState, Publishing as Told } from '../../../app/shared/console/review-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { AREAS } from '../../publishing/changes.ts';
 import type { Review } from '../../publishing/review.ts';
+import { text } from '../../shapes.ts';
 import type { ReviewPart } from './parts.ts';
 
 /** In milliseconds. The page waits longer; its progress tells the rest. */
 const PATIENCE = 5000;
 
-const text = (most: number) => pipe(string(), maxLength(most));
 const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(100) };
 
 export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick<ReviewPart, 'answers' | 'after'>> {

@@ -3,8 +3,9 @@ import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { ReviewWorkspace } from '../../../app/shared/console/review-workspace.ts';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { HEADING, killedAt, openPublishingRoom, PAGES } from '../../../tests/publishing-room.ts';
-import { LIST, sha256 } from '../../publishing/file-list.ts';
+import { LIST } from '../../publishing/file-list.ts';
 import { openPublishing } from '../../publishing/publishing.ts';
 
 const versionsIn = ({ versionHistory }: ReviewWorkspace) =>

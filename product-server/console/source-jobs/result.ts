@@ -1,9 +1,8 @@
 // What the service outside has proposed: bounded, and text all of it.
-import { array, exactOptional, type InferOutput, maxLength, number, object, pipe, safeParse, string } from 'valibot';
+import { array, exactOptional, type InferOutput, maxLength, number, object, pipe, safeParse } from 'valibot';
 import type { SourceJobResult } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { DevelopmentAnswer } from '../../ai/develop-service.ts';
-
-const text = (most: number) => pipe(string(), maxLength(most));
+import { text } from '../../shapes.ts';
 
 const PROPOSAL = object({
   summary: text(20_000),

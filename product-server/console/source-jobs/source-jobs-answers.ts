@@ -25,10 +25,10 @@ import {
   type SourceJobsActions,
   TITLE_LENGTH,
 } from '../../../app/shared/console/source-jobs-actions.ts';
+import { sha256 } from '../../../platform/files/digest.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, whole } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
-import { sha256 } from './source.ts';
 
 type In = { readonly [Name in keyof SourceJobsActions]: GenericSchema<unknown, SourceJobsActions[Name]['in']> };
 

@@ -25,8 +25,6 @@ export interface Source {
   read(path: string): Promise<string>;
 }
 
-export const sha256 = (content: string): string => createHash('sha256').update(content).digest('hex');
-
 async function pathsIn(root: string, folder: string): Promise<string[]> {
   const found = await readdir(join(root, folder), { recursive: true, withFileTypes: true }).catch(() => []);
   return found

@@ -1,11 +1,12 @@
 // Goes on with the jobs: asks the service for each once, and keeps what it proposes. Whatever a job lacks, it waits for.
 import type { SourceJobResult } from '../../../app/shared/console/source-jobs-actions.ts';
+import { sha256 } from '../../../platform/files/digest.ts';
 import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import type { Ground } from '../../endpoint.ts';
 import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
-import { type Source, sha256 } from './source.ts';
+import type { Source } from './source.ts';
 
 /** What one call may cost, in millionths of a euro: so much is kept back for it. */
 export const MOST_A_CALL = 1_000_000;
