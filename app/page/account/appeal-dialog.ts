@@ -3,6 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { APPEAL, type Appeal, type AppealRequest, type AppealState } from '../../shared/account/appeal-actions.ts';
 import { timeText } from '../../shared/formats.ts';
+import { wordFor } from '../../shared/word-for.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
@@ -25,7 +26,7 @@ function labelOf(status: string): string {
     resolved: t('Erledigt'),
     rejected: t('Abgelehnt'),
   };
-  return Object.hasOwn(labels, status) ? (labels[status] ?? status) : status;
+  return wordFor(labels, status);
 }
 
 function verdict({ restricted, reason = '', expires }: AppealState): string {

@@ -1,6 +1,7 @@
 // How a plan's numbers and states read. The dialogue speaks German; numbers and dates are the reader's own.
 
 import * as formats from '../../shared/formats.ts';
+import { wordFor } from '../../shared/word-for.ts';
 
 const language = () => document.documentElement.lang || 'de';
 
@@ -34,8 +35,5 @@ const SUBSCRIPTION: Readonly<Record<string, string>> = {
   unpaid: 'Nicht bezahlt',
 };
 
-/** A state that we don't know is shown as it is. */
-const named = (names: Readonly<Record<string, string>>, status: string) =>
-  Object.hasOwn(names, status) ? names[status] : status;
-export const identityName = (status = 'none') => named(IDENTITY, status || 'none');
-export const subscriptionName = (status = 'none') => named(SUBSCRIPTION, status || 'none');
+export const identityName = (status = 'none') => wordFor(IDENTITY, status || 'none');
+export const subscriptionName = (status = 'none') => wordFor(SUBSCRIPTION, status || 'none');

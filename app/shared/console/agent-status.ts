@@ -1,4 +1,5 @@
 // What the coding agent and its machine last reported, as a verdict. Only a fresh report says how things are now.
+import { ownOf, wordFor } from '../word-for.ts';
 import { isFresh, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 
@@ -79,7 +80,7 @@ const isCut = ({ state, connected }: Connection = {}) => state === 'disconnected
 export const agentHealth = (state: unknown, fresh: boolean): ShownHealth => {
   const name = String(state);
   if (RESTING.includes(name)) return 'ok';
-  return (fresh && Object.hasOwn(HEALTH, name) && HEALTH[name]) || 'unknown';
+  return (fresh && ownOf(HEALTH, name)) || 'unknown';
 };
 
 export function projectStatus(report: ProjectReport = {}, now: number = present()): ProjectStatus {
@@ -97,7 +98,7 @@ export function projectStatus(report: ProjectReport = {}, now: number = present(
   const updatedAt = reported(snapshot.updatedAt, now);
   const workFresh = report.fresh === true && updatedAt !== null && isFresh(updatedAt, now, REPORT_HOLDS);
   const state = snapshot.state ?? '';
-  const name = (Object.hasOwn(STATES, state) && STATES[state]) || state;
+  const name = wordFor(STATES, state);
   return {
     ssh: {
       health: fresh ? (cut ? 'critical' : 'ok') : 'unknown',

@@ -1,4 +1,5 @@
 // How a backup of the whole server stands, in words.
+import { ownOf } from '../word-for.ts';
 import { backupPauseName } from './backup-window.ts';
 import type { BackupState, SystemBackup, SystemBackupJob } from './storage-actions.ts';
 
@@ -39,15 +40,11 @@ const EXECUTION: Readonly<Record<Execution['state'], string>> = {
 const OUT_OF_TIME =
   'Die SQLite-Einheit wurde am sicheren Zeitlimit angehalten. Bereits bestätigte Dateien und Blöcke bleiben erhalten; die unbestätigte SQLite-Einheit muss vollständig neu geprüft werden.';
 
-/** A server may know more of them than this page. */
-const named = <Value>(names: Readonly<Record<string, Value>>, key: string): Value | undefined =>
-  Object.hasOwn(names, key) ? names[key] : undefined;
-
-const stateOf = ({ state }: Pick<SystemBackupJob, 'state'>): State => named(STATES, state) ?? { label: state };
+const stateOf = ({ state }: Pick<SystemBackupJob, 'state'>): State => ownOf(STATES, state) ?? { label: state };
 
 export const isActiveJob = (job: Pick<SystemBackupJob, 'state'>): boolean => stateOf(job).active === true;
 export const jobProgress = (job: Pick<SystemBackupJob, 'state'>): number | undefined => stateOf(job).done;
-export const phaseName = (phase: string): string => named(PHASES, phase) ?? phase;
+export const phaseName = (phase: string): string => ownOf(PHASES, phase) ?? phase;
 
 export function jobName(job: Pick<SystemBackupJob, 'state' | 'executionState' | 'pauseReason'>): string {
   if (job.executionState !== 'paused') return stateOf(job).label;
@@ -55,7 +52,7 @@ export function jobName(job: Pick<SystemBackupJob, 'state' | 'executionState' | 
 }
 
 export function executionNotes({ state, pauseReason }: Execution): string[] {
-  const told = named(EXECUTION, state) ?? 'Ausführungsstand nicht bestätigt';
+  const told = ownOf(EXECUTION, state) ?? 'Ausführungsstand nicht bestätigt';
   if (!pauseReason) return [told];
   if (pauseReason === 'SQLITE_UNIT_BUDGET_EXCEEDED') return [told, OUT_OF_TIME];
   return [told, backupPauseName(pauseReason) ?? pauseReason];

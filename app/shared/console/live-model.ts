@@ -1,7 +1,8 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
 
+import { wordFor } from '../word-for.ts';
 import { projectStatus } from './agent-status.ts';
-import { WORKER_STATES, type WorkerState } from './ai-actions.ts';
+import { WORKER_STATES } from './ai-actions.ts';
 import { isFresh, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { databaseState, fieldsOf, present, probesOf, serviceState, textOf } from './service-state.ts';
@@ -207,8 +208,7 @@ const storage: Signals = (reply, { page, now }) => {
 };
 
 /** In a word. */
-const workerState = (state: string) =>
-  (Object.hasOwn(WORKER_STATES, state) ? WORKER_STATES[state as WorkerState] : state).split(' · ')[0];
+const workerState = (state: string) => wordFor(WORKER_STATES, state).split(' · ')[0];
 
 const ai: Signals = (reply, { page }) => {
   const workers = itemsOf(reply.workers).map(fieldsOf);

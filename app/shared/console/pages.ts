@@ -1,4 +1,5 @@
 // Every page of the Control Room, in the order of its navigation.
+import { wordFor } from '../word-for.ts';
 import type { AdminAction } from './admin-actions.ts';
 import type { GivenRole } from './roles.ts';
 import type { AdminStatus } from './shell-actions.ts';
@@ -249,8 +250,7 @@ export const pageAliases: Readonly<Record<string, ConsolePage>> = {
 };
 
 export const isPage = (key: string): key is ConsolePage => Object.hasOwn(PAGES, key);
-export const resolvePage = (key: string): string =>
-  (Object.hasOwn(pageAliases, key) ? pageAliases[key] : undefined) ?? key;
+export const resolvePage = (key: string): string => wordFor(pageAliases, key);
 
 /** The server's list as pages, each once and in its order. */
 export function allowedFromStatus({ pages, role }: Pick<AdminStatus, 'pages' | 'role'>): ConsolePage[] {

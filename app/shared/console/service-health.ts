@@ -1,4 +1,5 @@
 // All services together: how they depend on each other, what is the matter, and one sentence about all of it.
+import { ownOf } from '../word-for.ts';
 import { date, secondsOf } from './formats.ts';
 import {
   age,
@@ -51,7 +52,7 @@ const CONNECTIONS = [
   { id: 'api-storage', title: 'API → SQLite und Medien', keys: ['database'] },
 ] as const;
 
-const knownName = (key: string) => (Object.hasOwn(SERVICE_NAMES, key) ? SERVICE_NAMES[key] : undefined);
+const knownName = (key: string) => ownOf(SERVICE_NAMES, key);
 const nameOf = (key: string, probe: unknown) => textOf(fieldsOf(probe).label) || knownName(key) || key;
 
 export function connections(report: MonitorReport, now: number = present()): ConnectionState[] {

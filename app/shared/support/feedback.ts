@@ -1,5 +1,6 @@
 // What people tell the makers, and the rules that hold for it at both ends.
 import type { PlainText } from '../texts/sources.ts';
+import { wordFor } from '../word-for.ts';
 import type { FeedbackDiagnostics } from './feedback-diagnostics.ts';
 
 export const categories = [
@@ -27,9 +28,7 @@ export const CATEGORY_NAMES: Readonly<Record<FeedbackCategory, PlainText>> = {
   other: 'Sonstiges',
 };
 
-/** One that isn't known here is called as it comes. */
-export const categoryName = (category: string): string =>
-  Object.hasOwn(CATEGORY_NAMES, category) ? CATEGORY_NAMES[category as FeedbackCategory] : category;
+export const categoryName = (category: string): string => wordFor(CATEGORY_NAMES, category);
 
 export const FEEDBACK_LENGTH = 5000;
 export const FEEDBACK_EMAIL_LENGTH = 254;

@@ -4,6 +4,7 @@ import {
   type ConsoleCapability,
   isAboutConversations,
 } from '../../../../shared/console/access-actions.ts';
+import { ownOf, wordFor } from '../../../../shared/word-for.ts';
 
 const CAPTIONS: Readonly<Record<string, string>> = {
   'admin-access': 'Gruppen und Zugriff ansehen',
@@ -73,13 +74,10 @@ export interface Shown {
   readonly delegable: boolean;
 }
 
-const own = (table: Readonly<Record<string, string>>, key: string) =>
-  Object.hasOwn(table, key) ? table[key] : undefined;
-
 const shownAs = ({ id, label, category, delegable }: ConsoleCapability): Shown => ({
   id,
-  caption: own(CAPTIONS, id) ?? (label || id),
-  category: category ? (own(CATEGORIES, category) ?? category) : 'Allgemein',
+  caption: ownOf(CAPTIONS, id) ?? (label || id),
+  category: category ? wordFor(CATEGORIES, category) : 'Allgemein',
   delegable: delegable === true,
 });
 

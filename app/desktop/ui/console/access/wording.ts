@@ -5,14 +5,15 @@ import type {
   PermissionGroup,
   RightsRecord,
 } from '../../../../shared/console/access-actions.ts';
-import { ROLE_NAMES, type Role } from '../../../../shared/console/roles.ts';
+import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 
 type Groups = Pick<AccessModel, 'groups'>;
 
 export const NO_GROUP = 'Keine eigens zugewiesene Gruppe';
 export const NOT_CONFIRMED = 'Keine Freigabe bestätigt';
 
-export const roleName = (role: string): string => (Object.hasOwn(ROLE_NAMES, role) ? ROLE_NAMES[role as Role] : role);
+export const roleName = (role: string): string => wordFor(ROLE_NAMES, role);
 
 export const groupNames = ({ groups }: Groups, ids: readonly string[] = []): string =>
   ids.map((id) => groups.find((group) => group.id === id)?.name ?? id).join(', ') || NO_GROUP;

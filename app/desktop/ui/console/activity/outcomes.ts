@@ -1,4 +1,5 @@
 import type { Outcome } from '../../../../shared/console/activity-actions.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 
 export const OUTCOME_NAMES: Readonly<Record<Outcome, string>> = {
   ok: 'Erfolgreich',
@@ -7,6 +8,4 @@ export const OUTCOME_NAMES: Readonly<Record<Outcome, string>> = {
   unknown: 'Unbestätigt',
 };
 
-/** One that this console doesn't know is shown as it comes. */
-export const outcomeName = (outcome: string): string =>
-  Object.hasOwn(OUTCOME_NAMES, outcome) ? OUTCOME_NAMES[outcome as Outcome] : outcome;
+export const outcomeName = (outcome: string): string => wordFor(OUTCOME_NAMES, outcome);

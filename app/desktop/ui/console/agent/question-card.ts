@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type AgentQuestion, ANSWER_LENGTH, type QuestionState } from '../../../../shared/console/agent-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 
@@ -44,7 +45,7 @@ function openCard(page: Page, { id, question, choices = [] }: AgentQuestion, abo
 
 export function questionCard(page: Page, asked: AgentQuestion): TemplateResult {
   const { state, updated, question, answer } = asked;
-  const label = Object.hasOwn(STATES, state) ? STATES[state] : state;
+  const label = wordFor(STATES, state);
   const about = html`<p class="note">${label} · ${date(updated)}</p>`;
   if (state === 'open') return openCard(page, asked, about);
   return html`<article class="asked"><div><h3>${question}</h3>${about}</div>${answer ? html`<p class="answer">${answer}</p>` : nothing}</article>`;

@@ -4,8 +4,10 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { agentHealth } from '../../../../shared/console/agent-status.ts';
 import type { AgentReport, AiOverview } from '../../../../shared/console/ai-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
+import { note } from '../blocks/note.ts';
 import { freshness, nothingHere, panel } from '../blocks/panel.ts';
-import { count, note, wordFor } from './words.ts';
+import { count } from './words.ts';
 
 const STATES: Readonly<Record<string, string>> = {
   working: 'Arbeitet',

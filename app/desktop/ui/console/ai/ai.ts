@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiOverview } from '../../../../shared/console/ai-actions.ts';
+import { note } from '../blocks/note.ts';
 import { panel, sheet } from '../blocks/panel.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
 import { type Open, type Page, view } from '../page.ts';
@@ -13,7 +14,6 @@ import { helpAssistantPanel } from './help-assistant.ts';
 import { createLoad } from './load.ts';
 import { projectOverview } from './project.ts';
 import { purposeAccounting } from './purposes.ts';
-import { note } from './words.ts';
 import { workerPanel } from './worker.ts';
 
 const intro = (page: Page, { issues = [], notice }: AiOverview): TemplateResult =>

@@ -3,8 +3,9 @@ import { html, type TemplateResult } from 'lit-html';
 import type { ConnectionProof } from '../../../../shared/console/ai-actions.ts';
 import { AI_LINKS } from '../../../../shared/console/ai-links.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
-import { count, note, outside } from './words.ts';
+import { count, outside } from './words.ts';
 
 function tested({ passed, httpStatus, at, model, durationMs = 0, tokens }: ConnectionProof): TemplateResult {
   const seconds = (durationMs / 1000).toLocaleString('de-DE', { maximumFractionDigits: 3 });

@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiOverview, ApiCredentialSlot } from '../../../../shared/console/ai-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { facts, fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 import { credentialConfigure } from './edit-credential.ts';
-import { note } from './words.ts';
 
 export function credentialOverview(page: Page, credentials: AiOverview['credentials']): unknown {
   if (!credentials) return nothing;

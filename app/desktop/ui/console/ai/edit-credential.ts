@@ -10,9 +10,9 @@ import {
 import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets, orSay, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
-import { note } from './words.ts';
 
 type Mode = AiActions['admin-ai-credential-save']['in']['mode'];
 

@@ -10,11 +10,11 @@ import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
+import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { isServed } from '../served-host.ts';
 import { NEEDS_SECOND_FACTOR } from '../shell/calls.ts';
-import { note } from './words.ts';
 
 const USUAL_LIMIT = 10;
 const PASSWORD_LENGTH = 16_384;

@@ -10,9 +10,10 @@ import { date, NONE } from '../../../../shared/console/formats.ts';
 import { orSay } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpec, fields, valuesIn } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { facts, figure, panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
-import { count, high, note } from './words.ts';
+import { count, high } from './words.ts';
 
 const SERIAL = 'KI.0.26.68.0';
 

@@ -4,8 +4,8 @@ import type { AgentUsage } from '../../../../shared/console/agent-actions.ts';
 import { projectStatus, quotaStatus } from '../../../../shared/console/agent-status.ts';
 import type { ProjectReportWithNote } from '../../../../shared/console/ai-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel, row } from '../blocks/panel.ts';
-import { note } from './words.ts';
 
 function work(report: ProjectReportWithNote | undefined): TemplateResult {
   const { work, ssh } = projectStatus(report);

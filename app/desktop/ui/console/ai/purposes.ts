@@ -3,12 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiPurpose, ApiCredentialSlot, PurposeAccounting } from '../../../../shared/console/ai-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { credentialConfigure } from './edit-credential.ts';
-import { high, measured, note, outside } from './words.ts';
+import { high, measured, outside } from './words.ts';
 
 function usageOf({ id, localUsage }: AiPurpose): readonly [used: string, left: string] {
   if (!localUsage) return ['Nicht gemessen', 'Nicht gemessen'];

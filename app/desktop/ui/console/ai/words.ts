@@ -9,11 +9,6 @@ export const count = (value: unknown): string => number(isFigure(value) ? value 
 /** What wasn't measured says so. */
 export const measured = (value: unknown): string => (isFigure(value) ? number(value) : 'Nicht gemessen');
 
-/** What isn't in the list is shown as it comes. */
-export const wordFor = (words: Readonly<Record<string, string>>, key: string): string =>
-  (Object.hasOwn(words, key) && words[key]) || key;
-
-export const note = (text: unknown): TemplateResult => html`<p class="note">${text}</p>`;
 export const high = (text: string): TemplateResult => html`<span class="high">${text}</span>`;
 export const outside = (address: string, words: string): TemplateResult =>
   html`<a class="link" href=${address} target="_blank" rel="noopener noreferrer">${words}</a>`;

@@ -3,11 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { type AiWorker, WORKER_STATES } from '../../../../shared/console/ai-actions.ts';
 import { JOB_STATES } from '../../../../shared/console/feedback-jobs.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
+import { note } from '../blocks/note.ts';
 import { facts, figure, fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 import { configure } from './edit-worker.ts';
-import { count, note, wordFor } from './words.ts';
+import { count } from './words.ts';
 
 const ANALYSES: Readonly<Record<string, string>> = { ...JOB_STATES, other: 'Anderer Zustand' };
 

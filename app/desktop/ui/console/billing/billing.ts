@@ -4,13 +4,14 @@ import type { BillingOverview, BillingSegment } from '../../../../shared/console
 import { date } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { whyFailed } from '../blocks/attempt.ts';
+import { note } from '../blocks/note.ts';
 import { panel, sheet } from '../blocks/panel.ts';
 import { type Open, view } from '../page.ts';
 import { segments } from './amounts.ts';
 import { cancellations, events } from './cancellations.ts';
 import { company } from './company.ts';
 import { contracts, orders } from './contracts.ts';
-import { type Desk, note } from './desk.ts';
+import type { Desk } from './desk.ts';
 import { createDocuments } from './documents.ts';
 import { figures } from './figures.ts';
 import { identities } from './identities.ts';

@@ -5,11 +5,12 @@ import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../../../shared/console/
 import { UserError } from '../../../../shared/user-error.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { fields, valuesIn } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
-import { type Desk, deed, note } from './desk.ts';
+import { type Desk, deed } from './desk.ts';
 
 const TARIFF = {
   baseEmployeeCents: {

@@ -1,6 +1,7 @@
 // What the parts of the pages about money share: the newest data, states in words, and folds that stay open.
 import { html, type TemplateResult } from 'lit-html';
 import type { BillingOverview } from '../../../../shared/console/billing-actions.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { fold } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 
@@ -14,11 +15,10 @@ export interface Desk {
   take(changes: Partial<BillingOverview>): void;
 }
 
-/** One that we don't know is shown as it comes. */
 const named =
   (names: Readonly<Record<string, string>>) =>
   (key: string | undefined): string | undefined =>
-    key && Object.hasOwn(names, key) ? names[key] : key;
+    key && wordFor(names, key);
 
 export const providerName = named({ stripe: 'Stripe', paypal: 'PayPal' });
 export const identityName = named({
@@ -69,7 +69,6 @@ export const modeName = (mode: string | undefined): string => (mode === 'live' ?
 export const detail = (title: string, content: unknown, open = false): TemplateResult =>
   fold(`billing-detail-${title.replace(/ · \d+/g, '')}`, title, content, open);
 
-export const note = (text: string): TemplateResult => html`<p class="note">${text}</p>`;
 export const muted = (text: string): TemplateResult => html`<span class="muted">${text}</span>`;
 /** Of several in a list, only what waits has an edge. */
 export const deed = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>

@@ -6,11 +6,12 @@ import { date } from '../../../../shared/console/formats.ts';
 import type { InvoiceParty } from '../../../../shared/membership/invoices.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { money } from './amounts.ts';
-import { type Desk, deed, detail, note } from './desk.ts';
+import { type Desk, deed, detail } from './desk.ts';
 import { createExport } from './export-bookings.ts';
 
 const KINDS: Readonly<Record<string, string>> = { credit: 'Gutschrift', refund: 'Erstattung' };

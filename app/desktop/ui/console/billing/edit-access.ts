@@ -13,8 +13,9 @@ import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets } from '../blocks/attempt.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
-import { type Desk, note } from './desk.ts';
+import type { Desk } from './desk.ts';
 
 const MODES: Readonly<Record<Mode, string>> = { test: 'Testbetrieb', live: 'Produktivbetrieb' };
 const PAYPAL = {

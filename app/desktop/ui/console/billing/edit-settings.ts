@@ -13,7 +13,8 @@ import {
 import { MEMBERSHIP_PRICE } from '../../../../shared/membership/memberships.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpecs, fields, valuesIn } from '../blocks/fields.ts';
-import { type Desk, detail, note } from './desk.ts';
+import { note } from '../blocks/note.ts';
+import { type Desk, detail } from './desk.ts';
 
 const flag = (label: string) => ({ label, type: 'boolean' });
 const words = (label: string, max: number) => ({ label, type: 'text', max });

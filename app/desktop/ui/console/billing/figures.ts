@@ -3,10 +3,11 @@ import { html, type TemplateResult } from 'lit-html';
 import { date } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { openReading } from '../blocks/dialogs.ts';
+import { note } from '../blocks/note.ts';
 import { figure } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
-import { type Desk, identityName, note } from './desk.ts';
+import { type Desk, identityName } from './desk.ts';
 
 interface Behind {
   readonly title: string;

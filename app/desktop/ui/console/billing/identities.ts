@@ -7,12 +7,14 @@ import {
   REFERENCE_LENGTH,
 } from '../../../../shared/console/billing-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { fields, pick } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
-import { type Desk, deed, identityName, note, providerName } from './desk.ts';
+import { type Desk, deed, identityName, providerName } from './desk.ts';
 
 type Decision = BillingActions['admin-billing-identity']['in'];
 
@@ -59,7 +61,7 @@ export function identities(desk: Desk): TemplateResult {
   const mayDecide = canEdit !== false && desk.page.may('admin-billing-identity');
   const rows = checks.map((check) => {
     const { user, username, status, provider, reference, updated } = check;
-    const done = Object.hasOwn(DONE, status) ? DONE[status] : undefined;
+    const done = ownOf(DONE, status);
     const shown = [
       html`<b>${username || user}</b>`,
       badge(identityName(status), done ?? 'attention'),

@@ -7,9 +7,10 @@ import {
 } from '../../../../shared/console/billing-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { badge, sign } from '../blocks/signs.ts';
-import { type Desk, deed, note } from './desk.ts';
+import { type Desk, deed } from './desk.ts';
 import { editAccess, isPreview } from './edit-access.ts';
 
 /** Both dialogues are the owner's alone. */

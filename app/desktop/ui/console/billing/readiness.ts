@@ -1,7 +1,8 @@
 // Whether everything is set up for real money, and what is missing.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
-import { type Desk, deed, note } from './desk.ts';
+import { type Desk, deed } from './desk.ts';
 
 export function readiness(desk: Desk): TemplateResult {
   const { page, now } = desk;

@@ -3,11 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PaymentProviderEntry, Provider } from '../../../../shared/console/billing-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
-import { type Desk, deed, detail, eventState, modeName, note, providerName } from './desk.ts';
+import { type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
 
 const isPayout = (type = '') => /payout|withdrawal/i.test(type);
 

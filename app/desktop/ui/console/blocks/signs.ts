@@ -8,6 +8,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { number } from '../../../../shared/console/formats.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 
 export type BadgeKind =
   'online' | 'attention' | 'blocked' | 'unknown' | 'owner' | 'admin' | 'moderator' | 'working' | '';
@@ -15,9 +16,8 @@ export type BadgeKind =
 export const badge = (word: unknown, kind: BadgeKind = ''): TemplateResult =>
   html`<span class="badge ${kind}">${word}</span>`;
 
-/** A role that this console doesn't know is shown as it comes. */
 export const roleBadge = (role: string): TemplateResult =>
-  html`<span class="badge ${role}">${Object.hasOwn(ROLE_NAMES, role) ? ROLE_NAMES[role as keyof typeof ROLE_NAMES] : role}</span>`;
+  html`<span class="badge ${role}">${wordFor(ROLE_NAMES, role)}</span>`;
 
 export interface Progress {
   readonly level: number;

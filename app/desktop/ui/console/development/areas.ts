@@ -9,6 +9,7 @@ import type {
   ReviewWorkspace,
   WorkingState,
 } from '../../../../shared/console/review-workspace.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { isExactly } from './publication-rules.ts';
 
 const NAMES: Readonly<Record<string, string>> = {
@@ -40,7 +41,7 @@ const PLACED: readonly string[] = [...PAIRS, ...FURTHER];
 
 export function areaLabel({ id, label }: Pick<ReleaseArea, 'id'> & { readonly label?: unknown }): string {
   if (typeof label === 'string' && label.trim()) return label;
-  return (Object.hasOwn(NAMES, id) ? NAMES[id] : undefined) ?? id;
+  return wordFor(NAMES, id);
 }
 
 export const absentAreaCard = (id: string): TemplateResult =>

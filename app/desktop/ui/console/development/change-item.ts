@@ -3,12 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { counted } from '../../../../shared/console/formats.ts';
 import type { ReleaseArea, ReleaseItem, ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { note } from '../blocks/note.ts';
 import { fold } from '../blocks/panel.ts';
 import { check } from './approval.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { when } from './links.ts';
-
-const note = (text: unknown) => html`<p class="note">${text}</p>`;
 
 interface FileRow {
   readonly words: string;

@@ -4,6 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { type FeedbackJob, type FeedbackProposal, JOB_STATES } from '../../../../shared/console/feedback-jobs.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
 import type { DevelopmentPage } from './controls.ts';
@@ -11,8 +12,6 @@ import { previewAddress, tabLink, when } from './links.ts';
 
 export const titleOf = ({ title, category }: FeedbackJob): string =>
   title || categoryName(category ?? '') || 'Feedback';
-
-const note = (text: unknown) => html`<p class="note">${text}</p>`;
 
 const HOW = {
   automatic: '✓ Automatisch aufgrund von Feedback umgesetzt',

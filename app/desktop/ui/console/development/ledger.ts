@@ -5,6 +5,7 @@ import { icon } from '../../../../page/kit/icon.ts';
 import { counted } from '../../../../shared/console/formats.ts';
 import type { LedgerChange, LedgerRelease } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 import { filters } from '../blocks/filters.ts';
 import { folded, whenOpen } from '../blocks/folded.ts';
 import { nothingHere } from '../blocks/panel.ts';
@@ -18,8 +19,7 @@ const STATES: Readonly<Record<string, string>> = {
   published: 'Historie bis zur veröffentlichten Basis',
   included: 'Im aktuellen Prüfstand zugeordnet',
 };
-const stateLabel = (state: string) =>
-  (Object.hasOwn(STATES, state) ? STATES[state] : undefined) ?? 'Zuordnung / Prüfung offen';
+const stateLabel = (state: string) => ownOf(STATES, state) ?? 'Zuordnung / Prüfung offen';
 const healthOf = (state: string) => (state === 'open' ? 'attention' : 'ok');
 
 const SEARCH = {

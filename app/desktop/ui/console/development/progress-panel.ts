@@ -11,6 +11,7 @@ import {
   type Step,
 } from '../../../../shared/console/publication-model.ts';
 import type { PublicationProgress } from '../../../../shared/console/publication-progress.ts';
+import { lines } from '../blocks/note.ts';
 import { activityWords, areaStageWords, detailWords, stepWords, transferWords } from './progress-words.ts';
 
 export interface ProgressOptions {
@@ -40,8 +41,6 @@ function area(given: AreaProgress, complete: boolean): TemplateResult {
     percent === null ? nothing : bar(`Fortschritt ${label}`, percent, `${words} · ${label}`)
   }<p class="note">${changed ? transferWords(transfer) : 'Keine Dateien zu übernehmen'}${stage ? html`<br>${stage}` : nothing}</p>`;
 }
-
-const lines = (texts: readonly string[]) => texts.map((text, at) => (at ? html`<br>${text}` : text));
 
 function transfers({ percent, complete, transfer, areas }: ProgressModel): TemplateResult {
   const words =

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progress.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 import { pluginChecks, separateStoreDelivery } from './areas.ts';
 import type { DevelopmentPage } from './controls.ts';
 import { when } from './links.ts';
@@ -30,7 +31,7 @@ export function storeGate(workspace: ReviewWorkspace, { console }: DevelopmentPa
     ? [
         'Software und lokales Testpaket sind technisch geprüft. Die offene Google-Prüfung blockiert die Softwareveröffentlichung für genau diesen freigegebenen Arbeitsstand nicht.',
         'Der normale Installationslink in App und Web-App führt zum aktuell veröffentlichten Store-Plugin. Das neuere Testpaket bleibt gesondert verfügbar; ein neues Store-Plugin wird erst nach Googles Freigabe veröffentlicht.',
-        (Object.hasOwn(PACKAGES, status) ? PACKAGES[status] : undefined) ?? PREPARED,
+        ownOf(PACKAGES, status) ?? PREPARED,
       ]
     : [`Deine Freigabehäkchen sind gespeichert. ${blocked}`, ...(note ? [note] : [])];
   const facts = [

@@ -2,9 +2,10 @@
 import { html, nothing, render } from 'lit-html';
 import { supportedHost } from '../../../../page/account/passkey-ceremony.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { note } from '../blocks/note.ts';
 import { codeForm, recoveryForm } from './code-forms.ts';
 import { deviceButton, passkeyHelp, usable } from './devices.ts';
-import { type Answer, messageLine, note, passkeysOf, type Request, type Status, unlocksByCode } from './parts.ts';
+import { type Answer, messageLine, passkeysOf, type Request, type Status, unlocksByCode } from './parts.ts';
 
 export interface Controller {
   dispose(): void;

@@ -5,8 +5,9 @@ import type { PasskeyAnswer, PasskeyQuestion } from '../../../../shared/account/
 import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import type { FactorActions } from '../../../../shared/console/factor-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
-import { doing, type FactorView, note, type Request, type Status } from './parts.ts';
+import { doing, type FactorView, type Request, type Status } from './parts.ts';
 
 const SECURITY = `https://${PRODUCT_HOST}/control-room/?page=security#security`;
 

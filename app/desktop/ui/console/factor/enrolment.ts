@@ -2,8 +2,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { AuthenticatorSetup } from '../../../../shared/console/factor-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { note } from '../blocks/note.ts';
 import { codeForm, codeList } from './code-forms.ts';
-import { doing, messageLine, note } from './parts.ts';
+import { doing, messageLine } from './parts.ts';
 import { TivoraQr } from './qr.ts';
 
 export interface Enrolment {

@@ -2,19 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { supportedHost } from '../../../../page/account/passkey-ceremony.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { codeForm, codeList, recoveryForm } from './code-forms.ts';
 import { deviceButton, passkeyHelp, proof, usable } from './devices.ts';
-import {
-  doing,
-  type FactorView,
-  managesByCode,
-  messageLine,
-  note,
-  passkeysOf,
-  type Status,
-  unlocksByCode,
-} from './parts.ts';
+import { doing, type FactorView, managesByCode, messageLine, passkeysOf, type Status, unlocksByCode } from './parts.ts';
 
 const VERIFY = 'admin-twofactor-verify';
 

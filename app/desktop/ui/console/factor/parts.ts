@@ -77,5 +77,3 @@ export const doing =
       button.disabled = false;
     }
   };
-
-export const note = (text: unknown): TemplateResult => html`<p class="note">${text}</p>`;

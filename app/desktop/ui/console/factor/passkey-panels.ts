@@ -3,10 +3,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PasskeyAnswer } from '../../../../shared/account/passkey-actions.ts';
 import { type ConsolePasskey, PASSKEY_LABEL } from '../../../../shared/console/factor-actions.ts';
+import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { codeForm } from './code-forms.ts';
 import { ceremony, deviceButton, passkeyHelp, proof, usable } from './devices.ts';
-import { confirmsByCode, doing, type FactorView, hasNames, messageLine, note, passkeysOf } from './parts.ts';
+import { confirmsByCode, doing, type FactorView, hasNames, messageLine, passkeysOf } from './parts.ts';
 
 const ENABLE = 'admin-twofactor-enable';
 const CHANGE = 'admin-twofactor-recovery';

@@ -1,11 +1,11 @@
 // The password is changed with the account: the console never sees it.
 import { html } from 'lit-html';
 import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { host } from '../host.ts';
 import { type Open, view } from '../page.ts';
 import { securityLayout } from './layout.ts';
-import { note } from './parts.ts';
 
 const ACCOUNT = `https://${PRODUCT_HOST}/konto.html#account-password-settings`;
 

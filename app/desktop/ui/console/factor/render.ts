@@ -5,11 +5,12 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { type Controller, challenge } from './challenge.ts';
 import { enrolment } from './enrolment.ts';
 import { canSwitchOff, modePanels, renewal, switchOff } from './modes.ts';
-import { doing, type FactorView, messageLine, note, type Request, type Status, tell } from './parts.ts';
+import { doing, type FactorView, messageLine, type Request, type Status, tell } from './parts.ts';
 import { passkeyPanels, previewPanels } from './passkey-panels.ts';
 
 export type Section = 'all' | 'passkey' | 'authenticator';

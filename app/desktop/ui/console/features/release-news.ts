@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { RELEASE_MAIL, type ReleaseMailSwitch, type ReleaseNews } from '../../../../shared/console/features-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
 import { ownerPassword } from '../blocks/owner-password.ts';
@@ -23,7 +24,7 @@ const REASONS: Readonly<Record<string, string>> = {
   'no-app-change': 'Keine App-Änderung in dieser Veröffentlichung',
   'component-paused': 'Versand für betroffene Komponente pausiert',
 };
-const reasonOf = (key: string) => (Object.hasOwn(REASONS, key) ? REASONS[key] : 'Kein bestätigter Grund übermittelt');
+const reasonOf = (key: string) => ownOf(REASONS, key) ?? 'Kein bestätigter Grund übermittelt';
 const changed = (is: boolean | undefined) => (is === undefined ? 'Nicht bestätigt' : is ? 'Ja' : 'Nein');
 
 function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {

@@ -7,6 +7,7 @@ import {
   PACKAGE_KINDS,
 } from '../../../../shared/console/downloads-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { note } from '../blocks/note.ts';
 import { nothingHere, panel, row, sheet } from '../blocks/panel.ts';
 import { isOnWeb } from '../host.ts';
 import { type Open, type Page, view } from '../page.ts';
@@ -19,9 +20,6 @@ const LABELS: Readonly<Record<string, string>> = {
 };
 const PLACE = new RegExp(`^${APP_DOWNLOADS}\\d+\\.\\d+\\.\\d+/(${PACKAGE_KINDS.join('|')})$`);
 
-const lines = (...texts: readonly unknown[]) =>
-  html`<p class="note">${texts.map((text, at) => (at > 0 ? html`<br>${text}` : text))}</p>`;
-
 function card({ version, current, health, publishedAt, issues = [], files }: AppVersionDownload): TemplateResult {
   const offered = Object.entries(files).filter(([kind, { url }]) => PLACE.exec(url)?.[1] === kind);
   return panel(
@@ -30,7 +28,7 @@ function card({ version, current, health, publishedAt, issues = [], files }: App
       detail: current ? 'Aktuelle veröffentlichte Version' : 'Frühere veröffentlichte Version',
       health: health ?? 'ok',
     },
-    lines(`Veröffentlicht: ${date(publishedAt)}`),
+    note(`Veröffentlicht: ${date(publishedAt)}`),
     issues.map((issue) => html`<p class="status err">${issue}</p>`),
     offered.map(([kind, file], at) => packageFile(file, LABELS[kind] ?? '', current && at === 0)),
   );
@@ -45,7 +43,7 @@ function versions(page: Page, report: DownloadsReport): unknown {
       detail: 'Automatisch aus abgeschlossenen Veröffentlichungen',
       health: isOpen ? 'attention' : 'ok',
     },
-    lines(
+    note(
       automatic || 'Hier erscheinen die letzten drei tatsächlich veröffentlichten App-Versionen.',
       'Installationsdatei und ZIP gehören jeweils zur angegebenen Version. Vorbereitete Arbeitsstände werden hier nicht als veröffentlichte Downloads angeboten.',
       `Zuletzt aktualisiert: ${date(at)}`,
@@ -64,7 +62,7 @@ function versions(page: Page, report: DownloadsReport): unknown {
   if (!isOnWeb()) return intro;
   return html`${intro}${items.length > 0 ? row(...items.map(card)) : nothing}${panel(
     { title: 'Prüfung und automatische Aktualisierung' },
-    lines(
+    note(
       checksumSource,
       'Nach einer erfolgreichen Veröffentlichung aktualisiert sich diese Liste automatisch. Die vorherigen Versionen bleiben über ihren festen Paketnachweis zugeordnet. Ein Download installiert oder setzt die App nicht automatisch zurück.',
     ),

@@ -4,6 +4,7 @@ import { bytes, date } from '../../../../shared/console/formats.ts';
 import { STORE_STATES, type StoreEntry, type SubmissionBaseline } from '../../../../shared/console/stores-actions.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import { LANGUAGE_NAMES } from '../../../../shared/texts/language.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { isOnWeb } from '../host.ts';
@@ -15,14 +16,13 @@ const DAY = 86_400;
 const UNCONFIRMED = 'Nicht bestätigt';
 
 const note = (text: unknown) => (text ? html`<p class="note">${text}</p>` : nothing);
-const own = (words: Readonly<Record<string, string>>, key: string) => (Object.hasOwn(words, key) ? words[key] : key);
 /** Some only know the day. */
 const moment = (at: number) => (at % DAY === 0 ? timeText(at * 1000, 'date') : date(at));
 const proof = (holds: boolean, words: string, doubt: string) => (holds ? words : badge(doubt, 'blocked'));
 
 function standing(entry: StoreEntry): TemplateResult {
   const { state, publishedStoreVersion, downloadVersion, preparedVersion } = entry;
-  const words = own(STORE_STATES, state);
+  const words = wordFor(STORE_STATES, state);
   return facts(
     [
       ['Im Store veröffentlicht', publishedStoreVersion || 'Noch nicht bestätigt'],
@@ -37,7 +37,7 @@ function standing(entry: StoreEntry): TemplateResult {
 
 function speech(given: NonNullable<StoreEntry['interface']>): TemplateResult {
   const { locales, localeSelection, wireProtocol, capabilityVersion, capabilities = [] } = given;
-  const languages = locales.map((code) => own(LANGUAGE_NAMES, code)).join(' · ');
+  const languages = locales.map((code) => wordFor(LANGUAGE_NAMES, code)).join(' · ');
   return html`<h3>Plugin-Sprachen & Schnittstelle</h3>${facts(
     [
       ['Oberfläche', languages || 'Noch nicht bestätigt'],

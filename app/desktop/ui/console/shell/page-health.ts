@@ -1,6 +1,7 @@
 // How a page is, read from the marks in it after each drawing.
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 
 const LEGENDS = '.topology-legend, .control-health-legend, [data-health-legend]';
 /** Some answers have a verdict of their own, in other words. */
@@ -19,7 +20,7 @@ const says = (view: Element, selector: string) =>
   [...view.querySelectorAll(selector)].some(({ textContent }) => textContent?.trim());
 
 export const healthWord = (word: unknown): Health | undefined =>
-  typeof word === 'string' && Object.hasOwn(WORDS, word) ? WORDS[word] : undefined;
+  typeof word === 'string' ? ownOf(WORDS, word) : undefined;
 
 export function viewHealth(view: Element, reply: unknown): Health {
   const { health, issues, errors } = fieldsOf(reply);

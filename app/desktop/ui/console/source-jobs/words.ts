@@ -2,10 +2,9 @@
 
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { SOURCE_WORK_STATES } from '../../../../shared/console/source-jobs-actions.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 
-/** A state that isn't in the list is shown as it comes. */
-export const stateName = (state: string): string =>
-  Object.hasOwn(SOURCE_WORK_STATES, state) ? SOURCE_WORK_STATES[state as keyof typeof SOURCE_WORK_STATES] : state;
+export const stateName = (state: string): string => wordFor(SOURCE_WORK_STATES, state);
 
 const WAITS_FOR_OWNER = [
   'outcome-unknown',

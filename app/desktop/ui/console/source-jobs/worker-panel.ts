@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { date, money, NONE } from '../../../../shared/console/formats.ts';
 import type { DevelopmentWorker, JobSummary } from '../../../../shared/console/source-jobs-actions.ts';
+import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
@@ -13,7 +14,6 @@ import { jobHealth, stateName } from './words.ts';
 
 const MICROS_PER_CENT = 10_000;
 const euro = (micros = 0) => money(micros / MICROS_PER_CENT);
-const note = (text: unknown) => html`<p class="note">${text}</p>`;
 
 const standing = ({ scope, budget, ...worker }: DevelopmentWorker): TemplateResult =>
   html`<div>${note(scope)}${facts(

@@ -5,10 +5,11 @@ import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
 import { BACKUP_KINDS, type StorageStanding } from '../../../../shared/console/storage-standing.ts';
 import { chosen, optionsOf } from '../blocks/follow.ts';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
-import { note, storageFold } from './parts.ts';
+import { storageFold } from './parts.ts';
 import { prepareRecovery } from './recovery.ts';
 
 const SHOWN = 3;

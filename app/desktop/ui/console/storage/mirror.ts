@@ -5,11 +5,12 @@ import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import type { LocalMirrorState, MirrorAnswer, MirrorWorkerReport } from '../../../../shared/console/mirror-actions.ts';
 import { mirrorProgress, mirrorStand } from '../../../../shared/console/mirror-rules.ts';
 import type { SystemBackupJob } from '../../../../shared/console/storage-actions.ts';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 import { commands, ORDERS } from './mirror-commands.ts';
 import { editMirror } from './mirror-settings.ts';
-import { note, told } from './parts.ts';
+import { told } from './parts.ts';
 
 const ANSWERS: Readonly<Record<MirrorAnswer, string>> = {
   accepted: 'vom PC angenommen; Abschluss noch offen',

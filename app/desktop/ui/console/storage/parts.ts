@@ -9,9 +9,6 @@ import type { Page } from '../page.ts';
 export const told = (...rows: readonly (readonly [name: string, value: unknown])[]): TemplateResult =>
   html`<ul class="so-far">${rows.map(([name, value]) => html`<li><span>${name}: </span><b>${value}</b></li>`)}</ul>`;
 
-export const note = (...lines: readonly unknown[]): TemplateResult =>
-  html`<p class="note">${lines.map((line, at) => (at > 0 ? html`<br>${line}` : line))}</p>`;
-
 /** It stays open, also when its count changes. */
 export const storageFold = (words: string, content: unknown): TemplateResult =>
   fold(`storage:${words.replaceAll(/\d+/g, '#')}`, words, content);

@@ -8,10 +8,11 @@ import type {
   Verification,
 } from '../../../../shared/console/storage-actions.ts';
 import { openReading } from '../blocks/dialogs.ts';
+import { note } from '../blocks/note.ts';
 import { type BadgeKind, badge } from '../blocks/signs.ts';
 import { isOnWeb } from '../host.ts';
 import type { Page } from '../page.ts';
-import { note, openProtected, toDevelopment } from './parts.ts';
+import { openProtected, toDevelopment } from './parts.ts';
 
 const CHECKED: Readonly<Record<Verification, readonly [words: string, kind: BadgeKind]>> = {
   verified: ['Prüfsumme bestätigt', 'online'],

@@ -13,10 +13,10 @@ import {
   type StorageStanding,
   storageNotes,
 } from '../../../../shared/console/storage-standing.ts';
+import { note } from '../blocks/note.ts';
 import { figure, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
-import { note } from './parts.ts';
 
 const okIf = (is: boolean): Health => (is ? 'ok' : 'attention');
 

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { percent } from '../../../../shared/console/formats.ts';
 import type { StorageReport } from '../../../../shared/console/storage-actions.ts';
 import { type StorageStanding, standingOf } from '../../../../shared/console/storage-standing.ts';
+import { note } from '../blocks/note.ts';
 import { panel, row, sheet } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
@@ -10,7 +11,7 @@ import { host, isOnWeb } from '../host.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { inventory } from './inventory.ts';
 import { mirrorView } from './mirror.ts';
-import { note, openProtected, toDevelopment } from './parts.ts';
+import { openProtected, toDevelopment } from './parts.ts';
 import { databases, measured, space, spent } from './space.ts';
 import { systemBackup } from './system-backup.ts';
 

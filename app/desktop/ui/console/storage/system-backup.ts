@@ -12,11 +12,12 @@ import { backupPolicyNotes } from '../../../../shared/console/backup-window.ts';
 import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import type { SystemBackup, SystemBackupJob } from '../../../../shared/console/storage-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
+import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
-import { note, openSettings, storageFold, told } from './parts.ts';
+import { openSettings, storageFold, told } from './parts.ts';
 
 const SHOWN = 3;
 

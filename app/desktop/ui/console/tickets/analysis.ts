@@ -5,6 +5,7 @@ import { statusLine } from '../../../../page/kit/status.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import type { FeedbackTicket, TicketAnalysis, TicketsActions } from '../../../../shared/console/tickets-actions.ts';
 import { recordIn } from '../../../../shared/is-record.ts';
+import { ownOf } from '../../../../shared/word-for.ts';
 import { table } from '../blocks/table.ts';
 
 type Events = TicketsActions['admin-ticket-detail']['out']['events'];
@@ -23,8 +24,6 @@ const RECEIPTS: Readonly<Record<string, string>> = {
   suppressed: 'Weitere E-Mail innerhalb einer Stunde vermieden',
 };
 
-const known = (words: Readonly<Record<string, string>>, word: string): string | undefined =>
-  Object.hasOwn(words, word) ? words[word] : undefined;
 const shown = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
 
 function device(diagnostics: string | undefined): TemplateResult | typeof nothing {
@@ -40,7 +39,7 @@ const lines = (heading: string, texts: readonly string[] | undefined) =>
   ).map((text) => html`<li>${text}</li>`)}</ul></section>`;
 
 const firstLook = (analysis: TicketAnalysis, at: number | undefined) =>
-  html`<p><b class=${analysis.priority === 'high' ? 'high' : ''}>Priorität: ${known(PRIORITIES, analysis.priority) ?? analysis.priority}</b></p>
+  html`<p><b class=${analysis.priority === 'high' ? 'high' : ''}>Priorität: ${ownOf(PRIORITIES, analysis.priority) ?? analysis.priority}</b></p>
     <p>${analysis.summary}</p>
     <p class="note">${analysis.confidence}</p>
     <div class="assessed">${lines('Erkannte Hinweise', analysis.signals)}${lines('Noch zu klären', analysis.missing)}${lines(
@@ -61,7 +60,7 @@ export const analysisOf = (ticket: FeedbackTicket, history: History): TemplateRe
   return html`${device(diagnostics)}
     <section class="part"><h3>Auswertung & Bearbeitungsverlauf</h3>
       ${analysis ? firstLook(analysis, analyzed_at) : html`<p>Die serverseitige Vorprüfung steht noch aus.</p>`}
-      <p>Eingangsbestätigung: ${known(RECEIPTS, receipt_state) ?? 'Nicht erfasst'}<br>
+      <p>Eingangsbestätigung: ${ownOf(RECEIPTS, receipt_state) ?? 'Nicht erfasst'}<br>
         <span class="note">Eine Mailserver-Annahme bestätigt noch keine Zustellung ins Postfach.</span></p>
       ${past(history)}</section>`;
 };

@@ -6,6 +6,7 @@ import { statusLine } from '../../../../page/kit/status.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { type Incident, incidents } from '../../../../shared/console/service-health.ts';
 import { fieldsOf, type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { sign } from '../blocks/signs.ts';
 
 export interface IncidentsContext {
@@ -45,8 +46,6 @@ const DECISIONS: Readonly<Record<string, string>> = {
 const HELP =
   'Lädt die zuletzt gespeicherten Verwaltungs- und Monitorwerte neu. Der Servermonitor misst unabhängig im Minutentakt; dieser Knopf startet keine zusätzliche Dienstprobe, Prozessbeendigung oder Serverneustart. Der Messzeitpunkt zeigt, ob eine neuere Probe vorliegt.';
 
-const named = (names: Readonly<Record<string, string>>, key: string) =>
-  (Object.hasOwn(names, key) ? names[key] : undefined) ?? key;
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const isAmount = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
@@ -68,7 +67,7 @@ export function evidenceLines(evidence: unknown): string[] {
         });
       }
       const text = valueText(value);
-      return text === undefined ? [] : [`${named(LABELS, key)}: ${text}`];
+      return text === undefined ? [] : [`${wordFor(LABELS, key)}: ${text}`];
     });
 }
 
@@ -96,11 +95,11 @@ function section(incident: Incident, report: MonitorReport): TemplateResult {
   const { next, recommendations = [] } = incident;
   const probe = fieldsOf(fieldsOf(report.services)[service ?? '']);
   const name =
-    service === undefined ? 'nicht einzeln zugeordnet' : textOf(probe.label) || named(SERVICE_NAMES, service);
+    service === undefined ? 'nicht einzeln zugeordnet' : textOf(probe.label) || wordFor(SERVICE_NAMES, service);
   const measured = [
     `Messzeit: ${checkedAt ? date(checkedAt) : 'nicht bestätigt'}${fresh ? '' : ' · nicht aktuell'}`,
     `Betroffener Dienst: ${name}${status ? ` · HTTP ${status}` : ''}${ms === null ? '' : ` · ${ms} ms`}`,
-    ...(textOf(scope) ? [`Geltungsbereich: ${named(SCOPES, textOf(scope))}`] : []),
+    ...(textOf(scope) ? [`Geltungsbereich: ${wordFor(SCOPES, textOf(scope))}`] : []),
   ];
   const done = actions.map((action) => actionText(action));
   return html`<section class="finding" data-health=${health}><h3>${sign()}${title}</h3><p>${message}</p>
@@ -113,7 +112,7 @@ function section(incident: Incident, report: MonitorReport): TemplateResult {
 function checkText(check: unknown): string {
   const { id, ok, httpStatus, ms } = fieldsOf(check);
   const outcome = ok === true ? 'erfolgreich' : ok === false ? 'fehlgeschlagen' : 'nicht bestätigt';
-  return `Probe nach Maßnahme: ${named(SERVICE_NAMES, String(id))} · ${outcome}${httpStatus ? ` · HTTP ${httpStatus}` : ''}${isAmount(ms) ? ` · ${ms} ms` : ''}`;
+  return `Probe nach Maßnahme: ${wordFor(SERVICE_NAMES, String(id))} · ${outcome}${httpStatus ? ` · HTTP ${httpStatus}` : ''}${isAmount(ms) ? ` · ${ms} ms` : ''}`;
 }
 
 function recovery(report: MonitorReport): TemplateResult {
@@ -122,7 +121,7 @@ function recovery(report: MonitorReport): TemplateResult {
   const { decision = given, message, at, actions, checksAfter } = fieldsOf(given);
   const present = (each: unknown) => each !== null && each !== undefined;
   return html`<section class="finding"><h3>Letzte gemeldete Entstörungsentscheidung</h3>
-    <p>${textOf(message) || (textOf(decision) && named(DECISIONS, textOf(decision))) || 'Nicht übermittelt'}</p>
+    <p>${textOf(message) || (textOf(decision) && wordFor(DECISIONS, textOf(decision))) || 'Nicht übermittelt'}</p>
     ${lines([
       ...(at ? [`Gemeldet: ${date(at)}`] : []),
       ...listOf(actions)

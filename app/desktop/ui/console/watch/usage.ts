@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { NONE, number } from '../../../../shared/console/formats.ts';
 import type { UsageItem, WebsiteDay } from '../../../../shared/console/watch-actions.ts';
+import { wordFor } from '../../../../shared/word-for.ts';
 import { ranks } from '../blocks/bars.ts';
 import { lineChart } from '../blocks/line-chart.ts';
 import { panel } from '../blocks/panel.ts';
@@ -35,7 +36,7 @@ const NAMES: Readonly<Record<string, string>> = {
   download: 'Downloadklicks',
   active: 'Aktive Lesezeit',
 };
-const nameOf = (key: string) => (Object.hasOwn(NAMES, key) ? NAMES[key] : undefined) ?? key;
+const nameOf = (key: string) => wordFor(NAMES, key);
 const minutesOf = (seconds: number) => Math.round(seconds / 60);
 
 function app(dimension: string, items: readonly UsageItem[]): TemplateResult {

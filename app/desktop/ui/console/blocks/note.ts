@@ -1,0 +1,8 @@
+// Small print, with a line for each of its texts.
+//   note('Nachweis: bestätigt', html`Geprüft: <b>${date(at)}</b>`)
+import { html, type TemplateResult } from 'lit-html';
+
+export const lines = (texts: readonly unknown[]): unknown[] =>
+  texts.map((text, at) => (at > 0 ? html`<br>${text}` : text));
+
+export const note = (...texts: readonly unknown[]): TemplateResult => html`<p class="note">${lines(texts)}</p>`;
