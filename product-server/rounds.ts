@@ -1,4 +1,7 @@
-// What is done in rounds, some of it at a time, so that everybody is answered in between.
+// What the server does again and again.
+//   repeating(look, () => MINUTE)            now, and so long after each end
+//   createRounds(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is answered in
+//                                            between. `go` says that something came
 import type { OwnWork } from './own-work.ts';
 
 export interface Rounds extends OwnWork {
@@ -9,6 +12,27 @@ export interface Rounds extends OwnWork {
   /** Something came. */
   go(): void;
   close(): void;
+}
+
+/** `pace` in milliseconds. What goes wrong is noted, and tried again. */
+export function repeating(work: () => unknown, pace: () => number): OwnWork {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let closed = false;
+  async function again(): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (!closed) console.error(error);
+    }
+    if (!closed) timer = setTimeout(again, pace()).unref();
+  }
+  return {
+    begin: () => void again(),
+    close() {
+      closed = true;
+      clearTimeout(timer);
+    },
+  };
 }
 
 const MINUTE = 60_000;

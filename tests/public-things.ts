@@ -1,4 +1,4 @@
-// One of everything that members publish, as the server has it: `layThings(server)`, then `things.comment()`.
+// One of everything that members publish, as the server has it: `const { things } = await openPublicPlace()`, then `things.comment()`.
 import assert from 'node:assert/strict';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import type { ServerActions } from '../app/shared/server-actions.ts';

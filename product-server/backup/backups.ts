@@ -11,6 +11,7 @@ import { SCARCE } from '../disk.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { cannotStore } from '../flush.ts';
 import { newId } from '../new-id.ts';
+import { repeating } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { isFull, isShared } from '../storage.ts';
 import { afterBackup } from './endings.ts';
@@ -56,7 +57,6 @@ export function openBackups(
   const list = openJobList(folder);
   const active = () => list.all().find(isActiveJob);
   let running: Running | undefined;
-  let timer: ReturnType<typeof setInterval> | undefined;
   let closed = false;
 
   function policyAt(at: number): BackupWindowPolicy {
@@ -130,6 +130,7 @@ export function openBackups(
     else rest(job);
   }
 
+  const looks = repeating(look, () => PACE);
   const backups: Backups = {
     place: join(folder, 'backups'),
     isReady: () => isShared(database),
@@ -165,13 +166,10 @@ export function openBackups(
       look();
     },
     look,
-    begin() {
-      look();
-      timer = setInterval(look, PACE).unref();
-    },
+    begin: looks.begin,
     async close() {
       closed = true;
-      clearInterval(timer);
+      looks.close();
       await running?.close();
     },
   };

@@ -18,6 +18,8 @@ import { changedMeanwhile, type Setting } from '../console/settings.ts';
 import { healthOfSpace } from '../disk.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import type { OwnWork } from '../own-work.ts';
+import { repeating } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { whole } from '../shapes.ts';
 import { type AskPc, type PcReport, pcReport } from './pc.ts';
@@ -73,7 +75,7 @@ const told = object({ at: number(), report: nullable(pcReport) });
 /** They begin work, for which there are hours. */
 const WAIT_FOR_HOURS: readonly MirrorOrder[] = ['start', 'resume', 'verify'];
 
-export interface Mirror {
+export interface Mirror extends OwnWork {
   readonly settings: Setting<MirrorValues>;
   /** But for who may change it. */
   state(): Omit<LocalMirrorState, 'canEdit'>;
@@ -83,8 +85,6 @@ export interface Mirror {
   order(command: MirrorCommand): void;
   /** Tells the PC what is wanted, and hears how far it is. */
   look(): Promise<void>;
-  begin(): void;
-  close(): void;
 }
 
 type Parts = Pick<Ground, 'settings' | 'clock'> & {
@@ -102,7 +102,6 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
   const now = () => seconds(clock.now());
   /** The PC may have this order, and nobody knows. */
   let handedOver: string | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let asking: Promise<void> | undefined;
 
   const isExpired = ({ at }: { readonly at: number }) => now() - at > DAY;
@@ -147,6 +146,10 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
     else hear(check(pcReport, report));
   }
 
+  const asks = repeating(
+    () => mirror.look(),
+    () => EVERY,
+  );
   const mirror: Mirror = {
     settings,
     state() {
@@ -213,14 +216,9 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
       return asking;
     },
     begin() {
-      if (!pc) return;
-      const next = () => {
-        mirror.look().catch(console.error);
-        timer = setTimeout(next, EVERY).unref();
-      };
-      next();
+      if (pc) asks.begin();
     },
-    close: () => clearTimeout(timer),
+    close: asks.close,
   };
   return mirror;
 }

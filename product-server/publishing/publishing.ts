@@ -11,6 +11,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { ExactState, Published } from '../../app/shared/console/review-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import { repeating } from '../rounds.ts';
 import { allOrNone } from '../tables.ts';
 import { type Approvals, openApprovals } from './approvals.ts';
 import { createAudits, type StateAudits } from './audits.ts';
@@ -68,7 +69,6 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   const review = createReview({ clock, states, approvals, publication, working, work });
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let turn: Promise<unknown> = Promise.resolve();
   let closed = false;
   let next: Promise<void> | undefined;
@@ -112,6 +112,20 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     });
     publishing.run();
   }
+
+  let seen: string | undefined;
+  const watching = repeating(
+    async () => {
+      if (!start.isTaken) return inTurn(start.take);
+      const now = working.seen();
+      const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
+      // What is built during a publication has its turn after it.
+      if (now === seen || !isWanted || publication.open()?.isRunning) return;
+      seen = now;
+      await publishing.look();
+    },
+    () => PACE,
+  );
 
   const publishing: Publishing = {
     site: createSite(states, start),
@@ -163,27 +177,11 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
       patience.abort();
     },
     watch() {
-      let seen: string | undefined;
-      async function glance(): Promise<void> {
-        if (!start.isTaken) return inTurn(start.take);
-        const now = working.seen();
-        const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
-        // What is built during a publication has its turn after it.
-        if (now === seen || !isWanted || publication.open()?.isRunning) return;
-        seen = now;
-        await publishing.look();
-      }
-      const again = () =>
-        void glance()
-          .catch(console.error)
-          .finally(() => {
-            if (!closed) timer = setTimeout(again, PACE).unref();
-          });
-      if (pages !== undefined) again();
+      if (pages !== undefined) watching.begin();
     },
     async close() {
       closed = true;
-      clearTimeout(timer);
+      watching.close();
       publication.close();
       await thread.close();
     },

@@ -6,6 +6,7 @@ import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
 import { isProjectChat } from '../../../app/shared/console/served.ts';
 import type { AgentTold } from '../../ai/agent-service.ts';
 import type { Ground } from '../../endpoint.ts';
+import { repeating } from '../../rounds.ts';
 import { seconds } from '../../seconds.ts';
 import { allOrNone, growTables } from '../../tables.ts';
 import { AGENT_REPORT } from './agent-report.ts';
@@ -43,7 +44,6 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
   const kept = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();
   let told: Told = kept ? JSON.parse(String(kept.record)) : {};
   let isClosed = false;
-  let timer: ReturnType<typeof setInterval> | undefined;
   let round: Promise<void> | undefined;
 
   async function ask(): Promise<void> {
@@ -69,6 +69,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     round ??= ask().finally(() => (round = undefined));
     return round;
   };
+  const asks = repeating(look, () => MINUTE);
 
   return {
     questions: questions.list,
@@ -96,14 +97,12 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     },
     chat: () => (isProjectChat(told.chat) ? told.chat : undefined),
     begin() {
-      if (!agent) return;
-      void look();
-      timer = setInterval(look, MINUTE).unref();
+      if (agent) asks.begin();
     },
     look,
     close() {
       isClosed = true;
-      clearInterval(timer);
+      asks.close();
     },
   };
 }

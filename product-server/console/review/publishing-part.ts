@@ -1,20 +1,14 @@
 // What the owner is told of the next state of the web pages.
-import { BUILT, pluginLabel } from '../../../app/shared/browsers/plugin-versions.ts';
-import { TivoraControlVersion as control } from '../../../app/shared/console/control-version.ts';
-import type {
-  BlockerRow,
-  ProductVersions,
-  ReleaseArea,
-  ReviewRelease,
-  WorkingState,
-} from '../../../app/shared/console/review-workspace.ts';
+import type { ReleaseArea, ReviewRelease, WorkingState } from '../../../app/shared/console/review-workspace.ts';
 import { releaseInfo, versionLabel } from '../../../app/shared/updates/release-info.ts';
 import type { Ground } from '../../endpoint.ts';
 import { AREAS, type Change, pagesOf, sinceTick } from '../../publishing/changes.ts';
 import type { Review, ReviewedArea } from '../../publishing/review.ts';
-import { type PageState, siteLabel } from '../../publishing/states.ts';
+import type { PageState } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
+import { blockersOf } from './blockers.ts';
 import type { ReviewPart } from './parts.ts';
+import { versionsWith } from './product-versions.ts';
 import { publishingAnswers } from './publishing-answers.ts';
 
 const BUILDING =
@@ -53,49 +47,6 @@ export function publishingPart(ground: Ground): ReviewPart {
       items: working ? area.items.map((item) => itemOf(working, item)) : [],
     };
   }
-
-  /** The app and the extension come with their own start: what they are, they stay. */
-  function versions(website: string | undefined): ProductVersions {
-    const app = published?.();
-    const plugin = (platform: 'chromium' | 'firefox') => ({
-      label: pluginLabel(platform, BUILT[platform]),
-      version: BUILT[platform],
-    });
-    return {
-      ...(website !== undefined && { website: { label: siteLabel(website), version: website } }),
-      ...(app && { windows: { label: versionLabel(app.version, releaseInfo.build), version: app.version } }),
-      chromium: plugin('chromium'),
-      firefox: plugin('firefox'),
-      controlroom: { label: control.label, version: control.version },
-    };
-  }
-
-  const damaged = ({ base }: Review): BlockerRow[] =>
-    base?.wrong.length
-      ? [
-          {
-            code: 'published-files',
-            message: 'Veröffentlichte Dateien sind nicht mehr, wie sie veröffentlicht wurden.',
-            detail: 'Sie fehlen auf dem Server oder wurden dort verändert.',
-            action:
-              'Mit der nächsten Veröffentlichung kommen alle Dateien neu. Dieser Stand wird kein Wiederherstellungspunkt.',
-            severity: 'attention',
-            files: base.wrong,
-          },
-        ]
-      : [];
-
-  /** The page itself tells of areas that changed. */
-  const broken = ({ areas }: Review): BlockerRow[] =>
-    areas
-      .filter(({ items, faults }) => items.length === 0 && faults.length > 0)
-      .map(({ id, faults }) => ({
-        code: 'component-check',
-        area: id,
-        message: `${AREAS.find((area) => area.id === id)?.label} · technische Prüfung noch offen`,
-        detail: faults.join(' · '),
-        action: 'Den Arbeitsstand neu bauen.',
-      }));
 
   function failure(working: PageState | undefined): NonNullable<ReviewRelease['diagnostics']>['lastFailure'] {
     const { id, digest, phase, failedPhase, message, updated, file } = publication.progress() ?? {};
@@ -148,12 +99,12 @@ export function publishingPart(ground: Ground): ReviewPart {
       remaining: items.filter((item) => !approvals.isApproved(item)).length,
       changed: items.length,
       errors: [],
-      blockers: [...damaged(review), ...broken(review)],
+      blockers: blockersOf(review),
       published: {
         ...(served && { candidate: served.id, candidateDigest: served.digest }),
-        versions: versions(served?.published?.version),
+        versions: versionsWith(served?.published?.version, published?.()),
       },
-      nextVersions: versions(state && versionOf(state)),
+      nextVersions: versionsWith(state && versionOf(state), published?.()),
       publicationState: { running: open?.isRunning === true, recoverable: open?.isRunning === false },
       preparation: isBuilding
         ? {
