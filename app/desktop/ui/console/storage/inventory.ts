@@ -1,10 +1,9 @@
 // All backups that the server found, the newest first. Finding one among them asks nobody.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { icon } from '../../../../page/kit/icon.ts';
 import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
 import { BACKUP_KINDS, type StorageStanding } from '../../../../shared/console/storage-standing.ts';
-import { chosen, optionsOf } from '../blocks/follow.ts';
+import { filters } from '../blocks/filters.ts';
 import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
@@ -66,10 +65,6 @@ function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateRes
 export function inventory(page: Page, { backups }: StorageReport, standing: StorageStanding): TemplateResult {
   const { preview, readable, partial, fresh } = standing;
   const wanted = retainedViews[preview ? 'preview' : 'live'];
-  const look = (name: keyof Wanted) => (event: Event) => {
-    wanted[name] = (event.currentTarget as HTMLInputElement | HTMLSelectElement).value;
-    page.redraw();
-  };
   const entries = found(backups, wanted);
   const nothingFound = readable
     ? 'Keine passenden Sicherungen im erfassten Inventar.'
@@ -80,9 +75,15 @@ export function inventory(page: Page, { backups }: StorageReport, standing: Stor
       detail: 'Neueste zuerst',
       health: readable && fresh && !partial ? 'ok' : 'attention',
     },
-    html`<div class="filters"><form class="find" @submit=${(event: Event) => event.preventDefault()}><input type="search"
-        placeholder="Sicherung oder Version suchen" aria-label="Sicherungen suchen" .value=${wanted.search} @input=${look('search')}></form>
-      <span class="pick"><select aria-label="Sicherungsart" @change=${look('kind')}>${optionsOf(FILTERS)}${chosen(wanted.kind)}</select>${icon('open', 's')}</span></div>`,
+    filters({
+      search: { label: 'Sicherungen suchen', placeholder: 'Sicherung oder Version suchen', live: true },
+      choices: [{ name: 'kind', label: 'Sicherungsart', options: FILTERS, list: true }],
+      values: wanted,
+      change(values) {
+        Object.assign(wanted, values);
+        page.redraw();
+      },
+    }),
     entries.length > 0 ? html`<div class="inventory">${rows(page, entries.slice(0, SHOWN))}</div>` : note(nothingFound),
     entries.length > SHOWN
       ? storageFold(
