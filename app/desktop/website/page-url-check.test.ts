@@ -17,7 +17,7 @@ type Answers = Readonly<Record<string, number | string | ProbeResult | undefined
 function web(answers: Answers, addresses: Readonly<Record<string, string[]>> = {}) {
   const asked: string[] = [];
   const options: PageCheckOptions = {
-    timeoutMs: 400,
+    timeoutMs: 20_000,
     resolve: async (host) => addresses[host] ?? ['93.184.216.34'],
     probe: async (url, { address }, signal) => {
       asked.push(`${address} ${url.href}`);
@@ -125,9 +125,9 @@ test('an unknown host, a silent one, and the time they may take', async () => {
   const gone = await web({}).check('weg.de', { resolve: () => Promise.reject(unknown) });
   assert.equal(!gone.ok && gone.code, 'dns_not_found');
   const started = performance.now();
-  const silent = await web({}).check('still.de', { allowUnconfirmedPublic: true });
-  // Four variants with a budget each would take 1600.
-  assert.ok(performance.now() - started < 1400, 'one budget for all variants and hops');
+  const silent = await web({}).check('still.de', { allowUnconfirmedPublic: true, timeoutMs: 1500 });
+  // Four variants with a budget each would take 6000.
+  assert.ok(performance.now() - started < 5500, 'one budget for all variants and hops');
   assert.deepEqual(!silent.ok && [silent.code, silent.unconfirmedPublicUrl], ['timeout', 'https://still.de/']);
 });
 

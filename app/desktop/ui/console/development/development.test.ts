@@ -88,7 +88,7 @@ test('only the owner’s password lets changes go out by themselves', async (t) 
   review.now = { ...PUBLISHED, release: { ...PUBLISHED.release, areas, blockers: ['Eine Datei fehlt.'] } };
   await review.poll();
   await page.getByText('0 offene Änderungen').waitFor();
-  await page.getByText('Eine Datei fehlt.').waitFor();
+  await page.getByText('Eine Datei fehlt.', { exact: true }).waitFor();
   await page.locator('summary', { hasText: 'Automatische Bereichsfreigabe' }).click();
   await page.getByRole('switch').last().click();
   await press('Bestätigen');

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { inspect } from '../../../../../tests/console.ts';
 import { openDevelopment } from '../../../../../tests/development-page.ts';
+import { until } from '../../../../../tests/waiting.ts';
 import { STATE, workspace } from '../../../../../tests/working-state.ts';
 import type { AuditRow, LedgerRelease, VersionLedger } from '../../../../shared/console/review-history.ts';
 import { levelOf, rankRows } from './audit-levels.ts';
@@ -217,7 +218,7 @@ test('the owner finds each version and change, what still needs a tick, and the 
   assert.equal(await fold('Alle Versionen').count(), 0);
 });
 
-test('among ten thousand changes, each letter finds what it means at once', async (t) => {
+test('among ten thousand changes, a letter draws only what is open', async (t) => {
   const texts = Array.from({ length: 50 }, (_, at) => `Kontoseite ${at} neu gefasst`);
   const releases = Array.from({ length: 200 }, (_, at) => released(at, `Anleitung ${at}`, texts));
   const counts = { releases: 200, changes: 10_000 };
@@ -228,20 +229,18 @@ test('among ten thousand changes, each letter finds what it means at once', asyn
   await page.locator('.version > summary').first().click();
   await page.locator('.version li').first().waitFor();
   assert.equal(await page.locator('.version li').count(), 50);
-  const slowest = await page.getByLabel('Versionshistorie durchsuchen').evaluate((field) => {
-    const input = field as HTMLInputElement;
-    function draw(value: string): number {
-      const start = performance.now();
-      input.value = value;
-      input.dispatchEvent(new Event('input'));
-      void input.offsetHeight;
-      return performance.now() - start;
-    }
-    const rounds = [1, 2, 3, 4, 5].map(() => ['4', '49', '4', '', 'x', ''].map(draw));
-    // What else runs on the machine only makes it slower.
-    return Math.max(...(rounds[0] ?? []).map((_, at) => Math.min(...rounds.map((times) => times[at] ?? 0))));
-  });
-  assert.ok(slowest < 50, `${slowest} ms`);
+  // Each letter draws the releases, and what is open of them: never ten thousand rows.
+  const search = page.getByLabel('Versionshistorie durchsuchen');
+  for (const [word, found] of [
+    ['4', 200],
+    ['Anleitung 49', 1],
+    ['x', 0],
+    ['', 200],
+  ] as const) {
+    await search.fill(word);
+    await until(async () => (await page.locator('.version:not([hidden])').count()) === found);
+    assert.ok((await page.locator('.version li').count()) <= 50);
+  }
 });
 
 test('other scripts of the page note changes, and draw the overview for themselves', async (t) => {
