@@ -28,6 +28,8 @@ tip.popover = 'manual';
 let shownFor: Element | undefined;
 /** Whoever has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
 let pressed: Element | undefined;
+/** What comes under a pointer that rests since then has moved by itself. */
+let pressedAt: readonly [x: number, y: number] | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** No event tells that what is explained has left the page. */
 let watch: ReturnType<typeof setInterval> | undefined;
@@ -86,7 +88,15 @@ export const isExplained = (element: Element): boolean => isOn && explanationOf(
 /** Before the kit's tooltips, which take the titles of what the pointer is over. */
 export function explainAll(): void {
   const first = { capture: true, passive: true };
-  document.addEventListener('pointerover', ({ target, pointerType }) => pointerType !== 'touch' && show(target), first);
+  document.addEventListener(
+    'pointerover',
+    ({ target, pointerType, clientX: x, clientY: y }) => {
+      if (pointerType === 'touch' || (pressedAt?.[0] === x && pressedAt[1] === y)) return;
+      pressedAt = undefined;
+      show(target);
+    },
+    first,
+  );
   document.addEventListener('pointerout', ({ target, relatedTarget }) => {
     if (shownFor?.contains(target as Node) && !shownFor.contains(relatedTarget as Node | null)) hide();
   });
@@ -100,12 +110,16 @@ export function explainAll(): void {
   );
   // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
   let byTab = false;
+  const press = () => {
+    pressed = shownFor ?? pressed;
+    hide();
+  };
   document.addEventListener(
     'pointerdown',
-    () => {
+    ({ clientX, clientY }) => {
       byTab = false;
-      pressed = shownFor ?? pressed;
-      hide();
+      pressedAt = [clientX, clientY];
+      press();
     },
     first,
   );
@@ -119,7 +133,8 @@ export function explainAll(): void {
     'keydown',
     ({ key }) => {
       byTab = key === 'Tab';
-      if (['Escape', 'Enter', ' '].includes(key)) hide();
+      if (key === 'Escape') hide();
+      else if (key === 'Enter' || key === ' ') press();
     },
     first,
   );
