@@ -14,7 +14,7 @@ export function secondsOf(value: unknown): number | null {
     const parsed = Date.parse(value);
     return Number.isNaN(parsed) ? null : parsed / 1000;
   }
-  if (typeof value !== 'number' || !Number.isFinite(value)) return null;
+  if (!isNumber(value)) return null;
   return value > MILLISECONDS ? value / 1000 : value;
 }
 
@@ -29,8 +29,9 @@ export function date(value: unknown): string {
 /** Each `toLocaleString` makes one of its own: a page has hundreds of numbers. */
 const german = new Intl.NumberFormat('de-DE');
 
-export const number = (value: unknown): string =>
-  typeof value === 'number' && Number.isFinite(value) ? german.format(value) : NONE;
+export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+
+export const number = (value: unknown): string => (isNumber(value) ? german.format(value) : NONE);
 
 /** "1 Datei", "3 Dateien". */
 export const counted = (count: number, one: string, many: string): string =>
@@ -41,7 +42,7 @@ const oneDigit = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
 export const percent = (value: number): string => `${oneDigit.format(value)} %`;
 
 export function bytes(value: unknown): string {
-  if (typeof value !== 'number' || !Number.isFinite(value)) return NONE;
+  if (!isNumber(value)) return NONE;
   if (value >= BYTES.GiB) return `${inUnits(value, 'GiB', 2)} GiB`;
   if (value >= BYTES.MiB) return `${inUnits(value, 'MiB', 2)} MiB`;
   return value >= BYTES.KiB ? `${inUnits(value, 'KiB', 1)} KiB` : `${value} B`;

@@ -3,9 +3,9 @@
 import { wordFor } from '../word-for.ts';
 import { projectStatus } from './agent-status.ts';
 import { WORKER_STATES } from './ai-actions.ts';
-import { isFresh, number, percent, secondsOf } from './formats.ts';
+import { isFresh, isNumber, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
-import { databaseState, fieldsOf, present, probesOf, serviceState, textOf } from './service-state.ts';
+import { databaseState, fieldsOf, listOf, present, probesOf, serviceState, textOf } from './service-state.ts';
 
 export interface LiveSignal {
   readonly id: string;
@@ -74,10 +74,8 @@ const SOURCES: Readonly<Record<string, string>> = {
   release: 'Veröffentlichung',
 };
 
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 /** Only numbers are times here. */
 const timeOf = (value: unknown) => (isNumber(value) ? secondsOf(value) : null);
-const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const inMs = (ms: number | null) => (ms === null ? null : `${number(ms)} ms`);
 
 /** As a server names it. */
@@ -190,7 +188,7 @@ const storage: Signals = (reply, { page, now }) => {
   });
   const at = timeOf(local.at);
   const reported = local.fresh === true && isFresh(at, now);
-  const volumes = itemsOf(local.volumes).map((each, index): LiveSignal => {
+  const volumes = listOf(local.volumes).map((each, index): LiveSignal => {
     const volume = fieldsOf(each);
     return {
       id: `local-${index}`,
@@ -211,7 +209,7 @@ const storage: Signals = (reply, { page, now }) => {
 const workerState = (state: string) => wordFor(WORKER_STATES, state).split(' · ')[0];
 
 const ai: Signals = (reply, { page }) => {
-  const workers = itemsOf(reply.workers).map(fieldsOf);
+  const workers = listOf(reply.workers).map(fieldsOf);
   const states = workers.map(
     (worker, index): LiveSignal => ({
       id: `worker-${index}`,

@@ -1,5 +1,6 @@
 // How far a publication is, from the record that the server gives of it. Nothing is asked here, and no clock is read
 // where the caller knows the server's.
+import { isNumber } from './formats.ts';
 import {
   PUBLICATION_STAGES,
   PUBLISHED_AREAS,
@@ -77,7 +78,6 @@ export function duration(seconds: number): string {
   return whole < MINUTE ? `${whole} Sek.` : `${Math.floor(whole / MINUTE)} Min. ${whole % MINUTE} Sek.`;
 }
 
-const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 const isWhole = (value: unknown): value is number => Number.isInteger(value);
 const isCount = (value: unknown): value is number => isWhole(value) && value >= 0;
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));

@@ -55,6 +55,7 @@ const isObject = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 /** Whatever is no record counts as an empty one. */
 export const fieldsOf = (value: unknown): Fields => (isObject(value) ? value : {});
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.slice(0, TEXT_LENGTH) : '');
 const amountOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
 const numberOf = (value: unknown) => Number(typeof value === 'symbol' ? 0 : value) || null;

@@ -2,6 +2,7 @@
 // backups. Only the pages may be fetched: everybody has seen them.
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
+import { number } from '../../../app/shared/console/formats.ts';
 import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
 import {
   BACKUP_DOWNLOADS,
@@ -60,8 +61,6 @@ const TO_RELEASE = [
   'Unter „Entwicklung & Vorschau“ steht, ob diese Veröffentlichung noch offen ist. Eine unterbrochene geht dort auf Knopfdruck weiter und prüft vorher jede Datei.',
   'Ist sie abgeschlossen, führt der Rückkehrpunkt mit derselben Version zu ihren Seiten zurück.',
 ];
-
-const number = (value: number) => value.toLocaleString('de-DE');
 
 /** Nothing for what is neither. */
 export function createPageRecovery(ground: Publishing): (id: string) => Promise<RecoveryPreparation | undefined> {

@@ -1,5 +1,6 @@
 // Whether a backup is still what it was, and how one gets a server out of it. Nothing is restored from here.
 import { resolve } from 'node:path';
+import { number } from '../../../app/shared/console/formats.ts';
 import type { RecoveryPreparation } from '../../../app/shared/console/storage-actions.ts';
 import { look } from '../../backup/looking.ts';
 import type { Ground } from '../../endpoint.ts';
@@ -11,7 +12,6 @@ const PATIENCE = 10_000;
 const MARGIN = 1500;
 
 const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
-const number = (value: number) => value.toLocaleString('de-DE');
 
 const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
   'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist: In ihm liegen alle Sicherungen und die Schlüssel.',

@@ -7,6 +7,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { filters } from '../blocks/filters.ts';
+import { muted } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Activation, type Page, type View, view } from '../page.ts';
@@ -19,8 +20,6 @@ const ROLES: Readonly<Record<Exclude<Role, 'owner'>, string>> = {
   moderator: 'Moderator · öffentliche Inhalte',
   admin: 'Administrator · Systemübersicht und Moderation',
 };
-
-const muted = (text: string) => html`<span class="muted">${text}</span>`;
 
 function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUserRow, reload: () => unknown): void {
   if (!page.maySensitive(RIGHT)) return;

@@ -6,6 +6,7 @@ import {
   isAboutConversations,
 } from '../../../../shared/console/access-actions.ts';
 import { openReading } from '../blocks/dialogs.ts';
+import { muted } from '../blocks/note.ts';
 import { nothingHere } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
@@ -17,7 +18,6 @@ import { baselineOf, groupNames, kindOf, modeName, NO_GROUP, NOT_CONFIRMED, righ
 
 /** `search` in small letters. */
 const finds = (search: string, ...words: readonly string[]) => words.join(' ').toLocaleLowerCase('de').includes(search);
-const muted = (text: string) => html`<span class="muted">${text}</span>`;
 const allowed = (value: unknown) => (value === true ? 'Erlaubt' : muted('Nicht erlaubt'));
 
 /** It stands there whenever something could be edited at all, and rests while nothing can be changed. */

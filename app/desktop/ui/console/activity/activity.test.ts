@@ -39,11 +39,11 @@ test('operators filter what was changed, go on by pages, read one change, and sa
   await inspect(console, 'activity');
 
   await press('Weitere Änderungen →');
-  await page.getByText('Seite 2 · 5 Einträge').waitFor();
+  await page.getByText(/^Seite 2 · 5 Einträge/).waitFor();
   assert.deepEqual(last(), { cursor: 'older', limit: 50 });
   answers['admin-activity'] = { items: ITEMS, more: true };
   await press('Filtern');
-  await page.getByText('Seite 1 · 5 Einträge').waitFor();
+  await page.getByText(/^Seite 1 · 5 Einträge/).waitFor();
   assert.deepEqual(last(), { query: '', actor: '', eventAction: '', outcome: '', limit: 50 });
   const next = page.getByRole('button', { name: 'Weitere Änderungen →' });
   await until(() => next.isDisabled());

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiPurpose, ApiCredentialSlot, PurposeAccounting } from '../../../../shared/console/ai-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
-import { note } from '../blocks/note.ts';
+import { muted, note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
@@ -18,8 +18,6 @@ function usageOf({ id, localUsage }: AiPurpose): readonly [used: string, left: s
     ? [`${measured(usedSeconds)} Audiosekunden`, `${measured(remainingSeconds)} Audiosekunden`]
     : [`${measured(used)} Aufrufversuche`, `${measured(remaining)} Aufrufversuche`];
 }
-
-const quiet = (text: string) => html`<span class="muted">${text}</span>`;
 
 export function purposeAccounting(
   page: Page,
@@ -41,8 +39,8 @@ export function purposeAccounting(
       Modell: model || 'Nicht eingerichtet',
       'Lokaler Tagesverbrauch': used,
       'Lokal verbleibend': left,
-      'Tatsächliche Providerkosten': quiet('Nicht angebunden · kein Betrag gemessen'),
-      'Provider-Guthaben': quiet('Nicht verfügbar · kein Guthaben abgeleitet'),
+      'Tatsächliche Providerkosten': muted('Nicht angebunden · kein Betrag gemessen'),
+      'Provider-Guthaben': muted('Nicht verfügbar · kein Guthaben abgeleitet'),
       'Lokaler Abruf': date(observedAt),
       'Zugang zuletzt geändert': date(credentialUpdatedAt),
     };

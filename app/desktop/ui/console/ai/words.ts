@@ -1,13 +1,11 @@
 // Words and figures that several parts of the page need.
 import { html, type TemplateResult } from 'lit-html';
-import { number } from '../../../../shared/console/formats.ts';
-
-const isFigure = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
+import { isNumber, number } from '../../../../shared/console/formats.ts';
 
 /** What nobody counted reads 0. */
-export const count = (value: unknown): string => number(isFigure(value) ? value : 0);
+export const count = (value: unknown): string => number(isNumber(value) ? value : 0);
 /** What wasn't measured says so. */
-export const measured = (value: unknown): string => (isFigure(value) ? number(value) : 'Nicht gemessen');
+export const measured = (value: unknown): string => (isNumber(value) ? number(value) : 'Nicht gemessen');
 
 export const high = (text: string): TemplateResult => html`<span class="high">${text}</span>`;
 export const outside = (address: string, words: string): TemplateResult =>

@@ -11,12 +11,12 @@ import { date, NONE } from '../../../../shared/console/formats.ts';
 import { DASHBOARDS } from '../../../../shared/console/payment-dashboards.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
-import { note } from '../blocks/note.ts';
+import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import { endRenewal, isEnded } from './contracts.ts';
-import { cancellationState, type Desk, deed, detail, eventState, modeName, muted, providerName } from './desk.ts';
+import { cancellationState, type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
 
 const TITLES: Readonly<Record<string, string>> = {
   'payment-dispute': 'Zahlungskonflikt beim Anbieter',

@@ -8,12 +8,12 @@ import {
 import { date, NONE } from '../../../../shared/console/formats.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
-import { note } from '../blocks/note.ts';
+import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { money, segments } from './amounts.ts';
-import { contractState, type Desk, deed, detail, modeName, muted, orderState, providerName } from './desk.ts';
+import { contractState, type Desk, deed, detail, modeName, orderState, providerName } from './desk.ts';
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === '1';
 /** It isn't renewed any more. */

@@ -69,7 +69,6 @@ export const modeName = (mode: string | undefined): string => (mode === 'live' ?
 export const detail = (title: string, content: unknown, open = false): TemplateResult =>
   fold(`billing-detail-${title.replace(/ · \d+/g, '')}`, title, content, open);
 
-export const muted = (text: string): TemplateResult => html`<span class="muted">${text}</span>`;
 /** Of several in a list, only what waits has an edge. */
 export const deed = (words: string, press: () => unknown, look: 'line' | 'quiet' = 'line'): TemplateResult =>
   html`<button type="button" class="btn ${look} small" @click=${press}>${words}</button>`;

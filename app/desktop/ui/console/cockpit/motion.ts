@@ -1,23 +1,13 @@
 // Whether the cockpits move: remembered beyond the page.
+import { keep, kept } from '../../../../page/kit/kept.ts';
+
 const KEY = 'tivora-control-live-motion';
 
 let moving: boolean | undefined;
 
-function stored(): boolean {
-  try {
-    return localStorage.getItem(KEY) !== 'off';
-  } catch {
-    return true;
-  }
-}
-
-export const isMoving = (): boolean => (moving ??= stored());
+export const isMoving = (): boolean => (moving ??= kept(KEY) !== 'off');
 
 export function setMoving(on: boolean): void {
   moving = on;
-  try {
-    localStorage.setItem(KEY, on ? 'on' : 'off');
-  } catch {
-    // Until the page closes.
-  }
+  keep(KEY, on ? 'on' : 'off');
 }

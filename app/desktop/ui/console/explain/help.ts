@@ -2,6 +2,7 @@
 // off, and it stays off.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
+import { keep, kept } from '../../../../page/kit/kept.ts';
 import { explanationOf } from './explanation.ts';
 
 const KEY = 'tivora-admin-help-v1';
@@ -10,15 +11,7 @@ const LOOK = 250;
 const GAP = 8;
 const FIELDS = 'input, select, textarea';
 
-function stored(): boolean {
-  try {
-    return localStorage.getItem(KEY) !== 'off';
-  } catch {
-    return true;
-  }
-}
-
-let isOn = stored();
+let isOn = kept(KEY) !== 'off';
 /** In a part of the page that screen readers know. */
 const tip = document.createElement('div');
 tip.id = 'admin-help-tip';
@@ -147,11 +140,7 @@ export function helpSwitch(redraw: () => void): TemplateResult {
   const flip = () => {
     isOn = !isOn;
     hide();
-    try {
-      localStorage.setItem(KEY, isOn ? 'on' : 'off');
-    } catch {
-      // Until the page closes.
-    }
+    keep(KEY, isOn ? 'on' : 'off');
     redraw();
   };
   return html`<button type="button" id="admin-help-toggle" class="btn quiet" aria-pressed=${isOn} @click=${flip}>${icon('help', 's')}<span>Erklärungen: ${isOn ? 'An' : 'Aus'}</span></button>`;

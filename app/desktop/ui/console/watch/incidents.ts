@@ -3,9 +3,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { date, isNumber } from '../../../../shared/console/formats.ts';
 import { type Incident, incidents } from '../../../../shared/console/service-health.ts';
-import { fieldsOf, type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
+import {
+  fieldsOf,
+  listOf,
+  type MonitorReport,
+  SERVICE_NAMES,
+  textOf,
+} from '../../../../shared/console/service-state.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { sign } from '../blocks/signs.ts';
 
@@ -46,9 +52,6 @@ const DECISIONS: Readonly<Record<string, string>> = {
 const HELP =
   'Lädt die zuletzt gespeicherten Verwaltungs- und Monitorwerte neu. Der Servermonitor misst unabhängig im Minutentakt; dieser Knopf startet keine zusätzliche Dienstprobe, Prozessbeendigung oder Serverneustart. Der Messzeitpunkt zeigt, ob eine neuere Probe vorliegt.';
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-const isAmount = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
-
 function valueText(value: unknown): string | undefined {
   if (value === null) return 'nicht übermittelt';
   if (typeof value === 'boolean') return value ? 'Ja' : 'Nein';
@@ -78,8 +81,8 @@ export function actionText(action: unknown, dateOf: (value: unknown) => string =
     textOf(message) || textOf(description) || textOf(label) || 'Aktion ohne Beschreibung',
     at ? dateOf(at) : '',
     state ? `Status: ${state}` : '',
-    isAmount(acceptedCount) ? `angenommene Signale: ${acceptedCount}` : '',
-    isAmount(remainingCount) ? `verbleibende Prozesse: ${remainingCount}` : '',
+    isNumber(acceptedCount) ? `angenommene Signale: ${acceptedCount}` : '',
+    isNumber(remainingCount) ? `verbleibende Prozesse: ${remainingCount}` : '',
   ]
     .filter(Boolean)
     .join(' · ');
@@ -112,7 +115,7 @@ function section(incident: Incident, report: MonitorReport): TemplateResult {
 function checkText(check: unknown): string {
   const { id, ok, httpStatus, ms } = fieldsOf(check);
   const outcome = ok === true ? 'erfolgreich' : ok === false ? 'fehlgeschlagen' : 'nicht bestätigt';
-  return `Probe nach Maßnahme: ${wordFor(SERVICE_NAMES, String(id))} · ${outcome}${httpStatus ? ` · HTTP ${httpStatus}` : ''}${isAmount(ms) ? ` · ${ms} ms` : ''}`;
+  return `Probe nach Maßnahme: ${wordFor(SERVICE_NAMES, String(id))} · ${outcome}${httpStatus ? ` · HTTP ${httpStatus}` : ''}${isNumber(ms) ? ` · ${ms} ms` : ''}`;
 }
 
 function recovery(report: MonitorReport): TemplateResult {
