@@ -44,11 +44,11 @@ import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import type { RightName, Rights } from './access/policy.ts';
-import { type AccessTickets, createAccessTickets } from './access-tickets.ts';
+import { type AccessTickets, createAccessTickets } from './factor/access-tickets.ts';
+import { openSecondFactor, type SecondFactor } from './factor/second-factor.ts';
+import { openUnlocked, type Unlocked } from './factor/unlocked.ts';
 import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from './log.ts';
 import { openRoles, type Roles } from './roles.ts';
-import { openSecondFactor, type SecondFactor } from './second-factor.ts';
-import { openUnlocked, type Unlocked } from './unlocked.ts';
 
 export interface Operator {
   readonly member: Member;

@@ -1,7 +1,7 @@
 // Guests as the console lists them.
-import { USERS_PAGE, type UsersActions } from '../../app/shared/console/users-actions.ts';
-import type { Ground } from '../endpoint.ts';
-import { seconds } from '../seconds.ts';
+import { USERS_PAGE, type UsersActions } from '../../../app/shared/console/users-actions.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
 
 /** After so long without a visit a guest is found only by a search. */
 const INACTIVE_DAYS = 90;

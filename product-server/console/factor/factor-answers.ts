@@ -1,13 +1,13 @@
 // What operators are answered about their second factor. Each answer with a `passkeyOperation` is one step of several:
 // first a question that a device signs, then what is done with its answer.
 import { boolean, exactOptional, maxLength, object, picklist, pipe, string, trim } from 'valibot';
-import { type FACTOR_ACTIONS, type FactorActions, PASSKEY_LABEL } from '../../app/shared/console/factor-actions.ts';
-import { authenticatorUri, newSecret } from '../account/authenticator.ts';
-import { passkeyAnswer } from '../account/passkey-questions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { shortLived } from '../short-lived.ts';
-import type { Area } from './console-answers.ts';
-import type { Acting } from './operators.ts';
+import { type FACTOR_ACTIONS, type FactorActions, PASSKEY_LABEL } from '../../../app/shared/console/factor-actions.ts';
+import { authenticatorUri, newSecret } from '../../account/authenticator.ts';
+import { passkeyAnswer } from '../../account/passkey-questions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { shortLived } from '../../short-lived.ts';
+import type { Area } from '../console-answers.ts';
+import type { Acting } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';
 import { newRecoveryCodes } from './second-factor.ts';
 

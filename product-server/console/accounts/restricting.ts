@@ -5,10 +5,10 @@ import {
   type BlockDuration,
   REASON_LENGTH,
   type UsersActions,
-} from '../../app/shared/console/users-actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import type { Restriction } from '../moderation/restrictions.ts';
-import type { Acting } from './operators.ts';
+} from '../../../app/shared/console/users-actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import type { Restriction } from '../../moderation/restrictions.ts';
+import type { Acting } from '../operators.ts';
 
 type Wanted = UsersActions['admin-restrict']['in'];
 

@@ -1,16 +1,16 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { PasskeyAnswer, PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
-import { CONSOLE_ACTIONS } from '../../app/shared/console/console-actions.ts';
-import type { AuthenticatorSetup, TwoFactorStatus } from '../../app/shared/console/factor-actions.ts';
-import type { ServerActions } from '../../app/shared/server-actions.ts';
-import { layAccount } from '../../tests/accounts.ts';
-import { openAlone } from '../../tests/endpoint.ts';
-import { createDevice } from '../../tests/passkey-device.ts';
-import { giveFactor } from '../../tests/second-factor.ts';
-import { authenticatorCode } from '../account/authenticator.ts';
-import type { Request } from '../endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import type { PasskeyAnswer, PasskeyQuestion } from '../../../app/shared/account/passkey-actions.ts';
+import { CONSOLE_ACTIONS } from '../../../app/shared/console/console-actions.ts';
+import type { AuthenticatorSetup, TwoFactorStatus } from '../../../app/shared/console/factor-actions.ts';
+import type { ServerActions } from '../../../app/shared/server-actions.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { openAlone } from '../../../tests/endpoint.ts';
+import { createDevice } from '../../../tests/passkey-device.ts';
+import { giveFactor } from '../../../tests/second-factor.ts';
+import { authenticatorCode } from '../../account/authenticator.ts';
+import type { Request } from '../../endpoint.ts';
+import { openLayers } from '../../layers/actions.ts';
 
 type Action = keyof ServerActions;
 const EIGHT_HOURS = 8 * 3_600_000;

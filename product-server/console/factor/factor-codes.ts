@@ -1,8 +1,8 @@
 // Codes that operators type, wherever in the console: each counts once, and guessing ends.
-import { stepOf } from '../account/authenticator.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { createLimit } from '../limits.ts';
-import type { Operator } from './operators.ts';
+import { stepOf } from '../../account/authenticator.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { createLimit } from '../../limits.ts';
+import type { Operator } from '../operators.ts';
 
 const WRONG = 10;
 const WITHIN = 900_000;

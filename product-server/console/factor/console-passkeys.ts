@@ -1,14 +1,14 @@
 // The console's own passkeys. Neither do they sign anybody in, nor does a passkey of the account unlock anything here.
 import { createHash } from 'node:crypto';
-import type { PasskeyAnswer, PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
-import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
-import type { ConsolePasskey } from '../../app/shared/console/factor-actions.ts';
-import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from '../account/passkey-proofs.ts';
-import { createPasskeyQuestions, namedPasskey } from '../account/passkey-questions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { seconds } from '../seconds.ts';
-import { growTables } from '../tables.ts';
-import type { Operator } from './operators.ts';
+import type { PasskeyAnswer, PasskeyQuestion } from '../../../app/shared/account/passkey-actions.ts';
+import { PRODUCT_HOST } from '../../../app/shared/build-settings.ts';
+import type { ConsolePasskey } from '../../../app/shared/console/factor-actions.ts';
+import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from '../../account/passkey-proofs.ts';
+import { createPasskeyQuestions, namedPasskey } from '../../account/passkey-questions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import { growTables } from '../../tables.ts';
+import type { Operator } from '../operators.ts';
 
 /** Of one account. */
 const MOST = 20;

@@ -1,11 +1,11 @@
 // Accounts as the console lists them.
-import type { Role } from '../../app/shared/console/roles.ts';
-import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../app/shared/console/users-actions.ts';
-import { levelFor, markOf } from '../../app/shared/levels/levels.ts';
-import { hashOf } from '../account/accounts.ts';
-import { growApplications } from '../account/moderator-application.ts';
-import type { Ground } from '../endpoint.ts';
-import { seconds } from '../seconds.ts';
+import type { Role } from '../../../app/shared/console/roles.ts';
+import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../../app/shared/console/users-actions.ts';
+import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
+import { hashOf } from '../../account/accounts.ts';
+import { growApplications } from '../../account/moderator-application.ts';
+import type { Ground } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
     block.created AS blocked, block.until

@@ -1,9 +1,9 @@
 // Which sign-ins have unlocked the console, and until when.
-import type { Clock } from '../../platform/time/clock.ts';
-import { hashOf } from '../account/accounts.ts';
-import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
-import type { Operator } from './operators.ts';
+import type { Clock } from '../../../platform/time/clock.ts';
+import { hashOf } from '../../account/accounts.ts';
+import type { Ground } from '../../endpoint.ts';
+import { growTables } from '../../tables.ts';
+import type { Operator } from '../operators.ts';
 
 const LIFETIME = 8 * 3_600_000;
 

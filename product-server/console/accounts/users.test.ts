@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { AdminUserRow, GuestRow, UserDetail } from '../../app/shared/console/users-actions.ts';
-import type { ServerActions } from '../../app/shared/server-actions.ts';
-import { layAccount } from '../../tests/accounts.ts';
-import { askAt, openAlone } from '../../tests/endpoint.ts';
-import { layContent, layPresence } from '../../tests/layers.ts';
-import { openChat } from '../chat/actions.ts';
-import { guestOf } from '../chat/guests.ts';
-import { openLayers } from '../layers/actions.ts';
+import type { AdminUserRow, GuestRow, UserDetail } from '../../../app/shared/console/users-actions.ts';
+import type { ServerActions } from '../../../app/shared/server-actions.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { askAt, openAlone } from '../../../tests/endpoint.ts';
+import { layContent, layPresence } from '../../../tests/layers.ts';
+import { openChat } from '../../chat/actions.ts';
+import { guestOf } from '../../chat/guests.ts';
+import { openLayers } from '../../layers/actions.ts';
 
 const url = 'https://shop.example/';
 

@@ -1,11 +1,11 @@
 // How operators protect their own access: what holds for them, and how each change is confirmed.
-import type { PasskeyAnswer } from '../../app/shared/account/passkey-actions.ts';
-import type { Confirmation, FactorActions, TwoFactorStatus } from '../../app/shared/console/factor-actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { seconds } from '../seconds.ts';
+import type { PasskeyAnswer } from '../../../app/shared/account/passkey-actions.ts';
+import type { Confirmation, FactorActions, TwoFactorStatus } from '../../../app/shared/console/factor-actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { seconds } from '../../seconds.ts';
+import type { Operator } from '../operators.ts';
 import { type ConsolePasskeys, openConsolePasskeys } from './console-passkeys.ts';
 import { createFactorCodes, type FactorCodes } from './factor-codes.ts';
-import type { Operator } from './operators.ts';
 import { newRecoveryCodes } from './second-factor.ts';
 
 export interface OwnAccess {

@@ -1,9 +1,9 @@
 // What operators have beside their sign-in: an authenticator app and recovery codes.
 import { createHmac, randomBytes } from 'node:crypto';
-import { RECOVERY_CODES } from '../../app/shared/console/factor-actions.ts';
-import { fileSecrets } from '../../platform/system/key-secrets.ts';
-import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { RECOVERY_CODES } from '../../../app/shared/console/factor-actions.ts';
+import { fileSecrets } from '../../../platform/system/key-secrets.ts';
+import type { Ground } from '../../endpoint.ts';
+import { growTables } from '../../tables.ts';
 
 interface Modes {
   /** The time step of the last code that was taken: each counts once. */

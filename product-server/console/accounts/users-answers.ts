@@ -1,13 +1,13 @@
 // What operators are answered about accounts: finding them, and giving a role.
 import { boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
-import { USER_FILTERS, type USERS_ACTIONS, type UsersActions } from '../../app/shared/console/users-actions.ts';
-import { forbidden } from '../actions.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { id, offset } from '../shapes.ts';
-import type { Area } from './console-answers.ts';
+import { USER_FILTERS, type USERS_ACTIONS, type UsersActions } from '../../../app/shared/console/users-actions.ts';
+import { forbidden } from '../../actions.ts';
+import { type Ground, Refused } from '../../endpoint.ts';
+import { id, offset } from '../../shapes.ts';
+import type { Area } from '../console-answers.ts';
+import { changedMeanwhile } from '../settings.ts';
 import { guestRows } from './guest-rows.ts';
 import { createRestricting, restriction } from './restricting.ts';
-import { changedMeanwhile } from './settings.ts';
 import { createPublished } from './user-detail.ts';
 import { openUserRows } from './user-rows.ts';
 

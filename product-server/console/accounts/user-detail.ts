@@ -1,10 +1,10 @@
 // What somebody has published: public things alone, and enough to judge them by.
-import type { UserDetail } from '../../app/shared/console/users-actions.ts';
-import type { RatedKind } from '../../app/shared/layers/ratings.ts';
-import type { Ground } from '../endpoint.ts';
-import { isPublicPost } from '../people/rights.ts';
-import { seconds } from '../seconds.ts';
-import { createSharedItems } from '../sharing/public-items.ts';
+import type { UserDetail } from '../../../app/shared/console/users-actions.ts';
+import type { RatedKind } from '../../../app/shared/layers/ratings.ts';
+import type { Ground } from '../../endpoint.ts';
+import { isPublicPost } from '../../people/rights.ts';
+import { seconds } from '../../seconds.ts';
+import { createSharedItems } from '../../sharing/public-items.ts';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
