@@ -2,6 +2,7 @@
 import { openAccounts } from './account/accounts.ts';
 import { createProofs } from './account/proofs.ts';
 import { openAi } from './ai/ai.ts';
+import type { AiFunctions } from './ai/functions.ts';
 import { openBackups } from './backup/backups.ts';
 import { openExtensionPackages } from './browsers/extension-packages.ts';
 import { openBlocks } from './chat/blocks.ts';
@@ -43,11 +44,7 @@ type Outside = Pick<
   | 'folder'
   | 'clock'
   | 'addresses'
-  | 'help'
-  | 'assess'
-  | 'implement'
-  | 'develop'
-  | 'agent'
+  | keyof AiFunctions
   | 'settled'
   | 'published'
   | 'sitePage'
