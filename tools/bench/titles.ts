@@ -7,6 +7,8 @@ import { type BenchResult, median } from './result.ts';
 import { pause, processorTime, startWithTabs } from './tabs/app.ts';
 
 const CHANGES = 10;
+/** The kernel counts in steps of ten milliseconds. */
+const COUNTED = 20;
 const DRAWINGS = 200;
 const LIMIT = 50;
 /** Of processor time, however many tabs there are. */
@@ -47,8 +49,6 @@ async function measure(tabs: number): Promise<BenchResult[]> {
     ({ name, ours, peer, isLimit: true, unit, higherIsBetter: false, ratio: ours / peer }) satisfies BenchResult;
   try {
     const times: number[] = [];
-    const before = processorTime(pid);
-    const began = performance.now();
     for (let change = 0; change < CHANGES; change++) {
       const title = `Neuer Titel ${change}`;
       const shown = seen(page, title);
@@ -58,11 +58,17 @@ async function measure(tabs: number): Promise<BenchResult[]> {
       rename(title);
       times.push((await shown) - sent);
     }
-    await pause(500);
+    // Once more, with nobody who looks out: that costs more than the title itself.
+    const before = processorTime(pid);
+    const began = performance.now();
+    for (let change = 0; change < COUNTED; change++) {
+      rename(`Noch ein Titel ${change}`);
+      await pause(600);
+    }
     const after = processorTime(pid);
     // As long again without a change: what the app does by itself doesn't count.
     await pause(performance.now() - began);
-    const work = (after - before - (processorTime(pid) - after)) / CHANGES;
+    const work = (after - before - (processorTime(pid) - after)) / COUNTED;
 
     const whole = partsOf(await state(page));
     rename('Ein letzter Titel');

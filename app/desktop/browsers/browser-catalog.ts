@@ -22,6 +22,8 @@ export interface BrowserEntry {
 export interface CatalogRules {
   excluded(host: string): boolean;
   hiddenPage(url: string): boolean;
+  /** What tabs became by these very rules. */
+  readonly rows: WeakMap<SanitizedTab, BrowserTabRow>;
 }
 
 const isId = (value: unknown): value is string =>
@@ -56,7 +58,7 @@ export function browserGroups(
       if (last && resting.has(id)) return last;
       const known = new Map(last?.tabs.map((tab) => [tab.id, tab]));
       const rows = tabs
-        .map((tab, place) => row(tab, place, rules))
+        .map((tab, place) => knownRow(tab, place, rules))
         .filter((each) => each !== null)
         .map((each) => kept(each, known.get(each.id)));
       return {
@@ -76,10 +78,19 @@ export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visibl
 
 /** The very row that stood there before, if nothing in it is new: only what changed travels to the windows. */
 function kept(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
-  if (!before) return row;
+  if (!before || row === before) return row;
   // Of thousands of rows, each time: a list of the fields would cost more than to compare them.
   for (const field in row) if (row[field as keyof BrowserTabRow] !== before[field as keyof BrowserTabRow]) return row;
   return before;
+}
+
+function knownRow(tab: SanitizedTab, place: number, rules: CatalogRules): BrowserTabRow | null {
+  const known = rules.rows.get(tab);
+  if (known) return known;
+  const made = row(tab, place, rules);
+  // Without an id, its place is part of the row.
+  if (made && tab.id !== undefined) rules.rows.set(tab, made);
+  return made;
 }
 
 function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {

@@ -9,7 +9,14 @@ import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 import { tabRuleKey } from '../settings/settings-profiles.ts';
-import { type BrowserEntry, browserGroups, isShown, pageAllowed, preferences } from './browser-catalog.ts';
+import {
+  type BrowserEntry,
+  browserGroups,
+  type CatalogRules,
+  isShown,
+  pageAllowed,
+  preferences,
+} from './browser-catalog.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 import { createVisibility } from './tab-visibility.ts';
 
@@ -41,6 +48,12 @@ export function createConnectedBrowsers(parts: {
   const snapshots = new Map<string, BrowserSnapshot>();
   const visibility = createVisibility();
   let groups: readonly BrowserGroup[] = [];
+  const rulesNow = (): CatalogRules => ({
+    excluded: (host) => isExcluded(host, config.excluded),
+    hiddenPage: (url) => parts.hidden().has(url),
+    rows: new WeakMap(),
+  });
+  let rules = rulesNow();
   /** Of each browser that has told nothing new since. */
   const resting = new Map<string, BrowserEntry>();
 
@@ -63,10 +76,6 @@ export function createConnectedBrowsers(parts: {
 
   function refreshReported(): readonly BrowserEntry[] {
     const entries = [...snapshots].map(([id, snapshot]) => resting.get(id) ?? entry(id, snapshot));
-    const rules = {
-      excluded: (host: string) => isExcluded(host, config.excluded),
-      hiddenPage: (url: string) => parts.hidden().has(url),
-    };
     const same = new Set(resting.keys());
     groups = browserGroups(entries, byHand(), preferences(config.browserView), rules, groups, same);
     for (const each of entries) resting.set(each.id, each);
@@ -95,6 +104,7 @@ export function createConnectedBrowsers(parts: {
     choose: visibility.set,
     refresh() {
       resting.clear();
+      rules = rulesNow();
       return refreshReported();
     },
     refreshReported,

@@ -86,10 +86,10 @@ export function retitle(rooms: Rooms, before: Browsers, inputs: CatalogInputs): 
   if (!changed) return undefined;
   const pageOf = ({ url }: SanitizedTab) => publicChats(url)?.page.id;
   const pages = new Set(changed.map(pageOf));
-  const browsers = inputs.browsers.map(({ name, tabs }) => ({
-    name,
-    tabs: tabs.filter((tab) => pages.has(pageOf(tab))),
-  }));
+  // Mostly nobody else shows the page: then no other tab is asked for its own.
+  const isAlone = pages.size === changed.length && [...pages].every((id) => id && rooms.get(id)?.tabs === 1);
+  const belongs = (tab: SanitizedTab) => (isAlone ? changed.includes(tab) : pages.has(pageOf(tab)));
+  const browsers = inputs.browsers.map(({ name, tabs }) => ({ name, tabs: tabs.filter(belongs) }));
   const next = new Map(rooms);
   for (const [id, room] of collectRooms({ ...inputs, browsers })) if (pages.has(id)) next.set(id, room);
   return next;
