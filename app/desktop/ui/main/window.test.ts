@@ -278,7 +278,8 @@ test('a message outlives the dialogue that it was said in', async () => {
   await page.getByText('Kopplungscode kopiert.').waitFor();
   await page.keyboard.press('Escape');
   await page.waitForSelector('#pair-dialog', { state: 'hidden' });
-  assert.equal(await shown('#toast'), 'Kopplungscode kopiert.');
+  // It moves out once the dialogue has told that it closed.
+  await until(async () => (await shown('#toast')) === 'Kopplungscode kopiert.');
 });
 
 test('a refused address stays in its field, a refused design changes nothing', async () => {
