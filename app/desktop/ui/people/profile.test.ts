@@ -423,6 +423,7 @@ test('statistics follow the account where nothing is stated, and store nothing o
   await open({ self: true });
   await page.getByRole('button', { name: 'Statistik & Privatsphäre' }).click();
   const statistics = dialog('Freiwillige Nutzungsstatistik');
+  await statistics.locator('select').first().waitFor();
   const chosen = await statistics
     .locator('select')
     .evaluateAll((all) => all.map((each) => (each as HTMLSelectElement).value));
