@@ -23,9 +23,16 @@ let shownFor: Element | undefined;
 let pressed: Element | undefined;
 /** What comes under a pointer that rests since then has moved by itself. */
 let pressedAt: readonly [x: number, y: number] | undefined;
+/** Where that was when its explanation came. */
+let shownAt: DOMRect | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** No event tells that what is explained has left the page. */
 let watch: ReturnType<typeof setInterval> | undefined;
+
+function hasMoved(): boolean {
+  const now = shownFor?.getBoundingClientRect();
+  return now?.top !== shownAt?.top || now?.left !== shownAt?.left;
+}
 
 export function hide(): void {
   clearTimeout(timer);
@@ -37,6 +44,7 @@ export function hide(): void {
 
 function place(element: Element): void {
   const own = element.getBoundingClientRect();
+  shownAt = own;
   const list = element.closest('[data-tips="beside"]')?.getBoundingClientRect();
   // Beside a list, which stays readable; below all else.
   const [left, top] = list && list.height > list.width ? [list.right, own.top] : [own.left, own.bottom + GAP];
@@ -131,8 +139,9 @@ export function explainAll(): void {
     },
     first,
   );
-  // One that isn't there yet takes its place when it comes: a focus that moves on scrolls the page itself.
-  document.addEventListener('scroll', () => tip.matches(':popover-open') && hide(), first);
+  // One that isn't there yet takes its place when it comes: a focus that moves on scrolls the page itself, and a busy
+  // machine tells of that late.
+  document.addEventListener('scroll', () => tip.matches(':popover-open') && hasMoved() && hide(), first);
   window.addEventListener('blur', hide);
 }
 
