@@ -19,16 +19,18 @@ export async function openDevelopment(
   now: ReviewWorkspace,
   answers: ConsoleContent['answers'] = {},
 ): Promise<DevelopmentAlone> {
+  let review: DevelopmentAlone | undefined;
   const console = await openConsole({
     page: 'development',
     served: true,
     answers: {
-      workspace: () => ({ workspace: review.now }),
-      progress: () => ({ progress: review.progress }),
+      // The page may ask before it counts as loaded.
+      workspace: () => ({ workspace: review?.now ?? now }),
+      progress: () => ({ progress: review?.progress }),
       ...answers,
     },
   });
-  const review: DevelopmentAlone = Object.assign(console, {
+  review = Object.assign(console, {
     now,
     progress: undefined,
     sent: (action: string) => console.asked.filter(([name]) => name === action).map(([, fields]) => fields),

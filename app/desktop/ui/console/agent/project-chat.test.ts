@@ -40,8 +40,11 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
     page: 'projectchat',
     answers: {
       'admin-agent-state': () => now,
-      'admin-agent-answer': ({ answer }: { answer: string }) =>
-        answer ? {} : { ok: false, status: 400, error: 'Bitte gib eine Antwort ein.' },
+      'admin-agent-answer': ({ answer }: { answer: string }) => {
+        if (!answer) return { ok: false, status: 400, error: 'Bitte gib eine Antwort ein.' };
+        now = state({ ...WORD, state: 'answered', answer });
+        return {};
+      },
       'project-chat': { ok: false, error: 'Projektchat nicht verfügbar.' },
     },
   });
@@ -84,7 +87,6 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   await send.click();
   await page.getByText('Bitte gib eine Antwort ein.').waitFor();
   await word.fill('  Stehen lassen\n');
-  now = state({ ...WORD, state: 'answered', answer: 'Stehen lassen' });
   await send.click();
   await text('Letzte 25 Fragen und deine gespeicherten Antworten.');
   const answers = asked.filter(([action]) => action === 'admin-agent-answer').map(([, fields]) => fields);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createFetch } from '../../../../../platform/network/client.ts';
+import { systemClock } from '../../../../../platform/time/clock.ts';
 import { startProductServer } from '../../../../../product-server/server.ts';
 import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
@@ -133,7 +134,10 @@ test('the feedback AI is set up in the protected console alone, and goes on only
 
 test('the owner stores a key and allows one answer a day: the service gives the first, the guide the second', async (t) => {
   const help = { answer: async (_: unknown, { key }: { readonly key: string }) => `Von außen mit ${key}` };
-  const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'], help });
+  const start = Date.now();
+  /** The limit is that of a day, which doesn't end meanwhile. */
+  const clock = { ...systemClock, now: () => start };
+  const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'], help, clock });
   t.after(() => server.close());
   const owner = askAs(server, (await layAccount(server, 'Mira')).id);
   const names = ['admin-ai', 'admin-ai-credential-save', 'admin-help-assistant-save'];

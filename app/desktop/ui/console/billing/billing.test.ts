@@ -379,7 +379,10 @@ test('institutions are found, read and checked, and their plan is set', async (t
   const check = page.getByRole('button', { name: 'Zuordnung, Status & Farbe prüfen' });
   assert.equal(await check.count(), 2);
   await press(console, 'Weitere Institutionen');
-  assert.deepEqual(await sent(console, 'admin-organizations'), { search: '', offset: 50 });
+  assert.deepEqual(await until(() => console.asked.find(([, { offset }]) => offset === 50)), [
+    'admin-organizations',
+    { search: '', offset: 50 },
+  ]);
   await page.getByLabel('Institution suchen').fill('elb');
   await page.keyboard.press('Enter');
   await until(() => console.asked.some(([, { search, offset }]) => search === 'elb' && offset === 0));

@@ -160,8 +160,8 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   review.progress = { ...RUNNING, phase: 'complete', running: false, sequence: 8 };
   review.now = PUBLISHED;
   await page.getByText('Version 0.44.13 ist veröffentlicht!').waitFor();
-  // It goes by itself, and on a slow machine before anybody has looked at the page below.
-  await press('Erfolgsmeldung schließen');
+  // It goes by itself, and on a slow machine before anybody has closed it or looked at the page below.
+  await Promise.race([press('Erfolgsmeldung schließen'), page.locator('.celebration').waitFor({ state: 'detached' })]);
   await page.getByText('0 offene Änderungen').waitFor();
   await inspect(review, 'published');
   assert.deepEqual([await page.locator('.celebration, canvas').count(), sent('release-publish')], [0, [STATE]]);

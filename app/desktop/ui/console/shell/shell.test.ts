@@ -143,17 +143,20 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
     const line = document.querySelector<HTMLElement>('.heading time');
     for (let polls = 0; polls < 100; polls++) {
       const at = line?.dataset.updated;
-      document.dispatchEvent(new Event('visibilitychange'));
-      while (line?.dataset.updated === at) await new Promise((done) => setTimeout(done));
+      // Two answers may come within the same millisecond.
+      while (line?.dataset.updated === at) {
+        document.dispatchEvent(new Event('visibilitychange'));
+        await new Promise((done) => setTimeout(done));
+      }
     }
   });
   assert.deepEqual(await place(), before);
 
-  const asked100 = times('admin-users');
   await button(page, 'Weitere →').click();
   await button(page, '← Zurück').waitFor();
+  const loads = times('admin-users');
   await page.locator('[data-page=users]').click();
-  assert.equal(times('admin-users'), asked100 + 1, 'the entry of the page shown loaded it again');
+  assert.equal(times('admin-users'), loads, 'the entry of the page shown loaded it again');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
   await page.evaluate(() => (location.hash = 'users'));

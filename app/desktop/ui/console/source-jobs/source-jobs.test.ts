@@ -39,7 +39,8 @@ async function open(worker: object = {}) {
     dialog,
     press: (name: string) => page.getByRole('button', { name, exact: true }).last().click(),
     says: (text: string) => dialog.getByText(text).waitFor(),
-    gone: () => page.locator('dialog').waitFor({ state: 'detached' }),
+    // One may lie above another.
+    gone: () => page.waitForSelector('dialog', { state: 'detached' }),
     sent: () => asked.filter(([action]) => ACTIONS.includes(action)).map(([, fields]) => fields),
   };
 }
@@ -191,7 +192,9 @@ test('the owner hands in a job and reads its proposal; the agent asks, and gets 
   const source = temporary();
   mkdirSync(join(source, 'app'));
   writeFileSync(join(source, 'app/guide.ts'), 'Strg+K');
-  const taken: (readonly StoredAnswer[])[] = [];
+  const taken: StoredAnswer[] = [];
+  /** By itself, the server asks it at any time. */
+  let isThere = false;
   const server = await startProductServer({
     dataDir: temporary(),
     roles: ['Mira=owner'],
@@ -211,8 +214,9 @@ test('the owner hands in a job and reads its proposal; the agent asks, and gets 
       look: async () => undefined,
     },
     async agent(answers) {
-      taken.push(answers);
-      return { questions: [{ id: 'word', question: 'Welches Wort?' }], jobs: [], taken: answers.map(({ id }) => id) };
+      const now = isThere ? answers : [];
+      taken.push(...now);
+      return { questions: [{ id: 'word', question: 'Welches Wort?' }], jobs: [], taken: now.map(({ id }) => id) };
     },
   });
   t.after(server.close);
@@ -250,7 +254,8 @@ test('the owner hands in a job and reads its proposal; the agent asks, and gets 
   await page.getByLabel('Deine Antwort auf: Welches Wort?').fill('Ebene');
   await press('Antwort im Projekt hinterlegen');
   await page.getByText('Gespeichert · wartet auf Abholung').waitFor();
+  isThere = true;
   await server.codingAgent.look();
   await page.getByText('Von Codex abgeholt').waitFor();
-  assert.deepEqual(taken.at(-1), [{ id: 'word', answer: 'Ebene' }]);
+  assert.deepEqual(taken, [{ id: 'word', answer: 'Ebene' }]);
 });

@@ -167,7 +167,11 @@ test('what a member reports waits in the overview until an operator has seen its
   const url = `https://${PRODUCT_HOST}/feedback.php`;
   const body = await sent.bytes();
   await createFetch(server.mapping)({ url, method: 'POST', headers, body, timeout: 10_000, limit: 10_000 });
-  await until(() => server.mailbox.latest(report.email));
+  // Its dialogue shows how things were when it opened.
+  await until(async () => {
+    const { items } = await ask('admin-tickets', { search: '', status: 'all', offset: 0 });
+    return items[0]?.receipt_state === 'sent' && items[0].analysis;
+  });
 
   const names = ['admin-overview', 'admin-tickets', 'admin-ticket-detail', 'admin-ticket-image', 'admin-ticket-update'];
   const answers = Object.fromEntries(names.map((name) => [name, (fields: object) => ask(name, fields)]));

@@ -130,7 +130,8 @@ test('explanations show what is pointed at, and stay off once they are', async (
   await page.reload();
   await page.getByText('Erklärungen: Aus').waitFor({ state: 'attached' });
   await page.locator('td .badge').first().hover();
-  await page.waitForTimeout(400);
+  // By the page's own time: whatever was to come has come by then.
+  await page.evaluate(() => new Promise((done) => setTimeout(done, 400)));
   assert.equal(await tip.count(), 0);
 
   await page.evaluate(() => (location.hash = 'usage'));
@@ -188,6 +189,7 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   const told = { 'admin-nav-health': { pages: { overview } } };
   const closed = await open({ page: 'console', rights: { 'admin-console': false }, answers: told });
   t.after(closed.close);
+  await closed.page.waitForSelector('select');
   assert.deepEqual(await closed.page.locator('select option').allTextContents(), ['Datenbank · SELECT']);
   await closed.page.locator('.side .state[data-health=critical]', { hasText: overview.message }).waitFor();
 });
@@ -226,13 +228,18 @@ test('the owner learns what fails and what to do, loses no value with the server
         '.side .state',
       ].map((place) => (document.querySelector(place) as HTMLElement | null)?.dataset.health ?? 'ok'),
     );
-  const all = (level: string) => until(async () => (await levels()).every((each) => each === level));
+  /** Measured anew each time: a busy machine makes a service look slow. */
+  const all = (level: string) =>
+    until(async () => {
+      await server.measure();
+      await look(page);
+      return (await levels()).every((each) => each === level);
+    });
+  await page.waitForSelector('[data-signal=tivora-chat]');
   await all('ok');
   await inspect(console, 'road-fine');
 
   server.fail('/api.php', { kind: 'status', status: 500 });
-  await server.measure();
-  await look(page);
   await all('critical');
   assert.match((await entry.getAttribute('aria-label')) ?? '', /Fehler/);
   await button(page, 'Auffälligkeiten: 1 Monitorbefunde: Details und Messhinweise öffnen').click();
@@ -249,8 +256,6 @@ test('the owner learns what fails and what to do, loses no value with the server
   await inspect(console, 'road-gone');
 
   server = await startProductServer(options);
-  await server.measure();
-  await look(page);
   await all('ok');
   assert.equal(await page.locator('.observability-transport-note').count(), 0);
 });
