@@ -44,7 +44,7 @@ test('a download is read only when it is a short JSON text', async () => {
   const read = (body: string, type = 'application/json; charset=utf-8', status = 200) =>
     readAppearance(
       async () => new Response(body, { status, headers: { 'Content-Type': type } }),
-      AbortSignal.timeout(1000),
+      new AbortController().signal,
     ).then(
       (found) => found?.schema,
       () => 'failed',

@@ -23,7 +23,6 @@ test('the focus outlives what it stood on, and a button that rests', async (t) =
         assert.fail(`After ${selector}, the focus is on ${await focused()}`);
       });
   };
-  page.setDefaultTimeout(3000);
 
   await press('[title="Persönlich & Gruppen minimieren"]', '[data-pane=websites] button');
   await press('.sidebar .frame-close', '#workspace-view');

@@ -76,6 +76,8 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.evaluate(() => {
     const real = fetch;
     globalThis.fetch = async (...asked) => {
+      // The page asks for the operators' messages, too.
+      if (!String(asked[1]?.body).includes('email-change-confirm')) return real(...asked);
       globalThis.fetch = real;
       await real(...asked);
       throw new TypeError('The answer was lost');
@@ -138,7 +140,7 @@ test('a page follows when another tab signs out', async () => {
   await other.keyboard.press('Enter');
   await other.waitForSelector('#account-form');
   await other.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
-  assert.equal(await other.locator('dialog[open]').count(), 0);
+  await other.waitForSelector('dialog[open]', { state: 'detached' });
   // Somebody only turns to it.
   await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await third.waitForSelector('#account-form');

@@ -71,8 +71,11 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
     ['admin', '2 1 1 3'],
   ] as const) {
     role = next;
-    await look();
-    await until(async () => (await buttons()) === seen);
+    await until(async () => {
+      // Who looks while the server is being asked asks nothing.
+      await look();
+      return (await buttons()) === seen;
+    });
   }
   await push(state({ rendererPrefs: { 'admin-inline-controls': 'false' } }));
   await until(async () => (await buttons()) === '0 0 0 0');
@@ -91,6 +94,6 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
   role = undefined;
   await look();
   await stars.waitFor({ state: 'detached' });
-  assert.equal(await buttons(), '0 0 0 0');
-  assert.equal(await frame.getByRole('dialog', { name: 'Inhalt endgültig löschen?' }).count(), 0);
+  await dialog('Inhalt endgültig löschen?').waitFor({ state: 'detached' });
+  await until(async () => (await buttons()) === '0 0 0 0');
 });

@@ -92,12 +92,16 @@ before(async () => {
 after(() => alone.close());
 const asked = (name: string) => alone.asked.filter(([each]) => each === name).map(([, value]) => value);
 /** How the groups stand, as this device keeps it. */
-const layout = () => JSON.parse((asked('keep-saved-copy').at(-1) as { copy: string }).copy).layout;
+const layout = () => {
+  const { copy } = (asked('keep-saved-copy').at(-1) ?? { copy: '{}' }) as { copy: string };
+  return JSON.parse(copy).layout;
+};
 
 test('the row’s buttons say what they do, and the eye turns with the next snapshot', async () => {
   const { page } = alone;
   await page.hover('[data-tab="7"]');
   await page.click('[data-tab="7"] [aria-label="Unsichtbar machen: Tab 7"]');
+  await until(() => asked('tab-visibility').length > 0);
   assert.deepEqual(asked('tab-visibility'), [{ browserId: 'Brave', tabId: 7, visible: false }]);
   await alone.push(withList([group('Brave', [row(7, SHOES, { visible: false })])]));
   const eye = page.locator('[data-tab="7"] [aria-label="Sichtbar machen: Tab 7"]');
@@ -115,12 +119,14 @@ test('rows keep their place when one is chosen, and pages of one site tell their
   const rows = [row(7, SHOES, { title: '' }), row(8, 'https://shop.example/socken', { title: '', pageId: 'two' })];
   const places = () => page.$$eval('[data-tab]', (all) => all.map((each) => each.getBoundingClientRect().top));
   await alone.push(withList([group('Brave', rows)], { selected: null, selectedPage: null }));
+  await page.waitForSelector('[data-tab="8"]');
   const before = await places();
   assert.equal(Number(before[1]) - Number(before[0]), 44);
   await page.hover('[data-tab="7"]');
   await alone.push(withList([group('Brave', rows)]));
   assert.deepEqual(await places(), before);
-  assert.deepEqual(await page.locator('[data-tab] .path').allInnerTexts(), ['/schuhe', '/socken']);
+  // A new row has no text before its first frame.
+  await until(async () => (await page.locator('[data-tab] .path').allInnerTexts()).join() === '/schuhe,/socken');
 });
 
 test('one menu is open at a time, and only its button says so', async () => {
@@ -162,6 +168,7 @@ test('a new message opens a folded group; its next press folds it again', async 
   await alone.page.waitForSelector('[data-tab="7"] .unread:not([hidden])');
   await alone.page.click('.fold:has-text("Brave")');
   await alone.page.waitForSelector('[data-tab="7"]', { state: 'detached' });
+  await until(() => layout()?.collapsed.Brave);
   assert.deepEqual(layout().collapsed, { Brave: true });
   assert.equal(await alone.page.locator('.group.new').count(), 1);
   await alone.page.click('.fold:has-text("Brave")');
@@ -233,12 +240,15 @@ test('a group moves among all groups, also while a filter hides some', async () 
   await alone.push(withList([group('Brave', [row(7, SHOES)]), group('Edge', [row(8, `${SHOES}/neu`)])]));
   await page.fill('#search', 'tab 7');
   await page.click('[aria-label="Brave nach unten verschieben"]');
+  await until(() => layout()?.order.length > 0);
   assert.deepEqual(layout().order, ['saved:favorites', 'Edge', 'Brave', 'saved:manual']);
   await page.fill('#search', '');
 });
 
 test('whoever searches again and again leaves nothing behind in the list', async () => {
   const { page } = alone;
+  // A row under the pointer has more in it.
+  await page.hover('#search');
   await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));
   const found = async (text: string, count: number) => {
     await page.fill('#search', text);
@@ -267,6 +277,7 @@ test('nothing moves under a pressed pointer', async () => {
   assert.equal(await page.locator('[data-tab="8"]').count(), 0);
   await page.mouse.up();
   await page.waitForSelector('[data-tab="8"]');
+  await until(() => asked('open-page').length > 0);
   assert.deepEqual((asked('open-page').at(-1) as { url: string }).url, SHOES);
 });
 
@@ -277,8 +288,10 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await new Promise((done) => setTimeout(done, 200));
   assert.deepEqual(asked('follow-browser'), []);
   await alone.page.fill('#message', '');
+  const left = Date.now();
   await alone.page.evaluate(() => (document.activeElement as HTMLElement).blur());
-  await alone.page.waitForTimeout(1200);
-  assert.deepEqual(asked('follow-browser'), [{ key: 3 }]);
+  await until(() => asked('follow-browser').length > 0);
+  assert.deepEqual(asked('follow-browser')[0], { key: 3 });
+  assert.ok(asked('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
   await alone.push(withList([]));
 });

@@ -33,8 +33,15 @@ const kept = () => {
 };
 const folderOf = (address: string) =>
   kept().items.find(({ url }: { readonly url: string }) => url === address)?.folder as string;
-const call = (name: string, ...given: unknown[]) =>
-  alone.page.evaluate(
+const call = async (name: string, ...given: unknown[]) => {
+  // Whoever has just come has an empty list until it is read.
+  await alone.page.waitForFunction(() => {
+    const { TivoraSavedPages: pages } = globalThis as unknown as {
+      TivoraSavedPages: { snapshot(): { items: readonly unknown[] } };
+    };
+    return pages.snapshot().items.length > 0;
+  });
+  await alone.page.evaluate(
     ([what, values]) => {
       const pages = (globalThis as unknown as Record<string, Record<string, (...all: unknown[]) => unknown>>)
         .TivoraSavedPages;
@@ -42,6 +49,7 @@ const call = (name: string, ...given: unknown[]) =>
     },
     [name, given] as const,
   );
+};
 const options = async () => {
   await alone.page.hover(`[data-page="${BREAD}"]`);
   await alone.page.click(`.room[data-page="${BREAD}"] [aria-haspopup=menu]`);
@@ -74,7 +82,7 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   await page.waitForSelector(`.saved-pages [data-page="${HOME}"] select:focus`);
   await page.selectOption(`.saved-pages [data-page="${HOME}"] select`, 'favorites');
   await page.waitForSelector(`.saved-pages section[aria-label=Favoriten] [data-page="${HOME}"] select:focus`);
-  assert.equal(folderOf(HOME), 'favorites');
+  await until(() => folderOf(HOME) === 'favorites');
 
   await page.fill('.saved-pages [name=folder]', 'REZEPTE');
   await page.keyboard.press('Enter');
@@ -83,13 +91,15 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   await page.keyboard.press('Enter');
   await page.waitForSelector('.saved-pages h3:text-is("Garten")');
   assert.equal(await page.locator('.saved-pages .err').count(), 1);
-  assert.equal(await page.innerText('.saved-pages .err'), '');
+  // The folder is there a moment before it is stored.
+  await until(async () => (await page.innerText('.saved-pages .err')) === '');
 
   answers['open-page'] = () => ({ ok: false });
   await page.click(`.saved-pages [data-page="${HOME}"] >> text=Öffnen`);
   await page.waitForSelector('.saved-pages [role=alert]:has-text("Die Webseite konnte nicht geöffnet werden.")');
   await page.click(`.saved-pages [data-page="${HOME}"] >> text=Entfernen`);
   await page.waitForSelector(`.saved-pages [data-page="${HOME}"]`, { state: 'detached' });
+  await until(() => kept().removed?.length > 0);
   assert.deepEqual(kept().removed, [HOME]);
 
   await alone.push(someState({ profileKey: 'another' }));
@@ -109,6 +119,7 @@ test('a long list is drawn as far as somebody has come, and to the page whose fo
   await call('movePicker', `${HOME}250`);
   await page.waitForSelector(`.saved-pages [data-page="${HOME}250"] select:focus`);
   await page.keyboard.press('Escape');
+  await page.waitForSelector('.saved-pages', { state: 'detached' });
 
   await call('open');
   await rows.first().waitFor();

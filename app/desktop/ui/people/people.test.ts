@@ -221,12 +221,13 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
   await look();
   await page.locator('#workspace-friends[aria-label="Freunde · Status offen"]').waitFor();
   await alone.push(someState());
-  assert.equal(await button.count(), 0);
+  await button.waitFor({ state: 'detached' });
 });
 
 test('an application to moderate is counted as people count, and sent once', async () => {
   const { page, answers } = alone;
-  const application = { status: 'submitted', submittedAt: '2026-08-22T12:00:00Z' };
+  // Noon, wherever this runs.
+  const application = { status: 'submitted', submittedAt: new Date(2026, 7, 22, 12).toISOString() };
   const sent: unknown[] = [];
   // Of a later version, maybe.
   let stored: object | null = { ...application, status: 'invited' };

@@ -60,6 +60,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
 
   await choose('Nachricht 2', 'Inhalt melden');
   const report = page.getByRole('dialog', { name: 'Öffentlichen Inhalt melden' });
+  await report.waitFor();
   await accessible(page, 'dialog:modal:last-of-type');
   await report.getByLabel('Grund').selectOption('spam');
   await report.getByLabel('Begründung').fill('   zu kurz   ');
@@ -76,8 +77,8 @@ test('a message is shared, reported once however often it is sent, and taken bac
   await report.getByRole('button', { name: 'Schließen' }).last().click();
 
   // It goes on when nobody waits for it.
-  let deleted = (_: unknown) => {};
-  answers['delete-message'] = () => new Promise((done) => (deleted = done));
+  const deleted = Promise.withResolvers<unknown>();
+  answers['delete-message'] = () => deleted.promise;
   await choose('Nachricht 1', 'Eigene Nachricht löschen');
   const question = page.getByRole('dialog', { name: 'Eigene Nachricht löschen?' });
   await question.getByRole('button', { name: 'Eigene Nachricht löschen' }).click();
@@ -85,7 +86,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   assert.ok(await question.getByRole('button', { name: 'Schließen' }).isDisabled());
   await page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
-  deleted({ ok: true });
+  deleted.resolve({ ok: true });
   await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
   assert.deepEqual(sent('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
 });
@@ -139,6 +140,8 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
   assert.deepEqual(await menu.getByRole('menuitem').allTextContents(), ['Eigenen Beitrag löschen']);
   await page.keyboard.press('Escape');
   assert.ok(await button.evaluate((element) => element === document.activeElement));
+  // A press on the button of an open menu would only close it.
+  await menu.waitFor({ state: 'detached' });
 
   await button.click();
   await menu.getByRole('menuitem').click();
@@ -168,5 +171,6 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
     await report.getByText(text).waitFor();
     assert.deepEqual(await report.locator('footer button').allTextContents(), buttons);
     await page.keyboard.press('Escape');
+    await report.waitFor({ state: 'detached' });
   }
 });

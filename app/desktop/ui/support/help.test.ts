@@ -15,7 +15,8 @@ let alone: AlonePage;
 let answer: HelpAnswer = fromGuide('');
 let current: unknown = [true];
 let asked: Extract<HelpRequest, { action: 'ask' }>[] = [];
-const checks = () => asked.filter(({ question }) => typeof question !== 'string').length;
+const questions = () => asked.filter(({ question }) => typeof question === 'string').length;
+const checks = () => asked.length - questions();
 
 before(async () => {
   const state = someState({ account: MIRA });
@@ -43,11 +44,14 @@ async function open(): Promise<void> {
 }
 async function ask(question: string, given: HelpAnswer): Promise<void> {
   answer = given;
+  const before = questions();
   await alone.page.fill('#tivora-help-dialog textarea', question);
   await alone.page.keyboard.press('Enter');
   await until(
     async () =>
-      (await alone.page.textContent('.help-answer:last-child')) && !(await dialog().locator('textarea').isDisabled()),
+      questions() > before &&
+      (await alone.page.textContent('.help-answer:last-child')) &&
+      !(await dialog().locator('textarea').isDisabled()),
   );
 }
 
@@ -117,7 +121,7 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await ask('Was sagen andere zum Falkengrat?', community);
   assert.deepEqual(await page.locator('.docs a').allInnerTexts(), [POST.title]);
   await page.getByRole('button', { name: 'Nächste Seite' }).click();
-  await until(() => asked.at(-1)?.communityCursor === '5');
+  await until(() => asked.some(({ communityCursor }) => communityCursor === '5'));
   await until(async () => (await answers().count()) === 1);
   await until(() => checks() > 0);
   assert.match(await answers().innerText(), /Zwei Stunden/);

@@ -95,13 +95,17 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
   await page.click(`${CARD} .steps button:nth-child(3)`);
   assert.deepEqual(stored, {});
   for (let feature = 2; feature < 5; feature++) await next();
-  assert.equal(await heading(), 'Unterhaltungen öffnen');
+  await until(async () => (await heading()) === 'Unterhaltungen öffnen');
   assert.deepEqual(stored.completedSteps?.right, [2, 3, 4]);
 
   isFull = true;
   await next();
   await page.locator(`${CARD} [role=alert]`, { hasText: 'konnte noch nicht gespeichert werden' }).waitFor();
+  const writes = () =>
+    alone.asked.filter(([name, value]) => name === 'set-preference' && (value as { key: string }).key === FIRST_STEPS);
+  const { length } = writes();
   await page.keyboard.press('Escape');
+  await until(() => writes().length > length);
   await frames(3);
   assert.equal(await heading(), 'Unterhaltungen öffnen', 'and it stays until it is stored');
   isFull = false;
@@ -169,6 +173,7 @@ test('the first pages lead a guest to their registration', async () => {
   await begin({ account: null });
   await page.click('#settings');
   await page.click('#walkthrough-replay');
+  await page.getByRole('button', { name: 'Erste Schritte · Onboarding' }).waitFor();
   await accessible(page);
   await picture(page, 'tour-menu', ['wide', 'narrow']);
   await page.getByRole('button', { name: 'Erste Schritte · Onboarding' }).click();

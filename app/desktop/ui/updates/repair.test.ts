@@ -31,7 +31,8 @@ const repair: RepairReport = {
   lastReceipt: {
     phase: 'installation-complete',
     stage: 'done',
-    at: '2026-08-12T18:20:05.0000000Z',
+    // In the evening, wherever this runs; Windows tells more digits.
+    at: new Date(2026, 7, 12, 18, 20, 5).toISOString().replace('Z', '0000Z'),
     worker: 'native-v1',
   },
   failure: null,

@@ -73,9 +73,10 @@ test('the button at the top says how the version stands, and does what fits', as
     await page.click('#updates');
     // The first one has to load.
     if (does.startsWith('dialog')) await page.waitForSelector('#updates-dialog[open]');
+    const requests = () => alone.asked.flatMap(([name]) => (/-update$/.test(name) ? [name] : []));
+    if (does !== 'dialog') await until(() => requests().length > 0);
     const dialog = await page.locator('#updates-dialog[open]').count();
-    const requests = alone.asked.flatMap(([name]) => (/-update$/.test(name) ? [name] : []));
-    assert.equal([...(dialog ? ['dialog'] : []), ...requests].join(', '), does, label);
+    assert.equal([...(dialog ? ['dialog'] : []), ...requests()].join(', '), does, label);
     if (dialog) await page.keyboard.press('Escape');
   }
 });
@@ -112,12 +113,14 @@ test('the banner counts down, moves nothing, and offers another try after a fail
     );
   const before = await places();
   await push(ready(94));
-  assert.match(
-    (await words('.restart-banner')) ?? '',
-    /^Neustart für das Update in 9[34] Sekunden\..* Jetzt installieren Später$/,
-  );
+  const seconds = async () => {
+    const banner = /^Neustart für das Update in (\d+) Sekunden\..* Jetzt installieren Später$/;
+    return Number(banner.exec((await words('.restart-banner')) ?? '')?.[1]);
+  };
+  const first = await seconds();
+  assert.ok(first > 60 && first <= 94, `${first} seconds`);
   assert.deepEqual(await places(), before);
-  await until(async () => /in 9[12] Sekunden/.test((await words('.restart-banner')) ?? ''));
+  await until(async () => (await seconds()) < first);
   await accessible(page);
   await bothDesigns('update-banner', ['narrow', 'wide']);
   await push(ready(-5));

@@ -48,11 +48,15 @@ beforeEach(async () => {
 
 test('Enter shows the website, then its conversations, and keeps the entered address while one reads on', async () => {
   const { page } = alone;
+  // The conversations don't wait long for a website, and a busy machine needs more.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 3_600_000);
   await page.fill('#page-address', 'shop.example/schuhe');
   await page.press('#page-address', 'Enter');
-  await until(() => commands('site-view').length > 0);
+  await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'open'));
   assert.equal(commands('open-page').length, 0, 'first the website');
   await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
+  await page.clock.resume();
   await until(() => commands('open-page').length > 0);
   assert.deepEqual(commands('open-page'), [{ url: PAGE, mode: 'both', scope: 'site' }]);
   await alone.push(docked('layer', 'websites'));
