@@ -1,10 +1,16 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { afterEach, test } from 'node:test';
 import { clock, dayOf, fullTime, when } from './time.ts';
 
 const at = (text: string) => new Date(text).getTime();
+const { TZ } = process.env;
+afterEach(() => {
+  if (TZ === undefined) delete process.env.TZ;
+  else process.env.TZ = TZ;
+});
 
 test('a time says its day as people do', () => {
+  process.env.TZ = 'Europe/Berlin';
   const now = at('2026-03-30T09:00');
   for (const [then, short, day] of [
     ['2026-03-30T00:00', '00:00', 'Heute'],
@@ -21,12 +27,7 @@ test('a time says its day as people do', () => {
   assert.equal(fullTime(now), 'Montag, 30. März 2026, 09:00');
 });
 
-test('who travels reads the time of the place where they are', (t) => {
-  const { TZ } = process.env;
-  t.after(() => {
-    if (TZ === undefined) delete process.env.TZ;
-    else process.env.TZ = TZ;
-  });
+test('who travels reads the time of the place where they are', () => {
   const told = ['Europe/Berlin', 'America/New_York'].map((zone) => {
     process.env.TZ = zone;
     return clock(Date.UTC(2026, 2, 30, 12));

@@ -118,9 +118,11 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
   const sent = () =>
     alone.asked.filter(([, value]) => (value as { action?: string } | undefined)?.action === 'learning-complete');
   alone.answers['layer-request'] = () => ({ ok: true, items: [], learning: {}, saved: true });
-  await page.evaluate(() => void dispatchEvent(new Event('online')));
-  // The last answer is followed by a write.
-  await until(() => Object.keys(stored.learningPending ?? {}).length === 0);
+  // The last answer is followed by a write, and an earlier delivery may still be under way.
+  await until(async () => {
+    await page.evaluate(() => void dispatchEvent(new Event('online')));
+    return Object.keys(stored.learningPending ?? {}).length === 0;
+  });
   assert.equal(sent().length, 5);
 });
 

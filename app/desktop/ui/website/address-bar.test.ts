@@ -70,10 +70,8 @@ test('Enter shows the website, then its conversations, and keeps the entered add
 test('a second press on a mode hides its pane and closes nothing', async () => {
   const { page } = alone;
   await alone.push(docked('layer', 'websites'));
-  const chat = page.locator('[data-page-mode=chat]');
   for (const pressed of ['true', 'false', 'true']) {
-    assert.equal(await chat.getAttribute('aria-pressed'), pressed);
-    await chat.click();
+    await page.click(`[data-page-mode=chat][aria-pressed=${pressed}]`);
   }
   assert.deepEqual([...commands('workspace'), ...commands('open-page')], []);
 });
