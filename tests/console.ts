@@ -137,10 +137,10 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
     const reply = (typeof answer === 'function' ? await answer(fields as never) : answer) as Fields;
     return { status: Number(reply.status ?? 200), json: { ok: true, csrf: 'a word', ...reply } };
   }
+  // A page may be gone before its answer: idle ones load all areas.
   await page.route('**', async (route) => {
     const url = new URL(route.request().url());
     if (url.pathname === REVIEW_API) {
-      // Its page may be gone by then.
       return route.fulfill(await review(url, route.request().postDataJSON() ?? {})).catch(() => {});
     }
     const path = url.pathname.replace(place, '/');
@@ -149,7 +149,7 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
       'Content-Security-Policy': served ? SERVED_POLICY : ADMIN_POLICY,
       'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '',
     };
-    return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 });
+    return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 }).catch(() => {});
   });
   await page.goto(`${origin}${place}admin.html#${key}`);
   return alone;

@@ -152,6 +152,8 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   // The server says that the same one runs: nobody has to know of it.
   answer({ ok: false, status: 409, error: 'Der freigegebene Wechsel läuft bereits.' });
   await page.getByText('Veröffentlichung läuft · gesicherter Versionswechsel').waitFor();
+  // A poll may have told the same before the answer came, which leaves its words.
+  await page.locator('.dev-error').getByText('Der freigegebene Wechsel läuft bereits.').waitFor();
   await press('Ansicht neu laden');
   await until(async () => !(await page.locator('.dev-error').isVisible()));
   assert.ok(await button.isDisabled());
