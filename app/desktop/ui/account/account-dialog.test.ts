@@ -7,7 +7,7 @@ import { until } from '../../../../tests/waiting.ts';
 
 const CHALLENGE = 'c'.repeat(64);
 const mira = { id: 'a'.repeat(32), username: 'Mira', email: 'mira@post.example' };
-const sent = { ok: true, requestId: 'b'.repeat(48), expiresIn: 600, retryAfter: 30, message: 'Unterwegs.' };
+const sent = { ok: true, requestId: 'b'.repeat(48), expiresIn: 600, retryAfter: 600, message: 'Unterwegs.' };
 const wrong = { ok: false, error: 'Dieser Code stimmt nicht oder gilt nicht mehr.' };
 const challenge = { ok: true, needsAuthenticator: true, authenticatorChallenge: CHALLENGE, expiresIn: 300 };
 
@@ -191,11 +191,12 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await close();
 
   // Whoever did something else at that moment learns why it is gone.
-  for (const state of [someState({ account: mira }), ended]) {
-    alone.answers.state = () => state;
-    await page.reload();
-    await page.waitForSelector('html[data-ready]');
-  }
+  alone.answers.state = () => someState({ account: mira });
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
+  alone.answers.state = () => ended;
+  // It goes by itself, maybe before everything has loaded.
+  await page.reload({ waitUntil: 'commit' });
   await page.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await close();
 });

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { keepMessages } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, picture } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
@@ -89,10 +90,12 @@ test('each press of the plug-in button takes the next outdated browser', async (
   const plugins = [plugin('Chrome', '0.38.9'), plugin('Edge', '0.38.16'), plugin('Brave', '')];
   await alone.push(someState({ plugins, pluginConnected: true, pluginVersionCatalog }));
   asked.length = 0;
+  const undo = await keepMessages(page);
   for (const name of ['Chrome', 'Brave', 'Chrome']) {
     await button.click();
     await page.getByText(`${name}: Plugin-Aktualisierung geöffnet.`).waitFor();
   }
+  await undo();
   const updated = asked.filter(([name]) => name === 'update-extension').map(([, id]) => id);
   assert.deepEqual(updated, ['Chrome', 'Brave', 'Chrome']);
   await alone.push(someState({ plugins: [], pluginConnected: false, pluginVersionCatalog }));

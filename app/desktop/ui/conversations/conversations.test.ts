@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { openLayers } from '../../../../product-server/layers/actions.ts';
 import { layAccount } from '../../../../tests/accounts.ts';
+import { atRest } from '../../../../tests/at-rest.ts';
 import { openAlone } from '../../../../tests/endpoint.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
@@ -136,7 +137,7 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await alone.push(state(group, account));
   await page.getByText('Takt 109 la').waitFor();
   await scrollTo(-300);
-  const before = await lineOf(105);
+  const before = await atRest(page, () => lineOf(105));
   await sing(110, 111);
   await alone.push({ ...state(group, account), layers: { unread: 1000 } as never });
   await page.getByText('Takt 110 la').waitFor({ state: 'attached' });
@@ -153,7 +154,7 @@ test('who reads further up keeps their line, whether somebody writes on or newer
     }),
   );
   await scrollTo(0);
-  const end = await lineOf(55);
+  const end = await atRest(page, () => lineOf(55));
   await page.getByText('Neuere Nachrichten').click();
   await page.getByText('Takt 60 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(55)) === end);
@@ -161,7 +162,7 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   // Who has read up to the first one goes on above it.
   const older = page.getByText('Ältere Nachrichten');
   await older.hover();
-  const first = await lineOf(6);
+  const first = await atRest(page, () => lineOf(6));
   await older.click();
   await page.getByText('Takt 0', { exact: true }).waitFor({ state: 'attached' });
   await until(async () => (await lineOf(6)) === first);
@@ -178,7 +179,7 @@ test('a recording waits for the next message, and a failed upload costs no secon
   };
   await page.click('.composer [title=Sprachnachricht]');
   await page.getByText('● Aufnahme starten').click();
-  await page.getByText('● Aufnahme läuft · 0:01').waitFor();
+  await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
   // The first one asks, the second one means the question.
   for (const asked of [1, 0]) {
     await page.keyboard.press('Escape');
@@ -220,8 +221,8 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   await small.waitFor();
   const { width = 0 } = (await small.boundingBox()) ?? {};
   await page.getByRole('button', { name: 'Bild ganz ansehen' }).click();
-  const whole = await page.getByRole('dialog', { name }).locator('img').boundingBox();
-  assert.ok(whole && whole.width > 2 * width, JSON.stringify([whole, width]));
+  const whole = page.getByRole('dialog', { name }).locator('img');
+  await until(async () => ((await whole.boundingBox())?.width ?? 0) > 2 * width);
   await page.keyboard.press('Escape');
   files = [];
 });
@@ -297,7 +298,7 @@ test('what one account has found in its conversations closes with it', async () 
   await page.press('.inbox-search input', 'Enter');
   await page.locator('.message-search').getByText('Hast du die Karte noch?').waitFor();
   await alone.push(someState({ account: { id: 'f'.repeat(32), username: 'Lea' } as never }));
-  await page.locator('.message-search').waitFor({ state: 'detached', timeout: 5000 });
+  await page.locator('.message-search').waitFor({ state: 'detached' });
 });
 
 test('a conversation that begins at somebody’s name waits for the first words, and has its name at once', async () => {
@@ -305,10 +306,15 @@ test('a conversation that begins at somebody’s name waits for the first words,
   await person('Lea');
   const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Lea' }, mira);
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
-  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.evaluate(() => {
+    (document.activeElement as HTMLElement).blur();
+    // The list isn't asked for again by itself: the name would come with that as well, after seconds.
+    Object.defineProperty(document, 'hidden', { configurable: true, value: true });
+  });
   await alone.push(state(String(id), account));
-  await page.locator('#conversation-tabs').getByText('Lea').waitFor({ timeout: 5000 });
+  await page.locator('#conversation-tabs').getByText('Lea').waitFor();
   await page.waitForFunction(() => document.activeElement?.id === 'private-message');
+  await page.evaluate(() => Reflect.deleteProperty(document, 'hidden'));
 });
 
 test('conversations that could not be loaded say so, and come when they are asked for again', async () => {

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import fc from 'fast-check';
 import type { Frame } from 'playwright-core';
+import { atRest } from '../../../../tests/at-rest.ts';
 import { boardServer, comment, id, LAYER, picture, post } from '../../../../tests/board.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
@@ -37,7 +38,8 @@ async function open(change?: Partial<AppState>, item?: string): Promise<void> {
   await frame.waitForSelector(item ? '.discussion' : '.board .module');
 }
 const rows = (module = 'posts') => frame.locator(`[data-module=${module}] li[data-share-id]`);
-const top = async (row: string) => (await frame.locator(`[data-share-id="${row}"]`).boundingBox())?.y;
+const top = (row: string) =>
+  atRest(frame, async () => (await frame.locator(`[data-share-id="${row}"]`).boundingBox())?.y);
 
 before(async () => {
   alone = await openPage();
@@ -391,9 +393,11 @@ test('pictures have their place before they come, and nothing keeps anybody out'
   );
   server.items.push(post(3, { type: 'review', rating: 4 }));
   await open();
-  const shapes = await frame
-    .locator('.board img')
-    .evaluateAll((all) => all.map((image) => Math.round((image.clientWidth / image.clientHeight) * 10) / 10));
+  const images = frame.locator('.board img');
+  await images.nth(1).waitFor({ state: 'attached' });
+  const shapes = await images.evaluateAll((all) =>
+    all.map((image) => Math.round((image.clientWidth / image.clientHeight) * 10) / 10),
+  );
   assert.deepEqual(shapes, [2, 1.5]);
   for (const theme of ['light', 'dark']) {
     await alone.push(at({ rendererPrefs: { 'color-theme': theme } }));
@@ -416,13 +420,13 @@ test('a double click keeps a post, and doesn’t let go of it again', async () =
   await open();
   alone.asked.length = 0;
   await frame.getByText('Merken', { exact: true }).dblclick();
-  const turned = alone.asked
-    .map(([, asked]) => (asked as { value?: { action?: string; value?: boolean } } | undefined)?.value)
-    .filter((value) => value?.action === 'edge');
-  assert.deepEqual(
-    turned.map((edge) => edge?.value),
-    [true],
-  );
+  const turned = () =>
+    alone.asked
+      .map(([, asked]) => (asked as { value?: { action?: string; value?: boolean } } | undefined)?.value)
+      .filter((value) => value?.action === 'edge')
+      .map((edge) => edge?.value);
+  await frame.getByText('Gespeichert ✓').waitFor();
+  assert.deepEqual(turned(), [true]);
 });
 
 test('a bookmark on a slow line leaves the news that came meanwhile', async () => {
@@ -464,14 +468,18 @@ test('whatever room the pane has, everything in its head can be pressed', async 
     [1000, 650],
   ] as const) {
     await alone.page.setViewportSize({ width, height });
-    const covered = await frame.locator('.layer-head button:visible').evaluateAll((buttons) =>
-      buttons.flatMap((button) => {
-        const { left, right, top, bottom } = button.getBoundingClientRect();
-        const ends = [left + 4, right - 4].map((x) => document.elementFromPoint(x, (top + bottom) / 2));
-        return ends.every((found) => button.contains(found)) ? [] : [button.ariaLabel ?? button.textContent];
-      }),
-    );
-    assert.deepEqual(covered, [], `${width} × ${height}`);
+    const covered = () =>
+      frame.locator('.layer-head button:visible').evaluateAll((buttons) =>
+        buttons
+          .filter((button) => {
+            const { left, right, top, bottom } = button.getBoundingClientRect();
+            const ends = [left + 4, right - 4].map((x) => document.elementFromPoint(x, (top + bottom) / 2));
+            return !ends.every((found) => button.contains(found));
+          })
+          .map((button) => button.ariaLabel ?? button.textContent)
+          .join(),
+      );
+    assert.equal(await atRest(frame, covered), '', `${width} × ${height}`);
   }
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
@@ -502,9 +510,11 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     frame.locator('#sl-live-messages ol', { hasText: said.text }),
   ];
   await words.scrollIntoViewIfNeeded();
-  const [around, inside] = [await part.boundingBox(), await words.boundingBox()];
-  assert.ok(around && inside);
-  assert.ok(inside.x >= around.x && inside.x + inside.width <= around.x + around.width);
+  // The other parts may still come, and move it.
+  await until(async () => {
+    const [around, inside] = [await part.boundingBox(), await words.boundingBox()];
+    return around && inside && inside.x >= around.x && inside.x + inside.width <= around.x + around.width;
+  });
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 
@@ -531,14 +541,16 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
     alone.asked.flatMap(([, value]) => {
       const { action, value: seen } = (value ?? {}) as {
         action?: string;
-        value?: { newest?: boolean; since?: string };
+        value?: { visible?: boolean; newest?: boolean; since?: string };
       };
       return action === 'layer-chat' ? [seen] : [];
     });
+  // Earlier boards told the same.
+  alone.asked.length = 0;
   await open(say(2));
   const last = frame.locator('#sl-live-messages .msg').last();
   await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
-  await until(() => told().at(-1)?.newest);
+  await until(() => told().at(-1)?.visible && told().at(-1)?.newest);
   await alone.push(say(4));
   await until(() => told().at(-1)?.newest === false);
   assert.equal(told().at(-1)?.since, id(1));
@@ -562,11 +574,16 @@ test('people are asked for together, and a picture that is shown never loads aga
       document.querySelector('main')?.append(TivoraAvatars.bind(document.createElement('span'), { user }, 'Mira'));
     }
   });
-  await until(() => batches.length === 3);
-  assert.deepEqual(batches, [100, 100, 50]);
-  await frame.waitForSelector('.ava img');
+  // All of them are asked for again now and then.
+  await until(() => batches.length >= 3);
+  assert.deepEqual(batches.slice(0, 3), [100, 100, 50]);
+  await frame.waitForFunction(() => {
+    const pictures = [...document.querySelectorAll<HTMLImageElement>('.ava img')];
+    return pictures.length >= 250 && pictures.every(({ complete }) => complete);
+  });
   const before = loads.length;
+  batches.length = 0;
   await frame.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await until(() => batches.length === 6);
+  await until(() => batches.length >= 3);
   assert.equal(loads.length, before);
 });

@@ -156,9 +156,10 @@ test('what is refused is said in sight, also where one could write further down'
     document.body.append(composer);
   });
   await frame.getByRole('button', { name: 'Hier zum Webseiten-Chat' }).click();
-  await frame.getByText(error).waitFor();
-  const said = await frame.getByText(error).boundingBox();
-  assert.ok(said && said.y > 0 && said.y + said.height < 900, JSON.stringify(said));
+  await until(async () => {
+    const said = await frame.getByText(error).boundingBox();
+    return said && said.y > 0 && said.y + said.height < 900;
+  });
 });
 
 test('of a protected page only its site is named, and nobody is asked about it', async () => {

@@ -39,9 +39,9 @@ before(async () => {
   alone = await openPage(someState({ account: MIRA }));
   page = alone.page;
   await page.emulateMedia({ reducedMotion: 'reduce' });
-  alone.answers['layer-request'] = (value: Asked) => ({
+  alone.answers['layer-request'] = async (value: Asked) => ({
     ok: true,
-    ...(server[value.action]?.(value) ?? { items: [], more: false }),
+    ...((await server[value.action]?.(value)) ?? { items: [], more: false }),
   });
 });
 after(() => alone.close());
@@ -126,12 +126,18 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
     await end();
   }
   // Somebody begins to write while the server is asked.
-  server['xp-state'] = () => {
-    server['xp-state'] = () => xp;
-    return new Promise((done) => void page.focus('#message').then(() => done(pending)));
+  let begun = false;
+  server['xp-state'] = async () => {
+    await page.focus('#message');
+    begun = true;
+    return pending;
   };
-  await look();
-  await until(() => server['xp-state']?.({ action: '' }) === xp);
+  // An earlier look may still be under way.
+  await until(async () => {
+    await look();
+    return begun;
+  });
+  server['xp-state'] = () => xp;
   await page.waitForTimeout(50);
   assert.equal(await celebration.count(), 0);
   await rest();
@@ -142,7 +148,7 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   assert.equal(await celebration.count(), 0, 'a guest');
   // Soon after somebody signs in; a minute later where the last look is still under way.
   await alone.push(member);
-  await celebration.waitFor({ timeout: 70_000 });
+  await celebration.waitFor();
   await accessible(page, '.level-up');
   await picture(page, 'level-up', ['wide', 'narrow']);
   // Confirmed on another device meanwhile.

@@ -1,6 +1,7 @@
 // What the window says in each state, and its dialogues, in a real page.
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { atRest, keepMessages } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import { catalogue } from '../../../shared/texts/catalog.ts';
@@ -117,6 +118,8 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
     return stops;
   }
   await alone.push(docked('layer', 'websites'));
+  // What there is to press in it counts as well.
+  await page.frameLocator('.layer-frame').getByText('Second Layer konnte nicht geladen werden.').waitFor();
   const stops = await road();
   assert.ok(stops.length < 21, stops.join(' > '));
   assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
@@ -148,7 +151,7 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await page.getByRole('button', { name: 'Webseiten & Browser · 3 ungelesen' }).click();
   await page.click('[data-page] .go');
   await page.waitForSelector('.sidebar', { state: 'hidden' });
-  assert.equal(await page.evaluate(() => document.activeElement?.id), 'message');
+  await page.waitForFunction(() => document.activeElement?.id === 'message');
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
@@ -185,7 +188,7 @@ test('a search takes its words along, and one press of Escape ends it', async ()
   const words = page.locator('.search-all input');
   assert.deepEqual([await words.inputValue(), await page.inputValue('#search')], ['Finsternis', '']);
   await page.keyboard.press('Escape');
-  await words.waitFor({ state: 'detached', timeout: 5000 });
+  await words.waitFor({ state: 'detached' });
 });
 
 test('the arrows of a row of tabs go with its last hidden tab', async () => {
@@ -208,9 +211,9 @@ test('a low window leaves its room to the messages, until somebody asks for the 
   await alone.push(someState({ dashboardRevision: 1 }));
   await page.waitForSelector('#community-summary');
   await page.setViewportSize({ width: 720, height: 450 });
-  assert.equal(await shown('#community-summary'), undefined);
-  const sheet = await page.locator('.sheet').boundingBox();
-  assert.ok(sheet && sheet.height > 300, `${sheet?.height} px`);
+  await page.waitForSelector('#community-summary', { state: 'hidden' });
+  const height = await atRest(page, async () => (await page.locator('.sheet').boundingBox())?.height);
+  assert.ok(height && height > 300, `${height} px`);
   await page.click('.numbers-button');
   await until(async () => (await shown('#community-summary'))?.includes('12'));
   await page.click('.numbers-button');
@@ -273,6 +276,7 @@ test('a double click opens a dialogue and leaves it open, or closes it and press
 
 test('a message outlives the dialogue that it was said in', async () => {
   const { page } = alone;
+  const undo = await keepMessages(page);
   await page.click('#pair');
   await page.click('#copy-code');
   await page.getByText('Kopplungscode kopiert.').waitFor();
@@ -280,6 +284,7 @@ test('a message outlives the dialogue that it was said in', async () => {
   await page.waitForSelector('#pair-dialog', { state: 'hidden' });
   // It moves out once the dialogue has told that it closed.
   await until(async () => (await shown('#toast')) === 'Kopplungscode kopiert.');
+  await undo();
 });
 
 test('a refused address stays in its field, a refused design changes nothing', async () => {
@@ -333,6 +338,7 @@ test('a late answer leaves the settings alone that were opened meanwhile', async
   await page.click('#settings-dialog .main');
   await page.keyboard.press('Escape');
   await page.click('#settings');
+  await page.waitForSelector('#settings-dialog[open]');
   answer({ ok: true });
   await page.getByText('Einstellungen gespeichert.').waitFor();
   assert.ok(await page.isVisible('#name-input'));
