@@ -44,10 +44,10 @@ export async function showSavedDrafts(): Promise<void> {
   });
   await Promise.allSettled([...frames, drafts.flush()]);
   await drafts.list();
+  const talks = await talkNames();
   // A double click asks twice.
   if (document.querySelector('dialog.saved-drafts')) return;
 
-  const talks = await talkNames();
   let status = drafts.lastError;
   const say = (dialog: OpenDialog, text: string) => {
     status = text;
