@@ -209,17 +209,20 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
   const items = [{ id: idOf(1), username: 'user1', presence, activity }];
   server['friends-online'] = () => ({ ok: true, items, more: true });
   const button = page.locator('#workspace-friends');
-  const look = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await look();
-  await page.locator('#workspace-friends[aria-label="Freunde · 1+ online"]').waitFor();
+  const told = (state: string) =>
+    until(async () => {
+      // Who looks while the server is being asked asks nothing.
+      await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+      return (await button.getAttribute('aria-label')) === `Freunde · ${state}`;
+    });
+  await told('1+ online');
   await button.click();
   await page.getByText('Auf einer Webseite · Im Chat').waitFor();
   await page.getByRole('button', { name: 'Chat · Schuhe' }).click();
   await until(() => alone.asked.some(([name]) => name === 'chat-scope'));
 
   server['friends-online'] = () => ({ ok: false, error: 'Nicht erreichbar.' });
-  await look();
-  await page.locator('#workspace-friends[aria-label="Freunde · Status offen"]').waitFor();
+  await told('Status offen');
   await alone.push(someState());
   await button.waitFor({ state: 'detached' });
 });
