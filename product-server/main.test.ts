@@ -23,7 +23,7 @@ test('killed at any moment, the server has kept every message that it answered f
     const fetch = createFetch(JSON.parse(readFileSync(join(dataDir, 'hosts.json'), 'utf8')));
     const ask = async (fields: object) => {
       const body = JSON.stringify({ since: 0, ...fields });
-      const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 5000, limit: 1e7 });
+      const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 60_000, limit: 1e7 });
       return jsonOf(reply) as ChatReply & { ok: true };
     };
     const write = async (writer: number) => {

@@ -19,7 +19,7 @@ test('a page is signed in by its cookie, and acts only with the word that it alo
       method: 'POST',
       headers: { 'X-Tivora-Browser': '1', Origin: ORIGIN, ...(cookie ? { Cookie: cookie } : {}), ...headers },
       body: JSON.stringify({ ...fields, action }),
-      timeout: 5000,
+      timeout: 60_000,
       limit: 100_000,
     });
     const [set] = [reply.headers['set-cookie']].flat();

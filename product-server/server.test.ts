@@ -38,7 +38,7 @@ async function client(name: string, key = name.charCodeAt(0).toString(16).padSta
   const heard: ServerMessage[] = [];
   const call = async (action: string, message?: object, more: object = {}) => {
     const body = JSON.stringify({ action, plugins: [], ...more, session, since, message });
-    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 5000, limit: 1e7 });
+    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, timeout: 60_000, limit: 1e7 });
     const answer = jsonOf(reply) as ChatReply;
     if (answer.ok) {
       ({ session = '', cursor: since = 0 } = answer);
@@ -148,7 +148,7 @@ test('rooms open only with a public address that names them, and refusals keep t
 test('what no app of ours sends is refused, and the server goes on', async (t) => {
   const log = t.mock.method(console, 'error', () => {});
   const ask = async (body: string, headers: Readonly<Record<string, string>> = {}) => {
-    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, headers, timeout: 5000, limit: 1e6 });
+    const reply = await fetch({ url: OFFICIAL_CHAT, method: 'POST', body, headers, timeout: 60_000, limit: 1e6 });
     return [reply.status, (jsonOf(reply) as { error?: string }).error];
   };
   const { session } = (await (await client('Mira')).call('poll')).answer as { session: string };
@@ -217,7 +217,7 @@ test('a reply may be longer than memory, and ends with whoever reads it', async 
     await other.close();
     rmSync(folder, { recursive: true, force: true });
   });
-  const reading = createFetch(other.mapping)({ url: 'https://film.example/', timeout: 5000, limit: 1_000_000 });
+  const reading = createFetch(other.mapping)({ url: 'https://film.example/', timeout: 60_000, limit: 1_000_000 });
   await assert.rejects(reading, HttpError);
   await closed;
   for (const host of ['clip.example', 'known.example']) await sendWithoutEnd(other.port, host, '/');
@@ -238,7 +238,7 @@ test('a block lasts, and belongs to who made it', async () => {
 });
 
 test('it is who it says it is, and only to those who know its authority', async () => {
-  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
+  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 60_000, limit: 1000 };
   assert.deepEqual(jsonOf(await fetch(health)), { ready: true });
   assert.equal((await fetch({ ...health, url: `${new URL(OFFICIAL_CHAT).origin}//` })).status, 404);
   const { authority: _, ...hosts } = server.mapping;

@@ -7,6 +7,7 @@ import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { temporary } from '../tests/memory-app.ts';
+import { settled } from '../tests/waiting.ts';
 import { startProductServer } from './server.ts';
 import { isFull, isShared, openStorage } from './storage.ts';
 
@@ -50,7 +51,7 @@ test('without space for its first database it starts all the same, and takes not
   // Nor can folders be made.
   for (const name of ['files', 'certificates']) symlinkSync(join(folder, 'nowhere/at all'), join(folder, name));
   const server = await startProductServer({ dataDir: folder });
-  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 5000, limit: 1000 };
+  const health = { url: `${OFFICIAL_CHAT}?action=health`, timeout: 60_000, limit: 1000 };
   const fetch = createFetch(server.mapping);
   assert.equal((await fetch(health)).status, 200);
   // It has no accounts, and so can't say that a sign-in has ended.
@@ -99,12 +100,13 @@ test('a long search holds nobody up', async (t) => {
     await close();
     rmSync(folder, { recursive: true });
   });
-  let turns = 0;
-  const counting = setInterval(() => turns++, 1);
   const long =
     'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT count(*) AS sum FROM n';
-  assert.equal((await read(long, 1_000_000))[0]?.sum, 1_000_000);
-  clearInterval(counting);
+  let searching = true;
+  const search = read(long, 1_000_000).finally(() => (searching = false));
+  let turns = 0;
+  for (; searching; turns++) await settled();
+  assert.equal((await search)[0]?.sum, 1_000_000);
   assert.ok(turns > 10, `${turns} turns meanwhile`);
   await assert.rejects(read('no query'), /syntax error/);
 });

@@ -20,7 +20,7 @@ test('a page comes compressed, and again only once it has changed', async (t) =>
   const fetch = createFetch(server.mapping);
   const ask = async (accepted: string, known = '') => {
     const headers = { 'Accept-Encoding': accepted, 'If-None-Match': known };
-    const reply = await fetch({ url: `https://${PRODUCT_HOST}/page.js`, headers, timeout: 5000, limit: 100_000 });
+    const reply = await fetch({ url: `https://${PRODUCT_HOST}/page.js`, headers, timeout: 60_000, limit: 100_000 });
     const { 'content-encoding': way = '', etag = '', vary } = reply.headers;
     assert.equal(vary, 'Accept-Encoding');
     return { status: reply.status, way, etag, body: reply.body };

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { mailedCode } from './accounts.ts';
-import { call, startApp } from './app.ts';
+import { call, isReadBy, startApp } from './app.ts';
 import { becomeMember } from './membership.ts';
 import { temporary } from './memory-app.ts';
 import { giveDevice, openedByApp, openSite } from './own-browser.ts';
@@ -56,6 +56,7 @@ test('register in the browser, sign in to the app with a passkey, and become a v
 
   await page.click('#account-open');
   await page.click('#account-logout');
+  await isReadBy(page);
   await page.locator('#account-open', { hasText: 'Anmelden' }).waitFor();
   await page.click('#account-open');
   const opening = page.context().waitForEvent('page');
@@ -68,6 +69,7 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await small.click('#account-method-passkey');
   await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
   await until(() => small.isClosed());
+  await isReadBy(page, 'Mira');
 
   // All that went over the wire: what the page needs, and never what lets anybody in.
   const files = own.map((line) => line.replace(/\?(?:mode=passkey&desktop=[0-9a-f]{48}|[0-9a-f]{16})$/, ''));

@@ -3,9 +3,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { layAccount, mailedCode } from './accounts.ts';
-import { startApp } from './app.ts';
+import { isReadBy, startApp } from './app.ts';
 import { openServer, temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { until } from './waiting.ts';
 
 test('sign in, restart, sign out without the server, sign in with an authenticator', async (t) => {
   const server = await openServer(t, 'backtag.example');
@@ -33,7 +34,7 @@ test('sign in, restart, sign out without the server, sign in with an authenticat
   await says('Du bist angemeldet.');
   await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
   await addPage(page, hers);
-  assert.ok(await isListed());
+  await until(isListed);
 
   await app.quit();
   app = await start();
@@ -46,6 +47,7 @@ test('sign in, restart, sign out without the server, sign in with an authenticat
   server.fail('/auth.php', { kind: 'status', status: 503 });
   await page.click('#account-logout');
   await says('Du bist auf diesem Gerät abgemeldet.');
+  await isReadBy(page);
   assert.ok(!(await isListed()));
   server.fail('/auth.php');
 

@@ -29,6 +29,15 @@ export interface RunningApp {
 export const call = (page: Page, name: RequestName, value?: unknown): Promise<unknown> =>
   page.evaluate(([what, with_]) => window.Tivora.call(what as string, with_), [name, value]);
 export const state = (page: Page): Promise<AppState> => call(page, 'state') as Promise<AppState>;
+/**
+ * Once the page is there that belongs to them, or to a guest. The one before shows their name for a moment, too, and
+ * then goes with all that was done in it; but it gets no state any more.
+ */
+export const isReadBy = (page: Page, username?: string): Promise<unknown> =>
+  until(async () => {
+    const now = await state(page).catch(() => undefined);
+    return now && now.account?.username === username;
+  });
 
 let built: Promise<string> | undefined;
 /** Once for all roads of a test file. */

@@ -14,7 +14,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { newId } from '../product-server/new-id.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { askAs, askWith, layAccount } from './accounts.ts';
-import { call, startApp } from './app.ts';
+import { call, isReadBy, startApp } from './app.ts';
 import { layLayer, layMedia } from './layers.ts';
 import { temporary } from './memory-app.ts';
 import { webPages } from './own-browser.ts';
@@ -114,7 +114,9 @@ test('a killed backup goes on, and a server that starts from the next one has ev
   const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
   t.after(app.quit);
   await app.page.setViewportSize({ width: 1440, height: 900 });
-  await call(app.page, 'sign-in', { action: 'login', email: jonas.email, password: jonas.password });
+  // The page goes with its reader, and maybe before the answer.
+  await call(app.page, 'sign-in', { action: 'login', email: jonas.email, password: jonas.password }).catch(() => {});
+  await isReadBy(app.page, 'Jonas');
   await app.page.locator('#account-open', { hasText: 'Jonas' }).click();
   await app.page.getByText('Der Betreiber begrenzt Anmeldungen auf 30 Tage.').waitFor();
 

@@ -90,6 +90,7 @@ test('a page’s board is read, arranged, discussed and watched', async (t) => {
   await layer().getByText('1 ausgeblendetes Modul verwalten').waitFor();
   await layer().getByRole('button', { name: 'Um 3:12 Uhr beginnt der Kernschatten', exact: true }).press('Enter');
   await layer().getByRole('button', { name: 'Kommentar schreiben' }).press('Enter');
+  await layer().locator('.answer textarea:focus').waitFor();
   await app.page.keyboard.type('Ich bringe Tee mit, @Tomek!');
   await app.page.keyboard.press('Tab');
   await app.page.keyboard.press('Enter');

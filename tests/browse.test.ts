@@ -91,11 +91,15 @@ test('a website is entered, read with and without its conversations, and leaves 
   await heard('/typed?Grüße');
   await window.keyboard.press('Control+a');
   await window.keyboard.press('Control+c');
-  await click('list');
-  // The list opens first.
-  await window.waitForTimeout(500);
-  await window.keyboard.press('ArrowDown');
-  await window.keyboard.press('Enter');
+  await until(async () => {
+    await click('list');
+    // Nobody sees from here when the list has opened; keys that come before that choose nothing.
+    await window.waitForTimeout(500);
+    await window.keyboard.press('ArrowDown');
+    await window.keyboard.press('Enter');
+    await window.waitForTimeout(300);
+    return asked.some((each) => each.startsWith('/chosen?'));
+  });
   await heard('/chosen?39');
   const told = (text: string) => window.waitForSelector(`#page-address-help:has-text("${text}")`);
   await click('file');
@@ -126,7 +130,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   await until(async () => !(await view()).occluded);
   await window.fill('#page-address', '');
   await window.press('#page-address', 'Control+v');
-  assert.equal(await window.inputValue('#page-address'), 'Grüße');
+  await until(async () => (await window.inputValue('#page-address')) === 'Grüße');
 
   const folder = join(options.dataDir, 'sites');
   const browsers = () =>

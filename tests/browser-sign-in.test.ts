@@ -23,7 +23,7 @@ async function open(t: TestContext) {
       method: 'POST',
       headers: { Authorization: `Bearer ${server.accounts.signIn(id).token}` },
       body: JSON.stringify({ action: 'desktop-approve', requestId }),
-      timeout: 5000,
+      timeout: 60_000,
       limit: 10_000,
     });
     return jsonOf(reply);
@@ -90,7 +90,7 @@ test('a token that comes too late goes back to its server', async (t) => {
   });
   await approve(address);
   // The answer is on its way when its user chooses another server.
-  server.fail('/auth.php', { kind: 'slow', milliseconds: 300 });
+  server.fail('/auth.php', { kind: 'slow', milliseconds: 2000 });
   await until(() => tokens.length === 2);
   const { config } = await app.state();
   await app.call('save-settings', { ...config, excluded: '', serverUrl: 'https://www.ostrilo.example/other/api.php' });

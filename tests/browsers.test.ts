@@ -97,12 +97,12 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   browser.send({ type: 'control-result', requestId, ok: true });
   browser.report([SHOES, { ...SOCKS, visible: false }, MAIL]);
   await page.waitForSelector('[data-tab="2"] [aria-pressed=false]:enabled');
-  assert.equal((await rooms()).length, 2);
+  await until(async () => (await rooms()).length === 2);
 
   // The user turns to a tab, and the app goes along.
   browser.report([SHOES, SOCKS, MAIL], { focus: { id: 1, revision: 1, at: Date.now(), windowActive: true } });
   await until(async () => (await state()).workspace.slots?.join() === 'layer,websites');
-  assert.equal((await state()).selectedPage, shoes?.id);
+  await until(async () => (await state()).selectedPage === shoes?.id);
   await picture(page, 'browser-followed');
 
   // The connection breaks in the machine's sleep. Afterwards the browser is there again, and what was hidden still is.

@@ -9,7 +9,7 @@ import { findBrowser } from '../platform/shell/find-browser.ts';
 import { hostRules } from '../platform/shell/launch.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { TEST_FLAGS } from './browser.ts';
-import { until } from './waiting.ts';
+import { patient, until } from './waiting.ts';
 
 /** What a user has stored who allows everything and is paired. */
 export const ALLOWED = { grantSetupComplete: true, activityEnabled: true, pairingToken: 'ab12'.repeat(8) };
@@ -47,6 +47,8 @@ export async function browseChromium(t: TestContext, { port, mapping, extension 
     await context.close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   });
+  // The first one speaks for all.
+  context.pages().forEach(patient);
   if (!mapping) {
     const page = { contentType: 'text/html', body: '<title>Seite</title>' };
     await context.route(/^https?:/, (route) => route.fulfill(page));

@@ -8,11 +8,11 @@ import type { Page } from 'playwright-core';
 import { authenticatorCode } from '../product-server/account/authenticator.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { call, pages, startApp } from './app.ts';
+import { call, isReadBy, pages, startApp } from './app.ts';
 import { temporary } from './memory-app.ts';
 import { giveDevice, openedByApp, webPages } from './own-browser.ts';
 import { readQr } from './read-qr.ts';
-import { until } from './waiting.ts';
+import { patient, until } from './waiting.ts';
 
 const EIGHT_HOURS = 8 * 3_600_000;
 
@@ -46,7 +46,9 @@ test('an administrator sets up the second factor, is asked again after eight hou
   t.after(app.quit);
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
-  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password });
+  // The page goes with its reader, and maybe before the answer.
+  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
+  await isReadBy(page, 'Mira');
   const administer = async () => {
     await page.locator('#account-open', { hasText: 'Konto · Mira' }).click();
     await page.getByRole('button', { name: 'Administrative Funktionen' }).click();
@@ -58,7 +60,7 @@ test('an administrator sets up the second factor, is asked again after eight hou
         .browser()
         ?.contexts()
         .flatMap((context) => context.pages());
-    const found = await until(() => all()?.find((each) => address.test(each.url())));
+    const found = patient(await until(() => all()?.find((each) => address.test(each.url()))));
     await found.setViewportSize({ width: 1440, height: 900 });
     return found;
   };

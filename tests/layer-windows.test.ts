@@ -46,7 +46,7 @@ test('a Second Layer leaves the main window, is found again after a restart, and
   const lost = await app.until(() => windowsOf(app)[0]);
   app.shell?.crash();
   const again = await until(() => !windowsOf(app).includes(lost) && windowsOf(app)[0]);
-  await app.until(() => again.visible);
+  await app.until(() => again.visible && again.bounds.state === 'maximised');
   assert.deepEqual(again.bounds, { normal: { x: 40, y: 50, width: 400, height: 500 }, state: 'maximised' });
 
   await app.call('dock-area', { x: 0, y: 0, width: 900, height: 600 });
@@ -56,7 +56,7 @@ test('a Second Layer leaves the main window, is found again after a restart, and
   const { workspace } = await app.until((state) => again.closed && state);
   assert.deepEqual([await inWindows(app), workspace.layerTarget?.page?.url], [[], MOON]);
   assert.equal(slots(workspace)[1], 'layer');
-  assert.ok(app.window.sent.some(({ channel, payload }) => channel === 'show-pane' && payload === 'layer'));
+  await until(() => app.window.sent.some(({ channel, payload }) => channel === 'show-pane' && payload === 'layer'));
 });
 
 test('one window for each layer, eight in all, and the ninth stays in the main window', async (t) => {
@@ -112,7 +112,9 @@ test('a guest wants to write, signs in, and the page is there to write on', asyn
   assert.deepEqual(await app.call('open-account', wish), refused, 'the main window itself shows no layer');
   assert.deepEqual(await ask('https://mondlicht.example/'), refused);
   assert.deepEqual(await ask(MOON), { ok: true });
-  assert.deepEqual(app.window.sent.at(-1), { channel: 'open-account', payload: { intent: 'first-post' } });
+  // News of the app may follow at any moment.
+  const told = app.window.sent.filter(({ channel }) => channel === 'open-account');
+  assert.deepEqual(told, [{ channel: 'open-account', payload: { intent: 'first-post' } }]);
   assert.equal((await app.state()).firstPost, null, 'a guest can’t write');
 
   const signedIn = await through(app, () => app.call('sign-in', { action: 'login', email, password }));

@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { mailedCode, PERSONAL_DATA } from './accounts.ts';
-import { call, startApp } from './app.ts';
+import { call, isReadBy, startApp } from './app.ts';
 import { openApp, openServer, temporary, through } from './memory-app.ts';
 import { addPage } from './pictures.ts';
 import { askFrom } from './saved-pages.ts';
@@ -40,6 +40,7 @@ for (const scale of ['100 %', '150 %']) {
     const code = await mailedCode(server, email);
     // The page loads anew, for her.
     await call(page, 'sign-in', { action: 'code-login', requestId, code }).catch(() => {});
+    await isReadBy(page, 'Mira');
     await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
     const laptop = await openApp(t, { server });
     await through(laptop, () => laptop.call('sign-in', { action: 'login', email, password }));
@@ -78,7 +79,7 @@ for (const scale of ['100 %', '150 %']) {
     await celebration.locator('canvas:not([data-bursts="0"])').waitFor({ state: 'attached' });
     assert.deepEqual((await onLaptop('xp-state', {})).pending, []);
     await celebration.getByRole('button', { name: 'Weiter geht’s' }).click();
-    assert.equal(await page.locator('canvas').count(), 0);
+    await until(async () => (await page.locator('canvas').count()) === 0);
 
     await press('Mein Profil');
     await page.locator('.profile .milestone', { hasText: 'Stufenaufstieg · Grün' }).waitFor();

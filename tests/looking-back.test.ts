@@ -1,5 +1,4 @@
 // The owner tries out the next account page, publishes it, sees that it was wrong, and takes it back.
-import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { cpSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -63,5 +62,5 @@ test('what turns out to be wrong is taken back at once, and everybody sees the p
   const digest = createHash('sha256')
     .update(readFileSync(await (await fetched).path()))
     .digest('hex');
-  assert.ok(await review.locator('code', { hasText: digest }).first().isVisible());
+  await review.locator('code', { hasText: digest }).first().waitFor();
 });

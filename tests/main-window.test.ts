@@ -46,9 +46,12 @@ test('somebody adds pages, writes, switches rooms, loses the power, and goes on 
   await page.fill('#message', 'Ich probiere es mit Din');
   await page.click('.website-chat-tab:has-text("mondlicht") > button');
   await page.waitForFunction(() => document.querySelector('#chat-title')?.textContent?.includes('mondlicht'));
-  assert.equal(await page.inputValue('#message'), '');
+  await until(async () => (await page.inputValue('#message')) === '');
   await page.fill('#message', 'Sieht man von hier au');
-  await until(async () => JSON.stringify(await call(page, 'drafts')).includes('Sieht man von hier au'));
+  await until(async () => {
+    const kept = JSON.stringify(await call(page, 'drafts'));
+    return ['Ich probiere es mit Din', 'Sieht man von hier au'].every((text) => kept.includes(text));
+  });
   await app.kill();
 
   app = await startApp({ dataDir: app.dataDir, mapping });

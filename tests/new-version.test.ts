@@ -22,6 +22,8 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   const first = app.start();
   const open = async () => {
     const opened = await connect(app.dataDir);
+    // The next browser tells where it is anew, maybe before we hear that this one has ended.
+    forgetBrowser(app.dataDir);
     await opened.setViewportSize({ width: 1440, height: 900 });
     return opened;
   };
@@ -47,7 +49,6 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   const clicked = performance.now();
   await page.click('#updates');
   await first;
-  forgetBrowser(app.dataDir);
   t.diagnostic(`From the click to the end of the app: ${Math.round(performance.now() - clicked)} ms`);
   page = await open();
   await until(async () => (await page.inputValue('#message')) === 'Der Mond geht um');
@@ -59,7 +60,6 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   await status('ready');
   await page.click('#updates');
   await until(() => app.installed(2));
-  forgetBrowser(app.dataDir);
   void app.start();
   page = await open();
   await page.locator('.restart-banner', { hasText: 'Das Update konnte nicht gestartet werden.' }).waitFor();

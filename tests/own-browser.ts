@@ -54,7 +54,8 @@ export const openedByApp = (dataDir: string, address: RegExp): Promise<Page> =>
     const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined));
     if (!browser) return undefined;
     const pages = browser.contexts().flatMap((context) => context.pages());
-    return pages.find((page) => address.test(page.url())) ?? browser.close().then(() => undefined);
+    const found = pages.find((page) => address.test(page.url()));
+    return found ? patient(found) : browser.close().then(() => undefined);
   });
 
 export interface Device {

@@ -10,7 +10,7 @@ import { test } from 'node:test';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { call, pages, startApp } from './app.ts';
+import { call, isReadBy, pages, startApp } from './app.ts';
 import { temporary } from './memory-app.ts';
 import { openOwnBrowser, webPages } from './own-browser.ts';
 import { buildHeading, isPublished, publishAll } from './owner.ts';
@@ -63,7 +63,9 @@ test('what the owner has ticked is published once, and everybody sees it, whatev
   t.after(app.quit);
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
-  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password });
+  // The page goes with its reader, and maybe before the answer.
+  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
+  await isReadBy(page, 'Mira');
   await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
   build('Dein Platz');
   await page.evaluate(() => {

@@ -13,7 +13,7 @@ import { feedKey, interfaceFeed, releaseOf, trustFeeds } from '../tools/feed.ts'
 import { call, connect, pages, state } from './app.ts';
 import { type MemoryApp, openApp, openServer, temporary } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
-import { until } from './waiting.ts';
+import { patient, until } from './waiting.ts';
 
 const PORTS = ['--remote-debugging-port=0', '--bridge-port=0', '--relay-port=0'];
 const draft = (value: string) => ({ kind: 'message', value });
@@ -71,7 +71,7 @@ async function startRepair(t: TestContext, home: string, more: object): Promise<
       .flatMap((context) => context.pages())
       .find((each) => each.url().includes('repair-window')),
   );
-  return { page, child, environment, folders };
+  return { page: patient(page), child, environment, folders };
 }
 
 async function choose(page: Page, item: string): Promise<void> {

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { layerFor } from '../app/shared/layers/second-layer.ts';
 import { type LaidAccount, layAccount } from './accounts.ts';
-import { call, runApp, startApp, state } from './app.ts';
+import { call, isReadBy, runApp, startApp, state } from './app.ts';
 import { layLayer } from './layers.ts';
 import { openApp, openServer, temporary, through } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
@@ -21,12 +21,10 @@ test('two members count each other, and each finds their Second Layers again', a
 
   const layer = (name: string) =>
     app.page.frameLocator('.layer-frame').getByRole('heading', { level: 1, name }).waitFor();
-  const isThere = (username?: string) =>
-    until(async () => (await state(app.page).catch(() => undefined))?.account?.username === username);
   async function signIn({ email, password, username }: LaidAccount): Promise<void> {
     // The page goes with its reader, and maybe before the answer.
     await call(app.page, 'sign-in', { action: 'login', email, password }).catch(() => {});
-    await isThere(username);
+    await isReadBy(app.page, username);
     await app.page.waitForSelector('#settings');
   }
   await app.page.setViewportSize({ width: 1440, height: 900 });
@@ -92,9 +90,9 @@ test('two members count each other, and each finds their Second Layers again', a
   const hers = await tabs();
   assert.ok(hers.includes(MOON) && hers.includes(BREAD), hers.join());
   await call(app.page, 'sign-out').catch(() => {});
-  await isThere(undefined);
+  await isReadBy(app.page);
   assert.ok(!(await tabs()).includes(BREAD));
   await signIn(mira);
-  assert.deepEqual(await tabs(), hers);
+  await until(async () => (await tabs()).join() === hers.join());
   await layer('backtag.example');
 });

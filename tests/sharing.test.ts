@@ -1,7 +1,5 @@
 // Jonas comes to a post by Mira's link, and reports it; a moderator takes it away; and he invites a friend.
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
@@ -15,10 +13,9 @@ const MOON = 'https://mondlicht.example/finsternis';
 const TITLE = 'Brillen, heute billig';
 
 test('a post is shared, reported once, and taken away for everybody; a friend is invited', async (t) => {
-  const dataDir = temporary();
   const site = () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } });
   const roles = ['Aylin=moderator'];
-  const server = await startProductServer({ dataDir, roles, sites: { 'mondlicht.example': site } });
+  const server = await startProductServer({ dataDir: temporary(), roles, sites: { 'mondlicht.example': site } });
   t.after(server.close);
   const post = layContent(server, await layAccount(server, 'Händler'), MOON, { title: TITLE });
   async function signedIn(username: string) {
@@ -67,9 +64,6 @@ test('a post is shared, reported once, and taken away for everybody; a friend is
   await invitation.getByLabel('Die Empfänger haben').check();
   await invitation.getByRole('button', { name: 'Einladung prüfen' }).click();
   await invitation.getByRole('button', { name: '1 Einladung senden' }).click();
-  const mail = await until(() => {
-    const lines = readFileSync(join(dataDir, 'mail.jsonl'), 'utf8').split('\n').filter(Boolean);
-    return lines.map((line) => JSON.parse(line)).find(({ to }) => to === 'ada@post.example');
-  });
+  const mail = await until(() => server.mailbox.latest('ada@post.example'));
   assert.match(`${mail.subject}\n${mail.text}`, /Jonas/);
 });

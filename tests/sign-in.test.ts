@@ -185,6 +185,8 @@ test('the app keeps passwords, tokens and codes to itself', async (t) => {
   server.fail('/auth.php', { kind: 'status', status: 503 });
   await through(app, () => app.call('sign-out'));
   snapshots.push(await app.state(), app.window.sent);
+  // No file comes or goes any more.
+  await app.quit();
 
   const files = readdirSync(app.dataDir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
   const places = [

@@ -7,6 +7,8 @@ const PATIENCE = 90_000;
 
 /** Its own patience is made for idle machines. */
 export function patient(page: Page): Page {
+  // Also for the pages that open beside it.
+  page.context().setDefaultTimeout(PATIENCE);
   page.setDefaultTimeout(PATIENCE);
   return page;
 }

@@ -154,7 +154,7 @@ test('a website is read and typed into in the window, gets nothing else, and lea
     return (await pointer(app.page)) === 'cursor: pointer;';
   });
   await keyboard.press('F6');
-  assert.equal(await app.page.evaluate(() => document.activeElement?.id), 'page-address');
+  await app.page.waitForSelector('#page-address:focus');
 
   await view({ action: 'close' });
   await until(() => readdirSync(join(dataDir, 'sites')).length === 0);

@@ -71,8 +71,8 @@ test('two pages, arranged, pulled out, docked back, and there again after a rest
     .click()
     .catch(() => {});
   await panesAre(page, 'left websites, right layer');
-  assert.equal(await share(), '60');
-  assert.equal(await page.locator('.website-chat-tab').count(), 2);
+  await until(async () => (await share()) === '60');
+  await until(async () => (await page.locator('.website-chat-tab').count()) === 2);
 });
 
 test('two people meet in the community chat, and one has heard enough', async (t) => {

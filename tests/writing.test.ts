@@ -4,10 +4,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { FrameLocator, Page } from 'playwright-core';
 import { layAccount } from './accounts.ts';
-import { call, startApp, state } from './app.ts';
+import { call, isReadBy, startApp } from './app.ts';
 import { openServer, temporary } from './memory-app.ts';
 import { addPage, picture } from './pictures.ts';
-import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';
 
@@ -32,6 +31,7 @@ test('a post appears once, whatever the line does, and brings two people togethe
   await first.page.fill('#account-email', mira.email);
   await first.page.fill('#account-password', mira.password);
   await first.page.keyboard.press('Enter');
+  await isReadBy(first.page, 'Mira');
   await layerOf(first.page).getByLabel('Titel', { exact: true }).fill('Gelber Pfeil');
   await layerOf(first.page).getByLabel('Beitrag', { exact: true }).fill('An der Buche geht es links hoch.');
   server.fail('/layers.php', { kind: 'lost' });
@@ -51,7 +51,7 @@ test('a post appears once, whatever the line does, and brings two people togethe
 
   const { page: other } = await start(temporary());
   await call(other, 'sign-in', { action: 'login', email: tomek.email, password: tomek.password }).catch(() => {});
-  await until(async () => (await state(other).catch(() => undefined))?.account?.username === 'Tomek');
+  await isReadBy(other, 'Tomek');
   await other.waitForSelector('#settings');
   await addPage(other, MOON);
   await other.click('#workspace-reset');

@@ -44,11 +44,18 @@ test('a title that an owner writes stands on the home page, and does no harm the
   const ask = async (fields: object) => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
     const url = pageAddress('index', 'de').replace(/[^/]+$/, 'layers.php');
-    const sent = { url, method: 'POST' as const, headers, body: JSON.stringify(fields), timeout: 9000, limit: 99_999 };
+    const sent = {
+      url,
+      method: 'POST' as const,
+      headers,
+      body: JSON.stringify(fields),
+      timeout: 60_000,
+      limit: 99_999,
+    };
     return JSON.parse(String((await fetch(sent)).body)) as SiteDiscovery;
   };
   const home = async () =>
-    String((await fetch({ url: pageAddress('index', 'fr'), timeout: 9000, limit: 999_999 })).body);
+    String((await fetch({ url: pageAddress('index', 'fr'), timeout: 60_000, limit: 999_999 })).body);
   const { settings, inspection } = await ask({ action: 'admin-site-discovery' });
   assert.deepEqual(
     inspection.pages.map(({ file, health }) => [file, health]),

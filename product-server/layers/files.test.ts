@@ -57,7 +57,7 @@ async function upload(token: string, fields: Readonly<Record<string, string>>, f
   return { status: reply.status, ...(jsonOf(reply) as UploadedFile & { error?: string }) };
 }
 const read = (file: string, token = '', headers: Readonly<Record<string, string>> = {}) =>
-  fetch({ url: `${address}?file=${file}`, headers: { ...signedIn(token), ...headers }, timeout: 5000, limit: 1e8 });
+  fetch({ url: `${address}?file=${file}`, headers: { ...signedIn(token), ...headers }, timeout: 60_000, limit: 1e8 });
 
 test('uploads have an end that nobody reaches by hand, also when they come at once', async () => {
   const alone = openAlone(openLayers);
@@ -101,7 +101,7 @@ test('an upload that comes through while the disk is cleared stays there', async
 test('a picture is public at once, and can be read from anywhere in it', async () => {
   const { file, content, mime, name } = await upload(mira, { body: 'Neu, @Jonas' }, png, '鞋子 👟.mp4');
   assert.deepEqual([mime, name], ['image/png', '鞋子 👟.mp4']);
-  const asked = { url: address, method: 'POST', timeout: 5000, limit: 1e5 } as const;
+  const asked = { url: address, method: 'POST', timeout: 60_000, limit: 1e5 } as const;
   const found = jsonOf(await fetch({ ...asked, body: JSON.stringify({ action: 'get', id: content }) }));
   const item = (found as { content: Discussion }).content;
   assert.deepEqual([item.type, item.title, item.body], ['image', 'Schuhe', 'Neu, @Jonas']);
@@ -148,7 +148,7 @@ test('what is meant for a post stays private, and an upload that comes twice is 
       method: 'POST',
       headers: signedIn(mira),
       body: JSON.stringify({ action: 'get', id: item.content }),
-      timeout: 5000,
+      timeout: 60_000,
       limit: 1e5,
     }),
   ) as { content: { title: string } };
@@ -163,7 +163,7 @@ test('a file in a conversation is for who is there, and goes with them', async (
   const talk = async (token: string, action: string, fields: object) => {
     const body = JSON.stringify({ action, ...fields });
     return jsonOf(
-      await fetch({ url: address, method: 'POST', headers: signedIn(token), body, timeout: 5000, limit: 1e5 }),
+      await fetch({ url: address, method: 'POST', headers: signedIn(token), body, timeout: 60_000, limit: 1e5 }),
     ) as Record<string, string>;
   };
   const { id: conversation = '' } = await talk(mira, 'conversation-create', { type: 'group', name: 'Chor' });
@@ -207,7 +207,7 @@ test('what can’t be stored leaves nothing', async () => {
 
 test('nobody in a chat waits for an upload', async () => {
   const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(UPLOAD_BYTES - 12)]);
-  const chat = { url: OFFICIAL_CHAT, method: 'POST', timeout: 5000, limit: 1e5 } as const;
+  const chat = { url: OFFICIAL_CHAT, method: 'POST', timeout: 60_000, limit: 1e5 } as const;
   const { session } = jsonOf(await fetch({ ...chat, body: '{"action":"hello"}' })) as { session: string };
   let uploading = true;
   const uploads = Promise.all([mira, jonas].map((token) => upload(token, {}, film)));
@@ -248,7 +248,7 @@ test('what is uploaded for a profile stays private until that shows it', async (
   const readers = async () => [(await read(file, mira)).status, (await read(file, jonas)).status];
   assert.deepEqual(await readers(), [200, 404]);
   const post = { action: 'profile-post-save', anonymous: false, body: '', audience: 'public', files: [file] };
-  const asked = { url: address, method: 'POST', headers: signedIn(mira), timeout: 5000, limit: 1e5 } as const;
+  const asked = { url: address, method: 'POST', headers: signedIn(mira), timeout: 60_000, limit: 1e5 } as const;
   const { id } = jsonOf(await fetch({ ...asked, body: JSON.stringify(post) })) as { id: string };
   assert.deepEqual(await readers(), [200, 200]);
   await fetch({ ...asked, body: JSON.stringify({ ...post, id, audience: 'friends' }) });

@@ -244,14 +244,15 @@ const OTHERWISE = [
 
 test('everyday questions find their section, in no time, and others find none', () => {
   for (const [at, language] of (['de', 'en', 'es', 'fr'] as const).entries()) {
-    const begun = performance.now();
+    // What else runs on the machine doesn't count.
+    const begun = process.threadCpuUsage().user;
     const wrong = ASKED.flatMap(([id, ...questions]) => {
       const question = questions[at] ?? '';
       const found = findSections(question, language)[0]?.section.id;
       return found === id ? [] : [`${question} → ${found} instead of ${id}`];
     });
     assert.ok(wrong.length <= ASKED.length / 10, `${language}: ${wrong.join('\n')}`);
-    assert.ok((performance.now() - begun) / ASKED.length < 100);
+    assert.ok((process.threadCpuUsage().user - begun) / 1000 / ASKED.length < 100);
     for (const question of OTHERWISE[at] ?? []) assert.deepEqual(findSections(question, language), [], question);
   }
 });
