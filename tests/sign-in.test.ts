@@ -97,7 +97,8 @@ test('after a switch the app stands as a fresh start with this profile would', a
     await app.call('open-page', { url: 'https://shop.example/socken' });
     await app.call('hide-page', { url: 'https://shop.example/hemden', hidden: true });
     await app.call('open-community', true);
-    await app.call('send-community-message', 'Hallo!');
+    await app.until(({ connected }) => connected);
+    assert.deepEqual(await app.call('send-community-message', 'Hallo!'), { ok: true });
     await app.call('open-layer', { url: 'https://shop.example/schuhe', content: 'a'.repeat(32) });
     await app.call('workspace', { layerPlacement: 'window' });
     await app.call('workspace', { detach: 'websites', enabled: true });
