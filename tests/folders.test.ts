@@ -1,5 +1,4 @@
 // Mira keeps her websites in folders, on two devices.
-import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { savedPagesModel } from '../app/desktop/ui/pages/saved-list.ts';
 import { layAccount } from './accounts.ts';
@@ -64,9 +63,10 @@ test('a member arranges pages in folders, hears of a change on another device, a
   app = await startApp(options);
   await lies(MOON, 'Himmel');
   await lies(BREAD, 'Rezepte');
-  await elsewhere.load();
-  const { folders, items } = elsewhere.snapshot();
-  const found = items.map(({ url, folder }) => [url, folders.find(({ id }) => id === folder)?.name]);
-  assert.deepEqual(new Map(found as [string, string][]).get(MOON), 'Himmel');
-  assert.deepEqual(new Map(found as [string, string][]).get(BREAD), 'Rezepte');
+  await until(async () => {
+    await elsewhere.load();
+    const { folders, items } = elsewhere.snapshot();
+    const found = new Map(items.map(({ url, folder }) => [url, folders.find(({ id }) => id === folder)?.name]));
+    return found.get(MOON) === 'Himmel' && found.get(BREAD) === 'Rezepte';
+  });
 });
