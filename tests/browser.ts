@@ -21,13 +21,14 @@ export function openBrowser(): Promise<Browser> {
 }
 
 /** For all tests that this process starts from now on. It ends with this process, however that ends. */
-export async function shareBrowser(): Promise<() => void> {
+export async function shareBrowser(): Promise<() => Promise<void>> {
   const host = spawn(process.execPath, [import.meta.filename], { stdio: ['pipe', 'pipe', 'inherit'] });
   const [address] = await once(host.stdout, 'data');
   process.env[SHARED] = String(address).trim();
-  return () => {
+  return async () => {
     delete process.env[SHARED];
     host.stdin.end();
+    await once(host, 'exit');
   };
 }
 

@@ -20,6 +20,7 @@ const files = projectFiles('.test.ts').filter(
 );
 /** With more failures than these, it isn't the machine. */
 const MOST_ALONE = 3;
+const LONG = '--test-timeout=420000';
 /** They watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
 const roads = files.filter((file) => file.startsWith('tests/') && !patient.includes(file));
@@ -33,25 +34,25 @@ ensureScreen();
 const results: boolean[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
-const patientOnes = startPatient();
+const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
 if (wanted.length === 0) results.push(await check());
 const closeBrowser = await shareBrowser();
+// It mostly waits.
+besides.push(aside('wine', wanted.length === 0 && ['tools/wine.ts']));
 results.push(tests(['--test-timeout=300000'], others));
-closeBrowser();
-if (wanted.length === 0) results.push(node('tools/wine.ts'));
-// Roads start whole apps: few at a time, or they disturb each other.
-results.push(tests(['--test-timeout=420000', '--test-concurrency=3'], roads));
-results.push(await patientOnes);
+await closeBrowser();
+// Roads start whole apps, of several processes each.
+results.push(tests([LONG, '--test-concurrency=4'], roads));
+results.push(...(await Promise.all(besides)));
 tellSlowest();
 process.exitCode = results.every(Boolean) ? 0 : 1;
 
-/** Beside all others, so that nobody waits for them. What they print comes at their end. */
-async function startPatient(): Promise<boolean> {
-  if (patient.length === 0) return true;
-  const printed = join(folder, 'patient');
+/** Beside all others, so that nobody waits for it. What it prints comes at the end. */
+async function aside(name: string, args: readonly string[] | false): Promise<boolean> {
+  if (!args) return true;
+  const printed = join(folder, name);
   const output = openSync(printed, 'w');
-  const how = ['--test', '--test-reporter=spec', '--test-timeout=420000'];
-  const child = spawn(process.execPath, [...how, ...patient], { stdio: ['ignore', output, output] });
+  const child = spawn(process.execPath, args, { stdio: ['ignore', output, output] });
   const [code] = await once(child, 'exit');
   process.stdout.write(readFileSync(printed));
   return code === 0;
