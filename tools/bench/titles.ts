@@ -4,11 +4,12 @@ import type { Page } from 'playwright-core';
 import { news, partsOf } from '../../app/desktop/windows/state-parts.ts';
 import { state } from '../../tests/app.ts';
 import { type BenchResult, median } from './result.ts';
-import { pause, processorTime, startWithTabs } from './tabs/app.ts';
+import { exactly, pause, processorTime, startWithTabs } from './tabs/app.ts';
 
 const CHANGES = 10;
-/** The kernel counts in steps of ten milliseconds. */
-const COUNTED = 20;
+const COUNTED = 21;
+/** Until a title is there, and all that follows from it. */
+const MOMENT = 400;
 const DRAWINGS = 200;
 const LIMIT = 50;
 /** Of processor time, however many tabs there are. */
@@ -58,17 +59,18 @@ async function measure(tabs: number): Promise<BenchResult[]> {
       rename(title);
       times.push((await shown) - sent);
     }
-    // Once more, with nobody who looks out: that costs more than the title itself.
-    const before = processorTime(pid);
-    const began = performance.now();
+    // Once more, with nobody who looks out: that costs more than the title itself. What the app does by itself in as long
+    // a time doesn't count, and in the middle of all changes, nothing does that comes now and then.
+    const works: number[] = [];
     for (let change = 0; change < COUNTED; change++) {
+      const before = processorTime(pid, false, exactly);
+      await pause(MOMENT);
+      const between = processorTime(pid, false, exactly);
       rename(`Noch ein Titel ${change}`);
-      await pause(600);
+      await pause(MOMENT);
+      works.push(processorTime(pid, false, exactly) - between - (between - before));
     }
-    const after = processorTime(pid);
-    // As long again without a change: what the app does by itself doesn't count.
-    await pause(performance.now() - began);
-    const work = (after - before - (processorTime(pid) - after)) / COUNTED;
+    const work = median(works);
 
     const whole = partsOf(await state(page));
     rename('Ein letzter Titel');

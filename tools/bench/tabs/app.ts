@@ -70,27 +70,37 @@ export async function startWithTabs(tabs: number): Promise<AppWithTabs> {
 }
 
 /** Of a process and all below it, or of it alone, in milliseconds. Only Linux tells it. */
-export function processorTime(root: number, alone = false): number {
+export function processorTime(root: number, alone = false, timeOf = inTicks): number {
   const processes = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
     .flatMap((pid) => {
       try {
-        const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
-          .replace(/^.*\) /s, '')
-          .split(' ')
-          .map(Number);
-        return [{ pid: Number(pid), parent: fields[1] ?? 0, time: (fields[11] ?? 0) + (fields[12] ?? 0) }];
+        const fields = fieldsOf(pid);
+        return [{ pid: Number(pid), parent: fields[1] ?? 0, time: timeOf(pid, fields) }];
       } catch {
         // It has ended meanwhile.
         return [];
       }
     });
   const below = (pid: number): number =>
-    processes
-      .filter(({ parent }) => parent === pid)
-      .reduce((all, child) => all + child.time * TICK + below(child.pid), 0);
-  return (alone ? 0 : below(root)) + (processes.find(({ pid }) => pid === root)?.time ?? 0) * TICK;
+    processes.filter(({ parent }) => parent === pid).reduce((all, child) => all + child.time + below(child.pid), 0);
+  return (alone ? 0 : below(root)) + (processes.find(({ pid }) => pid === root)?.time ?? 0);
 }
+
+const fieldsOf = (pid: string) =>
+  readFileSync(`/proc/${pid}/stat`, 'utf8')
+    .replace(/^.*\) /s, '')
+    .split(' ')
+    .map(Number);
+
+const inTicks = (_: string, fields: readonly number[]) => ((fields[11] ?? 0) + (fields[12] ?? 0)) * TICK;
+
+/** Exact, but without what threads had worked that have ended: for moments only. */
+export const exactly = (pid: string): number =>
+  readdirSync(`/proc/${pid}/task`).reduce(
+    (sum, task) => sum + Number.parseInt(readFileSync(`/proc/${pid}/task/${task}/schedstat`, 'utf8'), 10) / 1e6,
+    0,
+  );
 
 /** What a process holds in memory. Only Linux tells it. */
 export const megabytes = (pid: number): number =>
