@@ -88,7 +88,7 @@ export class BridgeConnection {
     else this.#socket.send(text);
   }
 
-  /** Which of its tabs may count as the user's presence. Every push of the app comes by here; few change it. */
+  /** Which of its tabs may count as the user's presence. Whatever a browser reports leads here; little of it changes them. */
   allow(allowed: readonly number[]): void {
     const text = messageText({ type: 'presence-policy', allowed });
     if (text !== this.#policy) this.sendText(text);

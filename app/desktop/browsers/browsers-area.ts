@@ -272,11 +272,11 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     pushed() {
       const present = !config.paused && parts.presenceVisible();
       const { groups } = browsers;
-      if (told.groups === groups && told.present === present) return;
+      if (!bridge || (told.groups === groups && told.present === present)) return;
       for (const group of groups) {
         if (group.id === MANUAL || (told.present === present && told.groups.includes(group))) continue;
         const tabs = present ? shownTabs(group).filter(({ publicHomeProjection }) => !publicHomeProjection) : [];
-        bridge?.setPresencePolicy(
+        bridge.setPresencePolicy(
           group.id,
           tabs.map(({ id }) => id),
         );

@@ -16,8 +16,8 @@ import { openPlain, save } from './saving.ts';
 
 type Files = DevelopmentWorker['sourceCatalog']['files'];
 
-/** What the worker itself is made of: jobs are most often about it. */
-const OWN = ['admin-ai', 'admin-development', 'server-development'];
+/** What the worker itself is made of, also by its earlier names: jobs are most often about it. */
+const OWN = ['console/source-jobs/', 'admin-ai', 'admin-development', 'server-development'];
 
 function proposed(files: Files): ReadonlySet<string> {
   const chosen = new Set<string>();
