@@ -1,13 +1,9 @@
-// A reporter for `node --test`: one line for each test, with its time in milliseconds and its name, and one more for each
-// that failed, with its file.
+// A reporter for `node --test`: one line for each test, with its time in milliseconds and its name.
 import type { TestEvent } from 'node:test/reporters';
-
-export const FAILED = 'failed: ';
 
 export default async function* times(events: AsyncIterable<TestEvent>): AsyncGenerator<string> {
   for await (const { type, data } of events) {
     if ((type !== 'test:pass' && type !== 'test:fail') || data.nesting > 0) continue;
     yield `${Math.round(data.details.duration_ms)} ${data.name}\n`;
-    if (type === 'test:fail' && data.file) yield `${FAILED}${data.file}\n`;
   }
 }

@@ -8,7 +8,6 @@ import { shareBrowser } from '../tests/browser.ts';
 import { check } from './check.ts';
 import { projectFiles } from './files.ts';
 import { ensureBrowser, ensureFirefox, ensureScreen } from './system-packages.ts';
-import { FAILED } from './test-times.ts';
 
 const wanted = process.argv.slice(2);
 /** Elsewhere they run in wine. */
@@ -18,8 +17,6 @@ const files = projectFiles('.test.ts').filter(
     (onWindows || !file.endsWith('.windows.test.ts')) &&
     (wanted.length === 0 || wanted.some((word) => file.includes(word))),
 );
-/** With more failures than these, it isn't the machine. */
-const MOST_ALONE = 3;
 const LONG = '--test-timeout=420000';
 /** They watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
@@ -60,7 +57,7 @@ async function aside(name: string, args: readonly string[] | false): Promise<boo
 
 /** Every test file adds to the time of everybody who runs them all. */
 function tellSlowest(): void {
-  const lines = times.flatMap(linesOf).filter((line) => !line.startsWith(FAILED));
+  const lines = times.flatMap(linesOf);
   const slowest = lines.sort((one, other) => Number.parseInt(other, 10) - Number.parseInt(one, 10)).slice(0, 10);
   console.log(`The ten slowest, in milliseconds:\n${slowest.join('\n')}`);
   rmSync(folder, { recursive: true });
@@ -73,20 +70,7 @@ function tests(how: readonly string[], files: readonly string[]): boolean {
   const reporters = ['spec', 'stdout', './tools/test-times.ts', time].map((value, place) =>
     place % 2 === 0 ? `--test-reporter=${value}` : `--test-reporter-destination=${value}`,
   );
-  return node('--test', ...reporters, ...how, ...files) || passAlone(how, linesOf(time));
-}
-
-/**
- * Whoever fails only beside others was disturbed by them, and keeps nobody's work out. It is named all the same: some
- * wait in it ends too soon.
- */
-function passAlone(how: readonly string[], lines: readonly string[]): boolean {
-  const failed = new Set(lines.flatMap((line) => (line.startsWith(FAILED) ? [line.slice(FAILED.length)] : [])));
-  if (failed.size === 0 || failed.size > MOST_ALONE) return false;
-  console.log(`Once more, alone: ${[...failed].join(', ')}`);
-  const passed = node('--test', '--test-reporter=spec', ...how, '--test-concurrency=1', ...failed);
-  if (passed) console.log(`Failed beside others, and passed alone: ${[...failed].join(', ')}`);
-  return passed;
+  return node('--test', ...reporters, ...how, ...files);
 }
 
 function linesOf(file: string): string[] {
