@@ -26,13 +26,20 @@ const operationOf = (fields: unknown) => (fields as { readonly passkeyOperation?
 const isQuestion = (fields: unknown) => String(operationOf(fields)).endsWith('-options');
 const withoutStep = (operation: string) => operation.replace(/-(options|finish)$/, '');
 
+interface Enrolment {
+  readonly secret: string;
+  readonly recoveryCodes: readonly string[];
+  /** Kept for who never got the answer. */
+  readonly isDone?: true;
+}
+
 export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_ACTIONS> {
   const { clock, operators } = ground;
   const { factor, unlocked, tickets } = operators;
   const access = createOwnAccess(ground);
   const { passkeys, codes } = access;
   /** By the sign-in that began. */
-  const begun = shortLived<{ readonly secret: string; readonly recoveryCodes: readonly string[] }>(clock, WAITS);
+  const begun = shortLived<Enrolment>(clock, WAITS);
 
   function enable(who: Acting, typed: string | undefined, codesSaved = false): void {
     const { id } = who.member;
@@ -45,6 +52,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
       throw Refused.of('Bitte zuerst die Wiederherstellungscodes speichern und dies bestätigen.');
     }
     factor.setUp(id, enrolment.secret, codes.step(who, typed, enrolment.secret), enrolment.recoveryCodes);
+    begun.set(who.token, { ...enrolment, isDone: true });
     unlocked.lockAll(id);
     unlocked.open(who);
   }
@@ -63,7 +71,10 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
         takes: object({}),
         run(_, { member, token }) {
           if (factor.isSetUp(member.id)) throw Refused.of('Deine Authenticator-App ist schon eingerichtet.', 409);
-          const enrolment = { secret: newSecret(), recoveryCodes: newRecoveryCodes() };
+          const before = begun.get(token);
+          // Whoever loads the page anew may have scanned and saved it already.
+          const enrolment =
+            before && !before.isDone ? before : { secret: newSecret(), recoveryCodes: newRecoveryCodes() };
           begun.set(token, enrolment);
           // By another name than that of the account, or people would type the wrong code.
           const otpauth = authenticatorUri(enrolment.secret, `Control Room ${member.username}`);

@@ -142,6 +142,21 @@ test('an authenticator is set up within ten minutes, and from then on locks all 
   }
 });
 
+test('a page that is loaded anew shows the enrolment that was begun; once it was used, there is another one', async () => {
+  const { signIn, mira, clock } = await open();
+  const { ask } = signIn(mira);
+  const begin = async () => (await ask('admin-twofactor-begin')).setup as AuthenticatorSetup;
+  const setup = await begin();
+  assert.deepEqual(await begin(), setup);
+  const code = (after = 0) => authenticatorCode(setup.secret, clock.now() + after);
+  assert.equal((await ask('admin-twofactor-enable', { code: code(), codesSaved: true })).status, 200);
+  assert.equal((await ask('admin-twofactor-disable', { code: code(30_000), confirmed: true })).status, 200);
+  const next = await begin();
+  assert.notEqual(next.secret, setup.secret);
+  await ask('admin-twofactor-cancel');
+  assert.notEqual((await begin()).secret, next.secret);
+});
+
 test('guessing ends for whoever stole a sign-in, and not for its owner', async () => {
   const { signIn, tomek, pass, log, ...server } = await open();
   const [own, stolen, second] = [signIn(tomek), signIn(tomek), signIn(tomek)];
