@@ -12,6 +12,8 @@ export class RecordedSiteWindow implements SiteWindow {
   /** What comes of an address; a test may have it fail, or give a file in place of a page. */
   answers: (url: string) => 'page' | 'file' = () => 'page';
   opens: (url: string) => void = () => {};
+  /** What its page objects to. */
+  objects: readonly string[] = [];
   focused = 0;
   closed = false;
 
@@ -41,6 +43,9 @@ export class RecordedSiteWindow implements SiteWindow {
   }
   async focus(): Promise<void> {
     this.focused++;
+  }
+  async agrees(wish: string): Promise<boolean> {
+    return !this.objects.includes(wish);
   }
   async openBeside(): Promise<RecordedSiteWindow> {
     const other = new RecordedSiteWindow(this.options);

@@ -14,6 +14,7 @@ const OUT = 'https://outside.example';
 /** It opens in another program. */
 const PROGRAM = 'codex://threads/one';
 const PAGE = `<!doctype html><title>Site</title><script type="module">
+  addEventListener('may-go', (event) => event.preventDefault());
   window.open('/beside');
   window.open('${PROGRAM}', '_blank', 'noopener');
   fetch('${OUT}/fetch').catch(() => {});
@@ -68,6 +69,7 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
   await site.load(`${SITE}/enter`, { ticket: 'a b', page: 'ö' });
   await until(() => opened.length === 3);
   assert.deepEqual(opened, [`${SITE}/beside`, PROGRAM, `${OUT}/page`]);
+  assert.deepEqual([await site.agrees('may-go'), await site.agrees('may-stay')], [false, true]);
   const beside = await site.openBeside();
   await beside.load(`${SITE}/beside`);
   await assert.rejects(beside.load(`${SITE}/away`), /could not be loaded/);

@@ -1,5 +1,6 @@
 // A web site in a window like the app's own, with a storage of its own: nobody else is signed in there, and it ends with
 // the window. Its pages may save files, and open others of the site beside it, which share its storage and close with it.
+import { timers } from '../time/timers.ts';
 import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
@@ -22,6 +23,8 @@ export interface SiteWindow {
   /** Comes back once all is loaded. With a form, it is what the page is sent. */
   load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
   focus(): Promise<void>;
+  /** Whether its page lets something happen that it may cancel, as an event of this name. */
+  agrees(wish: string): Promise<boolean>;
   /** As its page would, by a link to a file. */
   save(url: string): Promise<void>;
   openBeside(): Promise<SiteWindow>;
@@ -46,6 +49,10 @@ export interface SiteParts {
 
 const SAVE = (url: string) =>
   `Object.assign(document.createElement('a'), { href: ${JSON.stringify(url)}, download: '' }).click()`;
+
+const ASK = (wish: string) => `dispatchEvent(new Event(${JSON.stringify(wish)}, { cancelable: true }))`;
+/** In milliseconds. A page that hangs keeps nobody out. */
+const PATIENCE = 10_000;
 
 export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Promise<SiteWindow> {
   const { devtools, headless, dialogs, inTurn } = parts;
@@ -111,6 +118,12 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
       async focus() {
         if (place.state === 'minimised') await place.become(place.returnsTo);
         await devtools.send('Target.activateTarget', { targetId });
+      },
+      async agrees(wish) {
+        const late = Promise.withResolvers<boolean>();
+        const stop = timers.after(PATIENCE, () => late.resolve(true));
+        const answer = command('Runtime.evaluate', { expression: ASK(wish) });
+        return Promise.race([answer.then(({ result }) => result.value !== false), late.promise]).finally(stop);
       },
       async save(url) {
         const { exceptionDetails } = await command('Runtime.evaluate', { expression: SAVE(url), userGesture: true });

@@ -158,6 +158,10 @@ test('the protected console takes the place of the other one, unless something i
     ['storage', 'development'],
   );
   assert.deepEqual([shell.sites.length, site?.focused, window.sent.length], [1, 1, 1]);
+  if (site) site.objects = ['tivora-admin-may-close'];
+  assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
+  assert.deepEqual([site?.loaded.length, site?.focused], [2, 2], 'what is written there would be gone');
+  if (site) site.objects = [];
   // A link to the review leads there, too; while the server refuses it, into the browser.
   const review = 'https://www.ostrilo.example/review.php';
   window.opens(review);

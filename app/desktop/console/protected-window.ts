@@ -48,6 +48,11 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   async function openAt(page: ProtectedPage): Promise<Reply> {
     const opener = owner;
+    // Half-written words would go with their page.
+    if (window && !(await window.agrees('tivora-admin-may-close').catch(() => true))) {
+      await window.focus();
+      return { ok: true };
+    }
     const reply: Readonly<Record<string, unknown>> = await parts.askAccess();
     const { ok, ticket, preview, error } = reply;
     if (!ok || (preview !== true && !isTicket(ticket))) {
