@@ -61,6 +61,12 @@ function change(page: Page, settings: Settings, revision: number): void {
       void page.refresh();
     },
     conflict: 'Lade die aktuellen Werte erneut, bevor du speicherst.',
+    reload: {
+      label: 'Aktuellen Stand laden',
+      async run({ close }) {
+        if (await page.refresh()) close();
+      },
+    },
   });
   password.watch(dialog);
   dialog.element.querySelector<HTMLElement>(`[name=${names[0]}]`)?.focus();
