@@ -20,11 +20,12 @@ export async function startAreas(app: App): Promise<void> {
     hidden = false;
     app.front.all();
   });
+  // Or the window's first snapshot would lack the pages of this device, and they would look newly added after it.
+  app.chat.rooms.rebuild();
   await desk.open(!options.hidden);
   if (!preview) void bundles.refresh(app.fetch);
   for (const link of options.links) links.activate(link);
   if (!hidden) await desk.show();
-  app.chat.rooms.rebuild();
   log('window-ready');
 
   await connect(app);

@@ -40,6 +40,8 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   };
   take(appState() ?? first);
   onState(take);
+  // With the chats switched off, nothing else tells that the network has come.
+  window.addEventListener('focus', pages.lookAgain);
   window.addEventListener('tivora-sidebar-favorites', pages.refresh);
   window.addEventListener('tivora-favorites-changed', ({ detail }) => {
     favourites.changed(detail);

@@ -58,6 +58,8 @@ export interface SavedPages {
   readonly confirmed: boolean;
   /** Asks for the account's list, and fails with a text for the user. */
   load(): Promise<void>;
+  /** The same for nobody in particular: there may be a connection now, and there was none when it was asked for. */
+  lookAgain(): Promise<void>;
   /** Refused before anything is asked while another change runs, or before the account's list is there. */
   change<Result>(run: (change: SavedPagesChange) => Promise<Result>): Promise<Result>;
   /** An account favourite was set or cleared. */
@@ -158,6 +160,13 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
     list.comeBack(tabs.filter(({ id }) => !known.has(id)).flatMap(addressesOf));
   }
 
+  async function lookAgain(): Promise<void> {
+    const asked = list;
+    await asked.ready;
+    // A question from before the connection may still be about to fail.
+    for (let time = 0; time < 2 && !asked.confirmed; time++) await asked.load().catch(() => {});
+  }
+
   return {
     update(state) {
       const before = latest;
@@ -167,8 +176,10 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
         list.end();
         list = open();
       }
+      if (state.connected && !before.connected) void lookAgain();
       announce();
     },
+    lookAgain,
     ready: () => list.ready,
     groups: (state) => groupsFrom(view(state), list.layout),
     ordered: (groups) => inOrder(list.layout, groups),
