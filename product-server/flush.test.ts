@@ -4,7 +4,7 @@ import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import { createFetch, jsonOf } from '../platform/network/client.ts';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { settled, until } from '../tests/waiting.ts';
 import { startProductServer } from './server.ts';
 import { openStorage } from './storage.ts';

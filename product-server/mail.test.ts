@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { openMailbox } from './mail.ts';
 
 test('the newest 500 mails stand in the file, and outlive the server', async (t) => {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { openNetworks } from './networks.ts';
 
 test('a network is one, whichever of its addresses somebody takes, and others are others', () => {

@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
 import { layAccount } from '../tests/accounts.ts';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { settled } from '../tests/waiting.ts';
 import { startProductServer } from './server.ts';
 import { isFull, isShared, openStorage } from './storage.ts';

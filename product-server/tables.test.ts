@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
 import { systemClock } from '../platform/time/clock.ts';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { openMessages } from './chat/messages.ts';
 import { ENDPOINTS } from './endpoints.ts';
 import { openGround } from './ground.ts';

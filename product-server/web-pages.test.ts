@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
-import { temporary } from '../tests/memory-app.ts';
+import { temporary } from '../tests/temporary.ts';
 import { siteAt } from './publishing/site.ts';
 import { startProductServer } from './server.ts';
 import { createWebPages } from './web-pages.ts';

@@ -5,9 +5,9 @@ import type { Page } from 'playwright-core';
 import { mailedCode } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
 import { becomeMember } from './membership.ts';
-import { temporary } from './memory-app.ts';
 import { giveDevice, openedByApp, openSite } from './own-browser.ts';
 import { accessible } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** Every request, in order. */

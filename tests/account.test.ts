@@ -4,8 +4,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { layAccount, mailedCode } from './accounts.ts';
 import { isReadBy, startApp } from './app.ts';
-import { openServer, temporary } from './memory-app.ts';
+import { openServer } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 test('sign in, restart, sign out without the server, sign in with an authenticator', async (t) => {

@@ -1,14 +1,13 @@
 // Starts the whole app in a profile of its own, and takes hold of its windows.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type {} from '../app/desktop/ui/ground/bridge.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
-import { buildPages } from '../tools/build.ts';
+import { pages } from './built-pages.ts';
 import { patient, until } from './waiting.ts';
 
 export interface RunningApp {
@@ -38,13 +37,6 @@ export const isReadBy = (page: Page, username?: string): Promise<unknown> =>
     const now = await state(page).catch(() => undefined);
     return now && now.account?.username === username;
   });
-
-let built: Promise<string> | undefined;
-/** Once for all roads of a test file. */
-export const pages = (): Promise<string> => {
-  built ??= buildPages(mkdtempSync(join(tmpdir(), 'pages-')));
-  return built;
-};
 
 export interface StartOptions {
   readonly dataDir: string;

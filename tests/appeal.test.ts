@@ -3,7 +3,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { openApp, temporary, through } from './memory-app.ts';
+import { openApp, through } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 
 test('a guest who is shut out hears why, and appeals with the key of their app', async (t) => {
   const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'] });

@@ -15,9 +15,9 @@ import { newId } from '../product-server/new-id.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { askAs, askWith, layAccount } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
+import { webPages } from './built-pages.ts';
 import { layLayer, layMedia } from './layers.ts';
-import { temporary } from './memory-app.ts';
-import { webPages } from './own-browser.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const SHOP = 'https://shop.example/schuhe';

@@ -9,7 +9,7 @@ import type { MembershipStatus } from '../app/shared/membership/memberships.ts';
 import { createFetch, jsonOf } from '../platform/network/client.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 test('who pays is verified, leaves by the public form, and gets the money back', async (t) => {

@@ -5,8 +5,9 @@ import type { Page } from 'playwright-core';
 import { layAccount } from './accounts.ts';
 import { call, startApp, state } from './app.ts';
 import { layContent, layMedia } from './layers.ts';
-import { openApp, openServer, temporary, through } from './memory-app.ts';
+import { openApp, openServer, through } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';

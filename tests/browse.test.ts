@@ -7,8 +7,8 @@ import type { SiteViewState } from '../app/shared/website/site-view.ts';
 import type { Reply, Request } from '../product-server/endpoint.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { call, startApp, state } from './app.ts';
-import { temporary } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** One thing to click in each row. */

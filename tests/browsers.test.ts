@@ -7,9 +7,10 @@ import type { AppState } from '../app/shared/app-state.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { call as callFrom, startApp, state as stateOf } from './app.ts';
 import { freePort } from './meeting.ts';
-import { openApp, openServer, temporary } from './memory-app.ts';
+import { openApp, openServer } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
 import { dial } from './scripted-browser.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const SHOES = { id: 1, url: 'https://shop.example/schuhe', title: 'Wanderschuhe', active: true };

@@ -6,7 +6,8 @@
 //   await inspect(console, 'users')           pictures in each width and both designs, and nothing that keeps anybody out
 // `served`, as by the server itself: then the review interface has answers, too, by the names of its views and actions.
 // Without `rights` the role has what the tables of actions give it.
-import { relative, resolve } from 'node:path';
+import { cpSync, existsSync, readFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
 import { build } from 'esbuild';
 import type { Page } from 'playwright-core';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
@@ -16,15 +17,15 @@ import { NAMED_RIGHTS } from '../app/shared/console/rights.ts';
 import { type GivenRole, isAtLeast } from '../app/shared/console/roles.ts';
 import { ADMIN_POLICY, CONSOLE_PLACES, SERVED_POLICY } from '../app/shared/console/served.ts';
 import { MODERATION_ACTIONS } from '../app/shared/moderation/moderation-actions.ts';
-import { consoleDocument } from '../tools/build.ts';
 import { PAGE_SETTINGS } from '../tools/page-settings.ts';
 import { noCatalogue } from '../tools/page-texts.ts';
 import { openBrowser } from './browser.ts';
+import { pages } from './built-pages.ts';
 import { accessible, pictureOf } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { patient } from './waiting.ts';
 
 const ORIGIN = 'https://tivora.test';
-const ROOT = resolve('/');
 
 type Fields = Readonly<Record<string, unknown>>;
 type Answer = Fields | ((fields: never) => unknown);
@@ -57,60 +58,48 @@ const rightsOf = (role: GivenRole): Record<string, boolean> =>
       .map(([name, row]) => [name, 'from' in row && isAtLeast(role, row.from)]),
   );
 
-/** Building takes longer than most tests: once for each area. */
-const bundles = new Map<string, Promise<ReadonlyMap<string, string | Uint8Array>>>();
-
-async function bundle(page: ConsolePage, area: string | undefined): Promise<ReadonlyMap<string, string | Uint8Array>> {
+/** The folder of its files: the built page, or one whose area is another module. */
+async function built(page: ConsolePage, area: string | undefined): Promise<string> {
+  const ready = join(await pages(), 'desktop/ui');
+  if (!area) return ready;
+  const folder = temporary();
   const start = `import './app/desktop/ui/console/publish.ts';
     import { AREAS } from './app/desktop/ui/console/areas.ts';
     import { startConsole } from './app/desktop/ui/console/shell/start.ts';
-    startConsole({ ...AREAS, ${area ? `'${page}': () => import('./${area}')` : ''} });`;
-  const { outputFiles } = await build({
+    startConsole({ ...AREAS, '${page}': () => import('./${area}') });`;
+  cpSync(ready, folder, { recursive: true });
+  await build({
     ...PAGE_SETTINGS,
     stdin: { contents: start, resolveDir: process.cwd(), loader: 'ts', sourcefile: 'admin.ts' },
-    outdir: ROOT,
-    entryNames: 'admin',
-    write: false,
+    outfile: join(folder, 'admin.js'),
     plugins: [noCatalogue],
   });
-  const styles = await build({
-    ...PAGE_SETTINGS,
-    entryPoints: ['app/desktop/ui/admin.css'],
-    outdir: ROOT,
-    write: false,
-  });
-  const files = [...outputFiles, ...styles.outputFiles].map(
-    ({ path, contents }) => [`/${relative(ROOT, path).replaceAll('\\', '/')}`, contents] as const,
-  );
-  return new Map<string, string | Uint8Array>([...files, ['/admin.html', consoleDocument()]]);
+  return folder;
 }
 
 const TYPES: Readonly<Record<string, string>> = {
-  html: 'text/html; charset=utf-8',
-  css: 'text/css',
-  js: 'text/javascript',
-  woff2: 'font/woff2',
+  '.html': 'text/html; charset=utf-8',
+  '.css': 'text/css',
+  '.js': 'text/javascript',
+  '.woff2': 'font/woff2',
 };
 
 export async function openConsole(content: ConsoleContent): Promise<AloneConsole> {
   const { page: key, role = 'owner', answers = {}, rights = {}, area, origin = ORIGIN, served } = content;
   const place = served ? CONSOLE_PLACES[0] : '/';
-  const name = `${key} ${area}`;
-  const building = bundles.get(name) ?? bundle(key, area);
-  bundles.set(name, building);
-  const [files, browser] = await Promise.all([building, openBrowser()]);
+  const [folder, browser] = await Promise.all([built(key, area), openBrowser()]);
   const page = patient(await browser.newPage({ viewport: { width: 1540, height: 980 } }));
   const alone: AloneConsole = { page, asked: [], answers: { ...answers }, close: () => browser.close() };
 
   const isShown = (each: ConsolePage) =>
     PAGES[each].right in rightsOf(role) && isAtLeast(role, PAGES[each].from ?? 'moderator');
-  const pages = PAGE_KEYS.filter((each) => each === key || isShown(each));
+  const shown = PAGE_KEYS.filter((each) => each === key || isShown(each));
   const known: Readonly<Record<string, Answer>> = {
     state: { username: 'mira.w', version: '0.44.2', inline: true },
     'admin-status': () => ({
       role,
       permissions: { effective: { ...rightsOf(role), ...rights }, revision: 'one' },
-      pages,
+      pages: shown,
       twoFactor: { required: false, setupRequired: false },
       displaySettings: {},
     }),
@@ -143,13 +132,12 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
     if (url.pathname === REVIEW_API) {
       return route.fulfill(await review(url, route.request().postDataJSON() ?? {})).catch(() => {});
     }
-    const path = url.pathname.replace(place, '/');
-    const body = files.get(path);
+    const file = join(folder, url.pathname.replace(place, '/'));
     const headers = {
       'Content-Security-Policy': served ? SERVED_POLICY : ADMIN_POLICY,
-      'Content-Type': TYPES[path.split('.').at(-1) ?? ''] ?? '',
+      'Content-Type': TYPES[extname(file)] ?? '',
     };
-    return route.fulfill(body ? { headers, body: Buffer.from(body) } : { status: 204 }).catch(() => {});
+    return route.fulfill(existsSync(file) ? { headers, body: readFileSync(file) } : { status: 204 }).catch(() => {});
   });
   await page.goto(`${origin}${place}admin.html#${key}`);
   return alone;

@@ -8,10 +8,11 @@ import type { Page } from 'playwright-core';
 import { authenticatorCode } from '../product-server/account/authenticator.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { call, isReadBy, pages, startApp } from './app.ts';
-import { temporary } from './memory-app.ts';
-import { giveDevice, openedByApp, webPages } from './own-browser.ts';
+import { call, isReadBy, startApp } from './app.ts';
+import { pages, webPages } from './built-pages.ts';
+import { giveDevice, openedByApp } from './own-browser.ts';
 import { readQr } from './read-qr.ts';
+import { temporary } from './temporary.ts';
 import { patient, until } from './waiting.ts';
 
 const EIGHT_HOURS = 8 * 3_600_000;

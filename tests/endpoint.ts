@@ -7,7 +7,7 @@ import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } fro
 import { openGround } from '../product-server/ground.ts';
 import type { Letter } from '../product-server/mail.ts';
 import type { Read } from '../product-server/reader.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 
 export type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
 

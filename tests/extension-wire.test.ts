@@ -6,7 +6,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { browseChromium, store } from './chromium-extension.ts';
 import { browseFirefox, FIREFOX, proxyTo } from './firefox-extension.ts';
 import { listen } from './listening-app.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 import { inWebApp, webApp } from './web-app.ts';
 

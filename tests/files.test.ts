@@ -6,7 +6,8 @@ import { test } from 'node:test';
 import { layAccount } from './accounts.ts';
 import { call, startApp, state } from './app.ts';
 import { layLayer } from './layers.ts';
-import { openServer, temporary } from './memory-app.ts';
+import { openServer } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const ICON = 'app/desktop/icons/icon.png';

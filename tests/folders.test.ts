@@ -3,9 +3,10 @@ import { test } from 'node:test';
 import { savedPagesModel } from '../app/desktop/ui/pages/saved-list.ts';
 import { layAccount } from './accounts.ts';
 import { call, startApp, state } from './app.ts';
-import { openApp, openServer, temporary, through } from './memory-app.ts';
+import { openApp, openServer, through } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
 import { openPagesOf } from './saved-pages.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';

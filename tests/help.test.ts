@@ -6,10 +6,11 @@ import { test } from 'node:test';
 import { layAccount } from './accounts.ts';
 import { startApp } from './app.ts';
 import { layContent } from './layers.ts';
-import { openApp, temporary, through } from './memory-app.ts';
+import { openApp, through } from './memory-app.ts';
 import { openedByApp, openSite } from './own-browser.ts';
 import { accessible } from './pictures.ts';
 import { askFrom } from './saved-pages.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** In place of the program that opens files here: it notes which. */

@@ -7,7 +7,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { buildApp } from '../tools/build-app.ts';
 import { buildWorker, compileForWindows } from '../tools/build-worker.ts';
 import { feedKey, releaseOf, trustFeeds } from '../tools/feed.ts';
-import { pages } from './app.ts';
+import { pages } from './built-pages.ts';
 import { until } from './waiting.ts';
 
 const INSTALLER_SOURCE = 'app/desktop/updates/worker/fake-program.cs';

@@ -4,9 +4,10 @@ import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
 import { askAs, layAccount, mailedCode } from './accounts.ts';
-import { temporary } from './memory-app.ts';
-import { openOwnBrowser, webPages } from './own-browser.ts';
+import { webPages } from './built-pages.ts';
+import { openOwnBrowser } from './own-browser.ts';
 import { accessible } from './pictures.ts';
+import { temporary } from './temporary.ts';
 
 test('somebody registers for an institution, with a proposed address, and invites a second account', async (t) => {
   const asked: string[] = [];

@@ -4,9 +4,10 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { mailedCode, PERSONAL_DATA } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
-import { openApp, openServer, temporary, through } from './memory-app.ts';
+import { openApp, openServer, through } from './memory-app.ts';
 import { addPage } from './pictures.ts';
 import { askFrom } from './saved-pages.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const email = 'mira@post.example';

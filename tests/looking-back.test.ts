@@ -7,10 +7,10 @@ import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { buildExtension } from '../tools/build-extension.ts';
 import { layAccount, mailedCode } from './accounts.ts';
-import { pages } from './app.ts';
-import { temporary } from './memory-app.ts';
-import { openOwnBrowser, webPages } from './own-browser.ts';
+import { pages, webPages } from './built-pages.ts';
+import { openOwnBrowser } from './own-browser.ts';
 import { buildHeading, isPublished, publishAll } from './owner.ts';
+import { temporary } from './temporary.ts';
 import { tryOut } from './try-out.ts';
 import { until } from './waiting.ts';
 

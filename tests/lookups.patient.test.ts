@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { call, startApp } from './app.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** Some of a browser's questions to its maker come after nearly a minute. */

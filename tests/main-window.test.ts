@@ -2,8 +2,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { call, startApp } from './app.ts';
-import { openApp, openServer, temporary } from './memory-app.ts';
+import { openApp, openServer } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 test('somebody adds pages, writes, switches rooms, loses the power, and goes on in French', async (t) => {

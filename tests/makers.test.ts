@@ -6,8 +6,8 @@ import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';
 import { call, startApp } from './app.ts';
-import { temporary } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 
 test('an important message waits for the end of a sentence, and feedback arrives over a line that breaks', async (t) => {
   const folder = temporary();

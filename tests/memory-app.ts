@@ -1,8 +1,5 @@
 // Whole apps with windows that exist only in memory: the real start, settings, chats and server, and no browser.
 // Two of them talk to each other in a tenth of a second.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
@@ -18,6 +15,7 @@ import type { ShellOptions } from '../platform/shell/shell.ts';
 import { openSystem, withoutDesktop } from '../platform/system/open-system.ts';
 import { type Timers, timers } from '../platform/time/timers.ts';
 import { type ProductServer, startProductServer } from '../product-server/server.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 export interface MemoryApp {
@@ -67,17 +65,6 @@ const hurried: Timers = {
   after: (milliseconds, run) => timers.after(milliseconds / 100, run),
   every: (milliseconds, run) => timers.every(milliseconds / 100, run),
 };
-
-const folders: string[] = [];
-/** Apps write to their folders until they have ended: all go with the process. */
-process.once('exit', () => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
-});
-export function temporary(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'memory-'));
-  folders.push(folder);
-  return folder;
-}
 
 /** The real server, and beside it web sites that have every page. */
 export async function openServer(t: TestContext, ...sites: readonly string[]): Promise<ProductServer> {

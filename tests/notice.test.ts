@@ -7,7 +7,8 @@ import type {} from '../app/desktop/ui/ground/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startApp, state } from './app.ts';
-import { openApp, openServer, temporary } from './memory-app.ts';
+import { openApp, openServer } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until, writtenIn } from './waiting.ts';
 
 test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {

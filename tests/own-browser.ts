@@ -8,17 +8,10 @@ import { hostRules } from '../platform/shell/launch.ts';
 import { USERS_BROWSER } from '../platform/shell/users-browser.ts';
 import type { ProductServer } from '../product-server/server.ts';
 import { startProductServer } from '../product-server/server.ts';
-import { buildWeb } from '../tools/build-web.ts';
 import { TEST_FLAGS } from './browser.ts';
-import { temporary } from './memory-app.ts';
+import { webPages } from './built-pages.ts';
+import { temporary } from './temporary.ts';
 import { patient, until } from './waiting.ts';
-
-let built: Promise<string> | undefined;
-/** Once for all tests of a file. */
-export const webPages = (): Promise<string> => {
-  built ??= buildWeb(temporary());
-  return built;
-};
 
 /** The product server with its pages. */
 export async function openSite(t: Pick<TestContext, 'after'>): Promise<ProductServer> {

@@ -4,7 +4,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { takeList, writeList } from '../product-server/publishing/file-list.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 
 export type Files = Readonly<Record<string, string>>;
 

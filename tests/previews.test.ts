@@ -7,9 +7,9 @@ import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import { CONSOLE_PLACES, SERVED_POLICY } from '../app/shared/console/served.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { temporary } from './memory-app.ts';
 import { openOwnBrowser } from './own-browser.ts';
 import { layPages } from './page-states.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const ORIGIN = `https://${PRODUCT_HOST}`;

@@ -5,8 +5,9 @@ import type { Frame } from 'playwright-core';
 import type { Discussion } from '../app/shared/layers/layer-contents.ts';
 import { layAccount } from './accounts.ts';
 import { layLayer } from './layers.ts';
-import { openApp, openServer, temporary, through } from './memory-app.ts';
+import { openApp, openServer, through } from './memory-app.ts';
 import { openPage, someState } from './page.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';

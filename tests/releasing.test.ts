@@ -10,10 +10,11 @@ import { test } from 'node:test';
 import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
-import { call, isReadBy, pages, startApp } from './app.ts';
-import { temporary } from './memory-app.ts';
-import { openOwnBrowser, webPages } from './own-browser.ts';
+import { call, isReadBy, startApp } from './app.ts';
+import { pages, webPages } from './built-pages.ts';
+import { openOwnBrowser } from './own-browser.ts';
 import { buildHeading, isPublished, publishAll } from './owner.ts';
+import { temporary } from './temporary.ts';
 import { patient, until } from './waiting.ts';
 
 const ACCOUNT_PAGE = 'https://tivora.example/konto.html';

@@ -10,9 +10,11 @@ import type {} from '../app/desktop/ui/repair-window.ts';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { feedKey, interfaceFeed, releaseOf, trustFeeds } from '../tools/feed.ts';
-import { call, connect, pages, state } from './app.ts';
-import { type MemoryApp, openApp, openServer, temporary } from './memory-app.ts';
+import { call, connect, state } from './app.ts';
+import { pages } from './built-pages.ts';
+import { type MemoryApp, openApp, openServer } from './memory-app.ts';
 import { accessible, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { patient, until } from './waiting.ts';
 
 const PORTS = ['--remote-debugging-port=0', '--bridge-port=0', '--relay-port=0'];

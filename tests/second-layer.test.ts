@@ -5,8 +5,9 @@ import { layerFor } from '../app/shared/layers/second-layer.ts';
 import { type LaidAccount, layAccount } from './accounts.ts';
 import { call, isReadBy, runApp, startApp, state } from './app.ts';
 import { layLayer } from './layers.ts';
-import { openApp, openServer, temporary, through } from './memory-app.ts';
+import { openApp, openServer, through } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';

@@ -5,8 +5,9 @@ import { startProductServer } from '../product-server/server.ts';
 import { layAccount } from './accounts.ts';
 import { call, startApp, state } from './app.ts';
 import { layContent, layLayer } from './layers.ts';
-import { openApp, temporary, through } from './memory-app.ts';
+import { openApp, through } from './memory-app.ts';
 import { askFrom } from './saved-pages.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';

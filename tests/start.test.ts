@@ -6,8 +6,10 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';
 import { feedKey, interfaceFeed, trustFeeds } from '../tools/feed.ts';
-import { connect, pages, runApp, startApp } from './app.ts';
-import { openApp, temporary } from './memory-app.ts';
+import { connect, runApp, startApp } from './app.ts';
+import { pages } from './built-pages.ts';
+import { openApp } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** The processes whose command line names the profile. */

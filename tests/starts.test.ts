@@ -3,7 +3,8 @@ import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { openApp, openServer, temporary } from './memory-app.ts';
+import { openApp, openServer } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 
 const diary = (dataDir: string) => readFileSync(join(dataDir, 'update-lifecycle.jsonl'), 'utf8');
 

@@ -8,8 +8,9 @@ import type { ServerActions } from '../app/shared/server-actions.ts';
 import { findBrowser } from '../platform/shell/find-browser.ts';
 import { layAccount } from './accounts.ts';
 import { call, type RunningApp, startApp, state } from './app.ts';
-import { type MemoryApp, openApp, openServer, temporary, through } from './memory-app.ts';
+import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 type Ask = <Name extends keyof ServerActions>(

@@ -14,7 +14,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { feedKey, releaseOf } from '../tools/feed.ts';
 import { layAccount } from './accounts.ts';
 import { openConsole } from './console.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const id = () => crypto.randomUUID().replaceAll('-', '');

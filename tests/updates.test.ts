@@ -6,7 +6,8 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { releaseInfo } from '../app/shared/updates/release-info.ts';
 import { feedKey, releaseOf, trustFeeds } from '../tools/feed.ts';
-import { openApp, openServer, temporary } from './memory-app.ts';
+import { openApp, openServer } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 
 const INSTALLER = '/Tivora-Setup-1.9.1.exe';
 

@@ -14,8 +14,9 @@ import { layAccount } from './accounts.ts';
 import { ALLOWED, asDeveloper, browseChromium, type Extension, popupPictures, store } from './chromium-extension.ts';
 import { browseFirefox, FIREFOX, proxyTo } from './firefox-extension.ts';
 import { freePort } from './meeting.ts';
-import { openApp, temporary, through } from './memory-app.ts';
+import { openApp, through } from './memory-app.ts';
 import { accessible } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 import { inWebApp, lastHeard, webApp } from './web-app.ts';
 

@@ -10,7 +10,7 @@ import type { SiteViewState } from '../app/shared/website/site-view.ts';
 import type { Reply, Request } from '../product-server/endpoint.ts';
 import { startProductServer } from '../product-server/server.ts';
 import { call, startApp } from './app.ts';
-import { temporary } from './memory-app.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 /** Tries what a site could want of its reader's computer, and tells its own server what it got. */

@@ -3,8 +3,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { startApp } from './app.ts';
-import { type MemoryApp, openApp, openServer, temporary } from './memory-app.ts';
+import { type MemoryApp, openApp, openServer } from './memory-app.ts';
 import { accessible, addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
 const shownPanes = (page: Page) =>

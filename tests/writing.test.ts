@@ -5,8 +5,9 @@ import { test } from 'node:test';
 import type { FrameLocator, Page } from 'playwright-core';
 import { layAccount } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
-import { openServer, temporary } from './memory-app.ts';
+import { openServer } from './memory-app.ts';
 import { addPage, picture } from './pictures.ts';
+import { temporary } from './temporary.ts';
 
 const MOON = 'https://mondlicht.example/finsternis';
 

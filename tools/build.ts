@@ -30,9 +30,6 @@ export const buildConsole = (folder: string) =>
     plugins: [noCatalogue],
   });
 
-export const consoleDocument = (): string =>
-  withDrawings(readFileSync(`${CONSOLE}.html`, 'utf8'), [join(SOURCE, 'console/signs.svg')]);
-
 export const APP_PAGES = 'build/pages';
 
 export async function buildPages(target = APP_PAGES): Promise<string> {
@@ -54,7 +51,10 @@ export async function buildPages(target = APP_PAGES): Promise<string> {
   const inputs = Object.assign({}, ...built.map(({ metafile }) => metafile.inputs));
   mkdirSync(join(folder, 'vendor'), { recursive: true });
   writeFileSync(join(folder, 'vendor/licences.txt'), licencesOf({ inputs }));
-  writeFileSync(join(folder, 'admin.html'), consoleDocument());
+  writeFileSync(
+    join(folder, 'admin.html'),
+    withDrawings(readFileSync(`${CONSOLE}.html`, 'utf8'), [join(SOURCE, 'console/signs.svg')]),
+  );
   for (const page of PAGES)
     writeFileSync(join(folder, `${page}.html`), withDrawings(readFileSync(join(SOURCE, `${page}.html`), 'utf8')));
   for (const icon of ['icon.png', 'window-icon.png'])

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { startProductServer } from '../../product-server/server.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { textOf } from '../../product-server/actions.ts';
 import { startProductServer } from '../../product-server/server.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { createShell } from './chromium.ts';
 

@@ -4,7 +4,7 @@ import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { startProductServer } from '../server.ts';
 import { hashOf } from './accounts.ts';
 import { openAccount } from './actions.ts';

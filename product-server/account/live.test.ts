@@ -9,7 +9,7 @@ import type { ServerMessage } from '../../app/shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount, mailedCode, PERSONAL_DATA } from '../../tests/accounts.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { type ProductServer, startProductServer } from '../server.ts';
 

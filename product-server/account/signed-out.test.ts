@@ -3,7 +3,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { systemClock } from '../../platform/time/clock.ts';
 import { PERSONAL_DATA } from '../../tests/accounts.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { openSettings } from '../console/settings.ts';
 import { openAccounts } from './accounts.ts';
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { changes, killedAt } from '../../platform/files/killed-writer.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { newId } from '../new-id.ts';
 import { openStorage, UnusableDatabase } from '../storage.ts';
 import { blockAt, sumOf } from './blocks.ts';

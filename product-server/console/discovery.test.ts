@@ -5,9 +5,9 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
 import { createFetch } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
+import { webPages } from '../../tests/built-pages.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { temporary } from '../../tests/memory-app.ts';
-import { webPages } from '../../tests/own-browser.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { openLayers } from '../layers/actions.ts';
 import { startProductServer } from '../server.ts';
 

@@ -5,7 +5,7 @@ import { Readable } from 'node:stream';
 import { test } from 'node:test';
 import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { Refused, type Request } from '../endpoint.ts';
 import { createServedConsole, openAccess } from './served-console.ts';
 

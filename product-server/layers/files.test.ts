@@ -13,7 +13,7 @@ import { createFetch, type Fetch, jsonOf } from '../../platform/network/client.t
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layLayer, layMedia } from '../../tests/layers.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { type ProductServer, startProductServer } from '../server.ts';
 import { openLayers } from './actions.ts';

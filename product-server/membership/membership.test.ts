@@ -8,8 +8,8 @@ import type { MembershipStatus } from '../../app/shared/membership/memberships.t
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { temporary } from '../../tests/memory-app.ts';
 import { pay } from '../../tests/paying.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { openAccount } from '../account/actions.ts';
 import { openGround } from '../ground.ts';
 import { startProductServer } from '../server.ts';

@@ -8,7 +8,7 @@ import { installFeedback } from '../../app/desktop/support/feedback.ts';
 import type { FeedbackReport } from '../../app/shared/support/feedback.ts';
 import { HttpError, type HttpRequest } from '../../platform/network/client.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import { Refused } from '../endpoint.ts';
 import { readFields } from '../multipart.ts';
 import { openFeedback } from './feedback.ts';

@@ -10,7 +10,7 @@ import type { Clock } from '../../platform/time/clock.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
-import { temporary } from '../../tests/memory-app.ts';
+import { temporary } from '../../tests/temporary.ts';
 import type { AnswerAccess, HelpQuestion } from '../ai/help-service.ts';
 import { openLayers } from '../layers/actions.ts';
 import { startProductServer } from '../server.ts';

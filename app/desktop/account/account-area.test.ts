@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';

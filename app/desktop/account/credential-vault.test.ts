@@ -3,7 +3,7 @@ import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { createCredentialVault } from './credential-vault.ts';
 
 const login = { server: 'https://a.example/api.php', email: 'mira@post.example', password: 'Mira mag Tee' };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { createSignOutQueue } from './sign-out-queue.ts';
 

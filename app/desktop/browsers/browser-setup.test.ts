@@ -3,7 +3,8 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { browserExecutable, startBrowser } from '../../../platform/system/browsers.ts';
-import { openApp, openServer, temporary } from '../../../tests/memory-app.ts';
+import { openApp, openServer } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { until } from '../../../tests/waiting.ts';
 import shipped from '../../shared/browsers/browser-stores.json' with { type: 'json' };
 import { names, storeUrl } from '../../shared/browsers/stores.ts';

@@ -9,7 +9,7 @@ import type { AppReply, Forwarding } from '../../../platform/shell/shell.ts';
 import { type ProductServer, startProductServer } from '../../../product-server/server.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { layLayer } from '../../../tests/layers.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { UploadedFile } from '../../shared/layers/board-actions.ts';

@@ -1,7 +1,8 @@
 // The operators' messages, as far as the whole app has to do with them.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { openApp, openServer, temporary } from '../../../tests/memory-app.ts';
+import { openApp, openServer } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { createOperatorNotifications } from './operator-notifications.ts';
 
 const id = (sign: string | number) => String(sign).padStart(32, '0');

@@ -6,7 +6,7 @@ import { after, beforeEach, test } from 'node:test';
 import { createTransfer, HttpError, type HttpStream, type Transfer } from '../../../platform/network/client.ts';
 import type { Fault } from '../../../product-server/faults.ts';
 import { startProductServer } from '../../../product-server/server.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { releaseOf } from '../../../tools/feed.ts';
 import { type DownloadStatus, downloadUpdate } from './download.ts';
 

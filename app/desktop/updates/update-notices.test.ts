@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import fs from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { settled } from '../../../tests/waiting.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { tidyAttempts, tidyInstallers } from './tidy-updates.ts';

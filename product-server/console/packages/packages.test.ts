@@ -8,7 +8,7 @@ import type { DownloadsReport } from '../../../app/shared/console/downloads-acti
 import type { StoreEntry, StoresReport } from '../../../app/shared/console/stores-actions.ts';
 import { createFetch } from '../../../platform/network/client.ts';
 import { askAs, layAccount } from '../../../tests/accounts.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { until } from '../../../tests/waiting.ts';
 import { feedKey, releaseOf } from '../../../tools/feed.ts';
 import { type ProductServer, startProductServer } from '../../server.ts';

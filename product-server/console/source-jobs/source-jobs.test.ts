@@ -6,7 +6,7 @@ import { type DevelopmentWorker, EURO, type SourceJob } from '../../../app/share
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { until } from '../../../tests/waiting.ts';
 import { openAi } from '../../ai/ai.ts';
 import type { DevelopmentAnswer, DevelopmentTask, DevelopService } from '../../ai/develop-service.ts';

@@ -6,7 +6,7 @@ import { LOG_LENGTH } from '../../../app/shared/console/library-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
-import { temporary } from '../../../tests/memory-app.ts';
+import { temporary } from '../../../tests/temporary.ts';
 import { openLayers } from '../../layers/actions.ts';
 import { libraryOf } from './library.ts';
 

@@ -7,9 +7,9 @@ import { startProductServer } from '../../../../../product-server/server.ts';
 import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { AI_OVERVIEW } from '../../../../../tests/ai-overview.ts';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
-import { temporary } from '../../../../../tests/memory-app.ts';
 import { accessible, pictureOf } from '../../../../../tests/pictures.ts';
 import { DEVELOPMENT_JOBS, DEVELOPMENT_WORKER, jobOf } from '../../../../../tests/source-jobs.ts';
+import { temporary } from '../../../../../tests/temporary.ts';
 
 const refused = { ok: false, status: 409, error: 'Inzwischen hat jemand anderes hier etwas geändert.' };
 const ACTIONS = ['configure', 'credential', 'submit', 'cancel', 'inspect'].map((name) => `admin-development-${name}`);

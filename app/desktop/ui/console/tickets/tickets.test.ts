@@ -5,7 +5,7 @@ import { createFetch } from '../../../../../platform/network/client.ts';
 import { startProductServer } from '../../../../../product-server/server.ts';
 import { askAs, layAccount } from '../../../../../tests/accounts.ts';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
-import { temporary } from '../../../../../tests/memory-app.ts';
+import { temporary } from '../../../../../tests/temporary.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';

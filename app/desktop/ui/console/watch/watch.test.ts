@@ -5,8 +5,8 @@ import { createFetch, jsonOf } from '../../../../../platform/network/client.ts';
 import { startProductServer } from '../../../../../product-server/server.ts';
 import { layAccount } from '../../../../../tests/accounts.ts';
 import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
-import { temporary } from '../../../../../tests/memory-app.ts';
 import { overviewReport } from '../../../../../tests/overview-report.ts';
+import { temporary } from '../../../../../tests/temporary.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import { MAKER_HOST } from '../../../../shared/build-settings.ts';
 
