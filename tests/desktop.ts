@@ -57,11 +57,14 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
       return link;
     },
   });
-  const confirmPage: ConfirmPage = async (raw) => {
+  const confirmPage: ConfirmPage = async (raw, { allowUnconfirmedPublic = false } = {}) => {
     const url = String(raw);
     if (url.includes('gone')) return failure('not_found');
+    if (url.includes('guarded')) {
+      return { ...failure('unconfirmed'), ...(allowUnconfirmedPublic ? { unconfirmedPublicUrl: url } : {}) };
+    }
     if (url.includes('slow')) await settled();
-    return { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
+    return { ok: true, exists: true, url: url.replace('moved', 'here'), checkedInput: url, verifiedRedirects: true };
   };
   /** What the Second Layers' windows show; tests put in what they need. */
   const beside = new Map<string, ChatBeside>();

@@ -97,13 +97,15 @@ export function createEmbeddedLayers(parts: {
 
   async function confirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
     try {
-      const checked = await parts.confirmPage(target.page?.url);
-      if (!checked.ok) {
+      // A website may be slow, or guard itself against everything but browsers: people talk about it all the same.
+      const checked = await parts.confirmPage(target.page?.url, { allowUnconfirmedPublic: true });
+      const url = checked.ok ? checked.url : checked.unconfirmedPublicUrl;
+      if (!url) {
         // It was somebody else's wish.
-        if (checked.code !== 'workspace_changed') fail(checked.error);
+        if (!checked.ok && checked.code !== 'workspace_changed') fail(checked.error);
         return checked;
       }
-      const page = { ...target.page, url: checked.url, title: target.page?.title ?? '' };
+      const page = { ...target.page, url, title: target.page?.title ?? '' };
       return await openLayer({ ...target, page }, position, true, turn, target);
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
@@ -111,6 +113,16 @@ export function createEmbeddedLayers(parts: {
       fail(reason);
       return { ...failure('unconfirmed'), error: reason };
     }
+  }
+
+  /** Whoever turns to an open one doesn't wait for its website. That may have moved since: then its new page has the tab. */
+  async function turnTo(tab: LayerTarget): Promise<void> {
+    const turn = ++turns;
+    await openLayer(tab, 'auto', true, turn);
+    const checked = tab.type === 'page' ? await parts.confirmPage(tab.page?.url) : undefined;
+    const isOpen = tabs.list(config.workspace).some(({ key }) => key === tabs.key(tab));
+    if (!checked?.ok || !isOpen || layerFor(checked.url)?.id === tabs.layerOf(tab)) return;
+    await openLayer({ ...tab, page: { title: '', ...tab.page, url: checked.url } }, 'auto', true, turn, tab);
   }
 
   const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
@@ -178,7 +190,7 @@ export function createEmbeddedLayers(parts: {
       },
       'layer-tab': {
         check: (value) => (isRecord(value) && typeof value.key === 'string' ? value : new Refusal({ ok: false })),
-        async run(value) {
+        run(value) {
           const { key, close } = value as { key: string; close?: unknown };
           if (!/^embedded(?::|$)/.test(key)) {
             if (close) parts.windows.close(key);
@@ -188,9 +200,8 @@ export function createEmbeddedLayers(parts: {
           const { workspace } = config;
           if (close) closeLayer(key === 'embedded' ? undefined : key);
           else {
-            const target = tabs.restore(workspace).find((tab) => tabs.key(tab) === key) ?? workspace.layerTarget;
-            const opened = target ? await openLayer(target) : undefined;
-            if (opened?.ok === false) return opened;
+            const tab = tabs.restore(workspace).find((each) => tabs.key(each) === key) ?? workspace.layerTarget;
+            if (tab) void answer(() => turnTo(tab));
           }
           parts.save();
           parts.push();

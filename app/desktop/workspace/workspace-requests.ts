@@ -172,7 +172,11 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     }
     if (isKind(action.place) && POSITIONS.includes(position)) placePane(action.place, position as Position);
     const standing = side >= 0 ? slots(record())[side] : null;
-    if (standing) surfaces.close(standing);
+    if (standing) {
+      surfaces.close(standing);
+      // Of several Second Layers, the next one would stand there.
+      remove(record(), standing);
+    }
     if (action.layerPlacement === 'embedded' || action.layerPlacement === 'window') placeLayer(action.layerPlacement);
     if (isSurface(detach)) {
       if (action.enabled === true) surfaces.detach(detach);

@@ -7,6 +7,7 @@ import { openDesktop } from '../../../tests/desktop.ts';
 import { settled, until } from '../../../tests/waiting.ts';
 import { chatsFor, roomFor } from '../../shared/addresses/urls.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
+import { key } from '../../shared/workspace/layer-tabs.ts';
 import { canDetach } from './pane-drag.ts';
 
 const SHOES = 'https://shop.example/schuhe';
@@ -64,6 +65,30 @@ test('a Second Layer that can’t be opened is forgotten with the next one that 
   assert.match(chat.error(), /existiert nicht/);
   assert.equal((await call('open-layer', { url: SHOES }, 'main')).ok, true);
   assert.equal(chat.error(), '');
+});
+
+test('an open Second Layer is one press away, whatever its website says by now', async () => {
+  const { config, call } = await open();
+  const page = (name: string) => ({ type: 'page', page: { url: `https://${name}.example/thema`, title: '' } });
+  await call('open-layer', page('guarded').page, 'main');
+  config.workspace.layerTabs = ['gone', 'moved', 'guarded'].map(page);
+  for (const [name, shown] of [
+    ['gone', 'gone'],
+    ['guarded', 'guarded'],
+    ['moved', 'here'],
+  ] as const) {
+    assert.deepEqual(await call('layer-tab', { key: key(page(name)) }, 'main'), { ok: true });
+    assert.equal(config.workspace.layerTarget?.page?.url, page(shown).page.url);
+  }
+  assert.equal(config.workspace.layerTabs?.length, 3);
+});
+
+test('a side that is cleared stays free, however many Second Layers are open', async () => {
+  const { config, act, call } = await open();
+  for (const url of [SHOES, SOCKS]) await call('open-page', { url }, 'main');
+  await act({ clearSlot: 'left' });
+  assert.deepEqual(slots(config.workspace), [null, 'websites']);
+  assert.equal(config.workspace.layerTarget?.page?.url, SHOES);
 });
 
 test('a slow website doesn’t push away the Second Layer that was chosen after its own', async () => {
