@@ -56,19 +56,22 @@ export function globalSettings(
   const away = sealedAway(stored, secrets);
   const guestKey = unsealValue(secrets, stored.guestKey);
   const accountToken = unsealValue(secrets, stored.accountToken);
-  const account = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
+  const known = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
+  const account = accountToken ? (known as AccountRecord | null) : null;
+  const guestName = cleanName(stored.guestName, NAME_LENGTH) || guest();
   const allowInsecure = Boolean(stored.allowInsecure);
   const failure = stored.updateFailure;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
-    name: cleanName(stored.name, NAME_LENGTH) || guest(),
-    guestName: cleanName(stored.guestName, NAME_LENGTH) || guest(),
+    // Whoever's sign-in can't be read is a guest now, and no guest goes by a member's name.
+    name: known && !account ? guestName : cleanName(account?.username ?? stored.name, NAME_LENGTH) || guest(),
+    guestName,
     serverUrl: validServer(stored.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
     serverToken: unsealValue(secrets, stored.serverToken),
     allowInsecure,
     accountToken,
     accountServer: text(stored.accountServer),
-    account: accountToken ? (account as AccountRecord | null) : null,
+    account,
     autoStart: Boolean(stored.autoStart),
     // An older version kept it in the clear.
     pairingToken:

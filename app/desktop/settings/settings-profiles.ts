@@ -25,8 +25,9 @@ export function tabRuleKey(browser: string, url: string): string {
   return page === null ? '' : sha256(`${browser}|${page}`);
 }
 
+/** A guest has only the one name, whatever they chose here. */
 export const chatCredentials = (config: AppSettings): { accountToken: string; name: string } =>
-  config.chatIdentity === 'guest'
+  config.chatIdentity === 'guest' && config.accountToken
     ? { accountToken: '', name: config.guestName }
     : { accountToken: config.accountToken, name: config.name };
 

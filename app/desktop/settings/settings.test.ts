@@ -12,7 +12,7 @@ import { type AppSettings, globalSettings } from './app-settings.ts';
 import { applyConnectionSettings } from './connection-settings.ts';
 import { defaults } from './profile-fields.ts';
 import { createSave } from './save-settings.ts';
-import { createProfiles } from './settings-profiles.ts';
+import { chatCredentials, createProfiles } from './settings-profiles.ts';
 import { settingsState } from './settings-state.ts';
 import { windowBounds } from './window-bounds.ts';
 
@@ -83,7 +83,8 @@ test('credentials are in the file sealed, or not at all', () => {
 test('a secret storage that is away for one start costs neither sign-in nor keys', () => {
   const account = { id: 'mira', username: 'Mira' };
   const { config, saved } = start({ serverUrl: OFFICIAL_CHAT });
-  Object.assign(config, { accountToken: 'token', accountServer: OFFICIAL_CHAT, account, serverToken: 'key' });
+  const signIn = { accountToken: 'token', accountServer: OFFICIAL_CHAT, account, name: 'Mira', guestName: 'Gast' };
+  Object.assign(config, signIn, { serverToken: 'key' });
   const file = saved();
   const credentials = ({ guestKey, serverToken, accountToken, account }: Partial<AppSettings>) => [
     guestKey,
@@ -97,6 +98,7 @@ test('a secret storage that is away for one start costs neither sign-in nor keys
   const untouched = away.saved();
   assert.deepEqual(credentials(untouched), credentials(file));
   assert.deepEqual(credentials(start(untouched).config), credentials(config));
+  assert.deepEqual([away.config.name, start(untouched).config.name], ['Gast', 'Mira']);
 
   const typed = { ...away.config, excluded: '', serverUrl: 'https://other.example/' };
   applyConnectionSettings(away.config, typed, false);
@@ -104,6 +106,19 @@ test('a secret storage that is away for one start costs neither sign-in nor keys
   away.saved();
   away.config.accountToken = '';
   assert.deepEqual(credentials(away.saved()).slice(1), ['', '', null], 'what was replaced never comes back');
+});
+
+test('in the chats, guests go by the name that they gave themselves, and members by either of theirs', () => {
+  const guest = { accountToken: '', name: 'Lena', guestName: 'Gast-1a2b' };
+  const member = { accountToken: 'token', name: 'Mira', guestName: 'Lena' };
+  for (const [config, chatIdentity, name] of [
+    [guest, 'account', 'Lena'],
+    [guest, 'guest', 'Lena'],
+    [member, 'account', 'Mira'],
+    [member, 'guest', 'Lena'],
+  ] as const) {
+    assert.equal(chatCredentials({ ...config, chatIdentity } as AppSettings).name, name);
+  }
 });
 
 test('a full disk is told in words for its user, and no longer once there is room', async () => {

@@ -108,8 +108,9 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
 
   /** Quietly: what is known stands there already. Without a connection nobody waits for it before they sign out. */
   async function refresh(signal: AbortSignal): Promise<void> {
-    const { connected, paused } = appState() ?? {};
-    if (!connected && !paused) return;
+    const { connected, paused, chatDisabled } = appState() ?? {};
+    // Whoever has switched the chats off may be connected all the same.
+    if (!connected && !paused && !chatDisabled) return;
     try {
       await askManage('me', {});
     } catch (error) {
