@@ -1,5 +1,11 @@
 // Which messages somebody has confirmed on this device: no other window brings them again, nor does the next start.
-import type { ErrorCode, OperatorMessage } from './service-messages.ts';
+import { isRecord } from '../is-record.ts';
+import { isServerId } from '../server-ids.ts';
+import { type ErrorCode, isErrorCode, type OperatorMessage } from './service-messages.ts';
+
+/** In seconds: no message lives longer. */
+const WEEK = 604_800;
+const MOST = 64;
 
 /** Times are Unix seconds. */
 export interface ConfirmedMessage {
@@ -18,3 +24,21 @@ export const isConfirmed = (
     (other) =>
       other.id === id || (errorCode !== undefined && other.error?.code === errorCode && published < other.error.until),
   );
+
+/** Nothing for what is none. */
+export function confirmedIn(value: unknown): ConfirmedMessage | undefined {
+  const { id, expires, error } = isRecord(value) ? value : {};
+  if (!isServerId(id) || typeof expires !== 'number') return undefined;
+  const { code, until } = isRecord(error) ? error : {};
+  return { id, expires, ...(isErrorCode(code) && typeof until === 'number' && { error: { code, until } }) };
+}
+
+/** Without those that nobody could bring again. */
+export function withConfirmed(
+  known: readonly ConfirmedMessage[],
+  message: ConfirmedMessage,
+  seconds: number,
+): ConfirmedMessage[] {
+  const others = known.filter(({ id, expires }) => id !== message.id && expires > seconds);
+  return [...others, { ...message, expires: Math.min(message.expires, seconds + WEEK) }].slice(-MOST);
+}

@@ -219,25 +219,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'Cookies dieser Seiten',
-        'Eines für die Anmeldung und eines für das Gespräch mit der Hilfe. Sprache, Größe und Helligkeit merkt sich dein Browser.',
+        'Eines für die Anmeldung und eines für das Gespräch mit der Hilfe. Sprache, Größe, Helligkeit und bestätigte Hinweise merkt sich dein Browser.',
         'bis du sie löschst, höchstens 400 Tage nach dem letzten Besuch',
         'dieser Server',
       ],
       en: [
         'Cookies of these pages',
-        'One for signing in and one for talking to the help. Your browser remembers language, size and brightness.',
+        'One for signing in and one for talking to the help. Your browser remembers language, size, brightness and the notices that you confirmed.',
         'until you delete them, at most 400 days after the last visit',
         'this server',
       ],
       es: [
         'Cookies de estas páginas',
-        'Una para iniciar sesión y otra para hablar con la ayuda. Tu navegador recuerda el idioma, el tamaño y el brillo.',
+        'Una para iniciar sesión y otra para hablar con la ayuda. Tu navegador recuerda el idioma, el tamaño, el brillo y los avisos que has confirmado.',
         'hasta que las borres, como mucho 400 días después de la última visita',
         'este servidor',
       ],
       fr: [
         'Cookies de ces pages',
-        'Un pour la connexion et un pour parler avec l’aide. Ton navigateur retient la langue, la taille et la luminosité.',
+        'Un pour la connexion et un pour parler avec l’aide. Ton navigateur retient la langue, la taille, la luminosité et les avis que tu as confirmés.',
         'jusqu’à ce que tu les supprimes, au plus 400 jours après la dernière visite',
         'ce serveur',
       ],

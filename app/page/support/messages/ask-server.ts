@@ -24,7 +24,13 @@ function addressOf(file: string): string {
   return new URL(file, new URL(preview ?? './', location.href)).href;
 }
 
-export function askFromWebsite(send: typeof fetch | undefined): AskServer {
+export interface Website {
+  readonly ask: AskServer;
+  /** Nobody is signed in here, as far as the server has told. */
+  readonly isGuest: boolean;
+}
+
+export function askFromWebsite(send: typeof fetch | undefined): Website {
   /** Nothing until the server has told who is signed in here, and again once it refuses. */
   let known: AskByFetch | undefined;
 
@@ -39,13 +45,18 @@ export function askFromWebsite(send: typeof fetch | undefined): AskServer {
     return ask;
   }
 
-  return async (body) => {
-    const ask = known ?? (await begin());
-    try {
-      return await ask(addressOf('layers.php'), body);
-    } catch (error) {
-      if ([401, 403].includes(statusOf(error) ?? 0)) known = undefined;
-      throw error;
-    }
+  return {
+    get isGuest() {
+      return known === undefined;
+    },
+    async ask(body) {
+      const ask = known ?? (await begin());
+      try {
+        return await ask(addressOf('layers.php'), body);
+      } catch (error) {
+        if ([401, 403].includes(statusOf(error) ?? 0)) known = undefined;
+        throw error;
+      }
+    },
   };
 }

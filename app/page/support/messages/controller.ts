@@ -12,6 +12,7 @@ import { type Language, languageOf } from '../../../shared/texts/language.ts';
 import { locale } from '../../texts.ts';
 import { createActions } from './actions.ts';
 import { type AskServer, askFromWebsite, askThrough, statusOf } from './ask-server.ts';
+import { confirmedInApp, confirmedOnWebsite } from './confirmed.ts';
 import { type ClientState, type ControllerOptions, isVisible, type MessageBridge, randomId } from './host.ts';
 import { createNotices } from './notices.ts';
 import { createReceipts } from './receipts.ts';
@@ -90,7 +91,8 @@ export function createController(options: ControllerOptions = {}): MessageContro
     };
   }
 
-  const send = bridge ? askThrough(bridge) : askFromWebsite(options.fetch);
+  const website = askFromWebsite(options.fetch);
+  const send = bridge ? askThrough(bridge) : website.ask;
   const ask: AskServer = (body) => send({ ...aboutHere(), ...body });
   const receipts = createReceipts(ask, () => generation);
   const notices = createNotices({
@@ -99,6 +101,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
     language,
     now,
     client: () => state,
+    confirmed: bridge ? confirmedInApp(bridge, () => state) : confirmedOnWebsite(() => website.isGuest, now),
     tellsSystem: !onlyLinks,
     isResolved: errors.isResolved,
     cooldownOf: rules.cooldownOf,

@@ -11,6 +11,7 @@ import {
 } from '../../../shared/support/service-messages.ts';
 import type { Language } from '../../../shared/texts/language.ts';
 import type { Actions } from './actions.ts';
+import type { Confirmed } from './confirmed.ts';
 import { type ClientState, isVisible, type MessageBridge } from './host.ts';
 import { type Notice, openNotice } from './notice.ts';
 import { followTyping } from './typing.ts';
@@ -21,6 +22,7 @@ export interface NoticesParts {
   readonly language: Language;
   now(): number;
   client(): ClientState | undefined;
+  readonly confirmed: Confirmed;
   /** The system tells of what is critical. */
   readonly tellsSystem: boolean;
   isResolved(code: ErrorCode | undefined): boolean;
@@ -37,7 +39,7 @@ const urgentFirst = (one: OperatorMessage, other: OperatorMessage) =>
   SEVERITIES.indexOf(one.severity) - SEVERITIES.indexOf(other.severity) || other.published - one.published;
 
 export function createNotices(parts: NoticesParts) {
-  const { actions, bridge, language, now } = parts;
+  const { actions, bridge, confirmed, language, now } = parts;
   const restToType = followTyping(now);
   const seen = new Set<string>();
   const told = new Set<string>();
@@ -46,9 +48,7 @@ export function createNotices(parts: NoticesParts) {
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
   const isOver = (message: OperatorMessage) =>
-    message.expires * 1000 <= now() ||
-    seen.has(message.id) ||
-    isConfirmed(message, parts.client()?.confirmedMessages ?? []);
+    message.expires * 1000 <= now() || seen.has(message.id) || isConfirmed(message, confirmed.all());
   const receipt = ({ kind, id }: OperatorMessage, status: Receipt) => {
     if (kind !== 'local') parts.receipt(id, status);
   };
@@ -129,11 +129,9 @@ export function createNotices(parts: NoticesParts) {
     close();
   }
 
-  /** For the other windows, and for the next start. */
   function remember({ id, errorCode: code, published, expires }: OperatorMessage): void {
     const error = code && { code, until: published + parts.cooldownOf(code) };
-    const confirmed = { id, expires: Math.max(expires, error?.until ?? 0), ...(error && { error }) };
-    bridge?.call('message-confirmed', confirmed).catch(() => {});
+    confirmed.add({ id, expires: Math.max(expires, error?.until ?? 0), ...(error && { error }) });
   }
 
   /** Also what is on the screen: it doesn't hold any more. */
@@ -147,7 +145,7 @@ export function createNotices(parts: NoticesParts) {
     showNext,
     revoke,
     /** Somewhere else it was confirmed. */
-    forgetConfirmed: (): void => revoke((message) => isConfirmed(message, parts.client()?.confirmedMessages ?? [])),
+    forgetConfirmed: (): void => revoke((message) => isConfirmed(message, confirmed.all())),
     /** What waits, and is not needed any more; what is on the screen stays. */
     drop(isDropped: (message: OperatorMessage) => boolean = () => true): void {
       queue = queue.filter((message) => !isDropped(message));
