@@ -6,17 +6,19 @@ import { icon } from '../../../../page/kit/icon.ts';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import type { Page } from '../page.ts';
 
+/** What each is called, by its id, in the order in which they were chosen. */
+export type Chosen = ReadonlyMap<string, string>;
+
 export interface Chooser {
-  /** In the order in which they were chosen. */
-  ids(): readonly string[];
+  readonly chosen: Chosen;
   /** Those of a draft have no names here. */
   set(ids: readonly string[]): void;
   draw(): unknown;
 }
 
 /** `changed` hears of accounts that come and go, and not of the search. */
-export function createChooser(page: Page, changed: () => void): Chooser {
-  let chosen: ReadonlyMap<string, string> = new Map();
+export function createChooser(page: Page, changed: () => void, before: Chosen = new Map()): Chooser {
+  let chosen = before;
   let found: readonly AdminUserRow[] | undefined;
   let failure = '';
   let busy = false;
@@ -35,7 +37,7 @@ export function createChooser(page: Page, changed: () => void): Chooser {
     busy = false;
     page.redraw();
   }
-  const change = (next: ReadonlyMap<string, string>) => {
+  const change = (next: Chosen) => {
     chosen = next;
     changed();
     page.redraw();
@@ -62,7 +64,9 @@ export function createChooser(page: Page, changed: () => void): Chooser {
   }
 
   return {
-    ids: () => [...chosen.keys()],
+    get chosen() {
+      return chosen;
+    },
     set(ids) {
       chosen = new Map(ids.map((id) => [id, id]));
       found = undefined;

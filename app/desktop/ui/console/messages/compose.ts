@@ -19,7 +19,7 @@ import { pick } from '../blocks/fields.ts';
 import { settle } from '../blocks/follow.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
-import { createChooser } from './chooser.ts';
+import { type Chosen, createChooser } from './chooser.ts';
 import { line, platforms, wording, wordsIn } from './fields.ts';
 import { openPreview } from './preview.ts';
 import { ACTIONS, ALL, actionIn, kindsOf, OTHERS, PLATFORMS, SEVERITIES } from './words.ts';
@@ -36,6 +36,9 @@ export interface Compose {
   /** This message is out. */
   sent(id: string): void;
 }
+
+/** What somebody was writing when they went to another page, such as to look up a name. */
+let leftBehind: { readonly draft: OperatorMessageDraft; readonly chosen: Chosen } | undefined;
 
 export function createCompose(page: Page): Compose {
   const isOwner = page.role === 'owner';
@@ -54,16 +57,19 @@ export function createCompose(page: Page): Compose {
     },
     ttl: 24 * HOUR,
   });
-  let draft = empty();
+  let draft = leftBehind?.draft ?? empty();
   /** Another draft gets a form of its own: nothing that was typed goes with it. */
   let forms = 0;
   let form: HTMLFormElement | undefined;
-  let unsaved = false;
+  let unsaved = leftBehind !== undefined;
   let sends = false;
   /** What is chosen now decides which fields there are. */
-  let kind: MessageAction['kind'] = 'none';
+  let kind: MessageAction['kind'] = draft.messageAction.kind;
   let mode = draft.targets.mode;
-  const chooser = createChooser(page, () => touch());
+  const chooser = createChooser(page, () => touch(), leftBehind?.chosen);
+  page.signal.addEventListener('abort', () => {
+    leftBehind = form && unsaved ? { draft: read(new FormData(form)), chosen: chooser.chosen } : undefined;
+  });
 
   function touch(): void {
     if (unsaved) return;
@@ -108,7 +114,7 @@ export function createCompose(page: Page): Compose {
       messageAction: actionIn(data),
       targets: {
         mode,
-        userIds: mode === 'users' ? chooser.ids() : [],
+        userIds: mode === 'users' ? [...chooser.chosen.keys()] : [],
         platforms: kindsOf(data),
         minVersion: text('from') || null,
         maxVersion: text('to') || null,
@@ -133,9 +139,11 @@ export function createCompose(page: Page): Compose {
       const error = complaintAbout(wanted);
       if (error) return { ok: false, error, field: null };
       const place = form as HTMLFormElement;
-      const refused = await attempt(page, place, async () => {
+      const save = async () => {
         draft = { ...wanted, ...(await page.ask('admin-operator-messages-save', wanted)) };
-      });
+      };
+      // Somebody may have sent or withdrawn it: the next answer tells.
+      const refused = await attempt(page, place, save, { conflicted: () => void page.refresh() });
       if (refused) return refused;
       settle(place);
       unsaved = false;
@@ -241,14 +249,18 @@ export function createCompose(page: Page): Compose {
   }
 
   const compose: Compose = {
-    draw: (overview) =>
-      panel(
+    draw(overview) {
+      const stored = overview.messages.find(({ id }) => id === draft.id);
+      // Its words can't change any more: what stands here becomes a message of its own.
+      if (stored && stored.status !== 'draft') draft = { ...draft, id: '', revision: 0 };
+      return panel(
         {
           title: draft.id ? 'Entwurf bearbeiten' : 'Neue Betriebsmeldung',
           detail: 'Als Entwurf speichern oder einmalig nach Vorschau senden',
         },
         keyed(forms, drawn(overview)),
-      ),
+      );
+    },
     edit: ({ id, revision, texts, severity, action, targets, ttl }) =>
       replace({ id, revision, texts, severity, messageAction: action, targets, ttl }),
     sent(id) {

@@ -163,6 +163,32 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   assert.deepEqual((last('admin-operator-messages-save') as OperatorMessageDraft).targets.userIds, ['b', 'c']);
 });
 
+test('what is written outlives a look at another page, and becomes a new message once its draft is none', async (t) => {
+  const { page, answers, button, last, close } = await open();
+  t.after(close);
+  await button('Bearbeiten').click();
+  await page.fill('[name=title-de]', 'Neue Fassung');
+  await button('Konten suchen').click();
+  await button('hanno_k').click();
+  for (const key of ['mail', 'operator-messages']) {
+    await page.evaluate((hash) => (location.hash = hash), key);
+    await page.waitForSelector(`[data-dashboard-page=${key}]`);
+  }
+  await button('hanno_k ×').waitFor();
+  const save = answers['admin-operator-messages-save'] ?? assert.fail();
+  answers['admin-operator-messages-save'] = { ok: false, status: 409, error: 'Kein Entwurf mehr.' };
+  answers['admin-operator-messages'] = { ...OVERVIEW, messages: [{ ...DRAFT, status: 'cancelled' }] };
+  await button('Entwurf speichern').click();
+  await page.getByText('Kein Entwurf mehr.').waitFor();
+  await page.getByRole('heading', { name: 'Neue Betriebsmeldung' }).waitFor();
+  answers['admin-operator-messages-save'] = save;
+  await button('Entwurf speichern').click();
+  await page.getByText('Es wurde keine Meldung bereitgestellt.').waitFor();
+  const { id, revision, texts, targets } = last('admin-operator-messages-save') as OperatorMessageDraft;
+  assert.deepEqual([id, revision, texts.de.title], ['', 0, 'Neue Fassung']);
+  assert.deepEqual([targets.userIds, targets.platforms], [['a', 'b', 'c'], ['pcapp']]);
+});
+
 test('an owner changes a rule and a text, and administrators find neither', async (t) => {
   const owner = await open();
   t.after(owner.close);
