@@ -133,6 +133,24 @@ test('a change never undoes what was built meanwhile, and touches nothing but th
   assert.equal(publishing.working.now().state?.id, state?.id);
 });
 
+test('what the owner puts off while somebody works on it, changes nothing', async (t) => {
+  const { report, change, answers, corrections, publishing, asked, mira, ends } = await openRoom(t);
+  change({ key: 'geheim', enabled: true, maxDailyCalls: 50 });
+  const before = publishing.working.now().state?.id;
+  const ticket = report('Doch nicht', 1);
+  answers(async (task) => {
+    assert.equal((await mira.act('feedback-reject', { id: ticket })).status, 200);
+    return sign('konto.css', '/* late */')(task);
+  });
+  corrections.rounds.go();
+  await until(() => asked.length === 1);
+  const last = report('Unbrauchbar', 1);
+  answers(async () => ({ files: [{ path: 'new.html', content: 'x' }], operations: [] }));
+  corrections.rounds.go();
+  await ends(last, 'needs-review');
+  assert.equal(publishing.working.now().state?.id, before);
+});
+
 test('a change whose end nobody saw is never asked for again, also for another working state', async (t) => {
   const server = await openRoom(t);
   const { report, change, answers, ends, corrections, build, asked, database, clock } = server;

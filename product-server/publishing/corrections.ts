@@ -124,6 +124,7 @@ export function openCorrections({
             .map(read),
         );
         const given = await inTime(implement({ title, description, diff, files }, { key, model, call }), PATIENCE);
+        if (!jobs.isStillWanted(ticket)) return 'unwanted';
         const change = changeIn(given, base.files);
         if (!change) return 'unusable';
         const origin = state === 'approved' ? 'feedback-approved' : 'feedback-automatic';
@@ -136,6 +137,7 @@ export function openCorrections({
         }
       },
       keep(done) {
+        if (done === 'unwanted') return;
         if (done === 'unusable') jobs.lost(ticket, UNUSABLE);
         else if (done !== 'refused') jobs.prepared(ticket, done);
         // Made for a state that is no longer the working one, it is made anew.

@@ -68,6 +68,8 @@ export interface FeedbackJobs {
   defer(ticket: string): void;
   /** The one that waits longest. */
   next(): { readonly job: FeedbackJob; readonly proposal: FeedbackProposal } | undefined;
+  /** Nobody has put it off since then, or finished its ticket. */
+  isStillWanted(ticket: string): boolean;
   prepared(ticket: string, by: { readonly revision: string; readonly operations: readonly AppliedOperation[] }): void;
   published(tickets: readonly string[], version: string): void;
 
@@ -141,6 +143,9 @@ export function openFeedbackJobs({
     );
   const shown = IN_VIEW.map((state) => inState(state, 'DESC', SHOWN));
   const waiting = CARRIED_OUT.map((state) => inState(state, 'ASC', 1));
+  const wanted = database.prepare(
+    `SELECT 1 FROM feedback_jobs WHERE ticket = ? AND archived IS NULL AND state IN ('${CARRIED_OUT.join("', '")}')`,
+  );
   const unassessed = inState('queued', 'DESC', 1);
   const archived = database.prepare(
     `SELECT ${COLUMNS} WHERE archived IS NOT NULL ORDER BY archived DESC LIMIT ${SHOWN}`,
@@ -216,6 +221,7 @@ export function openFeedbackJobs({
       const proposal = job?.proposals.find(({ id }) => id === row?.chosen);
       return job && proposal && { job, proposal };
     },
+    isStillWanted: (ticket) => wanted.get(ticket) !== undefined,
     prepared(ticket, { revision, operations }) {
       const { job } = find(ticket);
       const mode = job.level < ASKS_FROM ? 'automatic' : 'owner-approved';
