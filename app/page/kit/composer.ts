@@ -55,6 +55,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   let slow = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
+  window.addEventListener('tivora-draft-deleted', words.refresh, signal ? { signal } : {});
 
   function submit(event: Event): void {
     event.preventDefault();

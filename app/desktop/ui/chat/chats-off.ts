@@ -3,8 +3,11 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { appState } from '../ground/state.ts';
 
+export const chatsOff = (): string =>
+  appState()?.chatDisabled ? t('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.') : '';
+
 export function tellChatsOff(): boolean {
-  if (!appState()?.chatDisabled) return false;
-  toast(t('Die Chat-Funktionen sind ausgeschaltet. Aktiviere sie unter Sichtbarkeit.'), { tone: 'bad' });
-  return true;
+  const why = chatsOff();
+  if (why) toast(why, { tone: 'bad' });
+  return why !== '';
 }

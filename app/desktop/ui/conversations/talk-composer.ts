@@ -36,6 +36,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   let wanted = '';
   /** How files came that were added on this page. */
   const notes = new Map<string, string>();
+  window.addEventListener('tivora-draft-deleted', redraw);
 
   async function add(
     conversation: string,

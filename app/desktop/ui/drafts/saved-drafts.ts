@@ -77,6 +77,8 @@ export async function showSavedDrafts(): Promise<void> {
         drafts.remove(key);
         // An earlier complaint is settled when this went well.
         say(dialog, (await drafts.flush()).error);
+        // It may stand in its field as well, and would be saved from there again.
+        for (const page of [window, ...reachableFrames()]) page.dispatchEvent(new Event('tivora-draft-deleted'));
         return { ok: true };
       },
     });

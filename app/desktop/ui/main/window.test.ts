@@ -363,6 +363,37 @@ test('saved texts can be read, copied and deleted', async () => {
   await page.click('.saved-drafts .x');
 });
 
+test('a deleted text is gone from its field, too, and a personal one waits until the chats are on again', async () => {
+  const { page, answers } = alone;
+  const vault = new Map<string, unknown>([['private:a', 'Bis morgen']]);
+  const items = () => Array.from(vault, ([key, value]) => ({ key, value, at: 1 }));
+  Object.assign(answers, {
+    drafts: () => ({ ok: true, profile: 'guest', items: items() }),
+    'save-draft': ({ key, value }: { key: string; value: unknown }) => {
+      if (value === null) vault.delete(key);
+      else vault.set(key, value);
+      return { ok: true };
+    },
+  });
+  await alone.push(someState());
+  await page.fill('#message', 'Doch nicht');
+  await alone.push(someState({ chatDisabled: true }));
+  await page.click('#recovered-drafts');
+  const draftOf = (name: string) => page.locator('.saved-drafts').getByRole('region', { name });
+  await draftOf('Persönlich & Gruppen').getByText('Weiterschreiben').click();
+  await page.getByText('Die Chat-Funktionen sind ausgeschaltet.').waitFor();
+  await draftOf('Webseiten-Chat').getByText('Entwurf löschen').click();
+  await page.click('.question .bad');
+  await draftOf('Webseiten-Chat').waitFor({ state: 'detached' });
+  await page.click('.saved-drafts .x');
+  await until(async () => (await page.inputValue('#message')) === '');
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-save-drafts')));
+  assert.deepEqual([...vault.keys()], ['private:a']);
+  delete answers.drafts;
+  delete answers['save-draft'];
+  await alone.push(someState());
+});
+
 test('each saved text names its page, and leads there', async () => {
   const { page, answers, asked } = alone;
   const closed = { url: 'https://tee.example/oolong', scope: 'page', title: 'Webseiten-Chat' };
