@@ -3,6 +3,8 @@ import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 
 const WRITTEN = 'textarea, [contenteditable="true"]';
 const TYPED = `${WRITTEN}, input:not([type]), input[type="text"], input[type="search"]`;
+/** What stands unsent in a chat is a draft at once. */
+const NO_CHAT = `:is(${WRITTEN}):not(.composer *)`;
 
 /** In a minimised pane's frame nothing is visible, and yet nothing may be lost. */
 const isMinimized = ({ defaultView }: Document) => defaultView?.frameElement?.checkVisibility() === false;
@@ -10,7 +12,7 @@ const isShown = (element: Element) =>
   (element.checkVisibility() || isMinimized(element.ownerDocument)) && !element.closest('dialog:not([open])');
 
 /** A Second Layer's page is a dialogue itself (`#second-layer-dialog`), but one that asks nothing. */
-export function isEditingIn(page: Document, ignorePageAddress = false): boolean {
+function isEditingIn(page: Document, { ignorePageAddress = false, ignoreUnsent = false } = {}): boolean {
   const focused = page.hasFocus() ? page.activeElement : null;
   const address = ignorePageAddress && focused?.id === 'page-address';
   if (focused?.matches(TYPED) && isShown(focused) && !address) return true;
@@ -18,10 +20,15 @@ export function isEditingIn(page: Document, ignorePageAddress = false): boolean 
     [...page.querySelectorAll<HTMLElement>(selector)].some((element) => isShown(element) && test(element));
   return (
     some('dialog[open]:not(#second-layer-dialog), [aria-modal="true"]') ||
-    some(WRITTEN, (element) => Boolean(('value' in element ? String(element.value) : element.textContent)?.trim())) ||
+    some(ignoreUnsent ? NO_CHAT : WRITTEN, (element) =>
+      Boolean(('value' in element ? String(element.value) : element.textContent)?.trim()),
+    ) ||
     some('input[type="file"]', (element) => Boolean((element as HTMLInputElement).files?.length))
   );
 }
 
 export const isEditing = ({ ignorePageAddress = false } = {}): boolean =>
-  isEditingIn(document, ignorePageAddress) || reachableFrames().some((frame) => isEditingIn(frame.document));
+  isEditingIn(document, { ignorePageAddress }) || reachableFrames().some((frame) => isEditingIn(frame.document));
+
+/** In a Second Layer: half a sentence to its chat keeps nobody there who has turned away from it. */
+export const isEditingLayer = (page: Document): boolean => isEditingIn(page, { ignoreUnsent: true });

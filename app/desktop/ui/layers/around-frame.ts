@@ -1,6 +1,6 @@
 // What the window around a Second Layer's frame wishes of it. Words that are being written there keep their place.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
-import { isEditingIn } from '../ground/editing.ts';
+import { isEditingLayer } from '../ground/editing.ts';
 
 interface LayerFrame extends Window {
   readonly TivoraLayers?: { showBoard(): void };
@@ -25,6 +25,6 @@ export function leaveEditor(): void {
 
 export function showBoard(): void {
   for (const frame of reachableFrames() as LayerFrame[]) {
-    if (!isEditingIn(frame.document)) frame.TivoraLayers?.showBoard();
+    if (!isEditingLayer(frame.document)) frame.TivoraLayers?.showBoard();
   }
 }

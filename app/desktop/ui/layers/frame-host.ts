@@ -5,7 +5,7 @@ import type { AccountFavorite } from '../../../shared/pages/account-favourites.t
 import { key as keyOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../ground/bridge.ts';
-import { isEditingIn } from '../ground/editing.ts';
+import { isEditingLayer } from '../ground/editing.ts';
 import type { FrameWindow, PushKind } from '../ground/frame-bridge.ts';
 import { appState, onState, ownerOf } from '../ground/state.ts';
 import { ownerOfFavourites } from '../pages/favourites.ts';
@@ -90,7 +90,7 @@ export function createFrameHost(show: () => void): FrameHost {
     // Somebody came for one thing in it, perhaps once more.
     const { number, rating } = state.layerWish ?? { number: wish, rating: undefined };
     const wanted = key !== sentKey || number !== wish;
-    if (sent && wanted && !isAway(sent, state) && isEditingIn(frame.document)) {
+    if (sent && wanted && !isAway(sent, state) && isEditingLayer(frame.document)) {
       timer = setTimeout(deliver, PATIENCE);
       return;
     }

@@ -86,6 +86,29 @@ test('what is written in a layer that goes to a window of its own holds up no ot
   await heading('Socken');
 });
 
+test('half a sentence to the chat of a layer keeps nobody there who turns to another one', async () => {
+  const room = { id: 'c'.repeat(64), url: SHOES.url, host: 'shop.example', count: 1, words: false };
+  const chat = {
+    scope: 'page',
+    connected: true,
+    page: { ...room, scope: 'page', siteId: 'd'.repeat(64) },
+    site: { ...room, id: 'd'.repeat(64), scope: 'site' },
+    siteMessages: [],
+    siteUnread: 0,
+    messages: [],
+  } as const;
+  const embeddedLayer = { ...at(SHOES).embeddedLayer, chat };
+  await alone.push(at(SHOES, { embeddedLayer }));
+  await frame.getByLabel('Webseiten-Nachricht').fill('Weiß jemand, ob');
+  const turned = at(SOCKS, { embeddedLayer });
+  await alone.push(turned);
+  await alone.page.locator('.layer-tab', { hasText: 'Socken' }).getByRole('button').first().click();
+  await heading('Socken');
+  await alone.push(at(SHOES, { embeddedLayer }));
+  await heading('Schuhe');
+  assert.equal(await frame.getByLabel('Webseiten-Nachricht').inputValue(), 'Weiß jemand, ob');
+});
+
 test('a window that closes waits for no frame: its own page hands over what was typed in there', async () => {
   const surface = alone.answers['layer-surface'];
   const words: unknown[] = [];

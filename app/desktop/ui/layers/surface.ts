@@ -13,7 +13,7 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { writeAbout } from '../ground/drafts.ts';
-import { isEditingIn } from '../ground/editing.ts';
+import { isEditingLayer } from '../ground/editing.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { showSharedRating } from '../ratings/rating.ts';
@@ -217,7 +217,7 @@ export function createSurface(ownWindow: boolean): Surface {
       return { layer: stage.layer.layer.id, revision: seen, refresh, adopt: (revision) => (seen = revision) };
     },
     revision: async (layer) => (await askServer('layer-revision', { layer })).revision,
-    busy: () => isEditingIn(document) || isPlaying(),
+    busy: () => isEditingLayer(document) || isPlaying(),
   });
 
   window.addEventListener('tivora-review-open', (event) => {
