@@ -27,6 +27,8 @@ export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   more?(form: OpenForm): unknown;
   /** Said while it sends. */
   readonly meanwhile?: string;
+  /** Until this is true, there is nothing to send: the main button rests. */
+  ready?(): boolean;
   submit(data: FormData, form: OpenForm): Promise<Answer>;
 }
 
@@ -35,7 +37,8 @@ const entriesOf = (element: Element) => {
   return form ? JSON.stringify([...new FormData(form)].map(([name, value]) => [name, String(value)])) : '';
 };
 
-export function openForm({ send, danger, fields, more, meanwhile = '', submit, ...content }: FormContent): OpenForm {
+export function openForm(given: FormContent): OpenForm {
+  const { send, danger, fields, more, meanwhile = '', ready = () => true, submit, ...content } = given;
   const sending = createSending({
     element: () => form.element,
     redraw: () => form.redraw(),
@@ -54,11 +57,11 @@ export function openForm({ send, danger, fields, more, meanwhile = '', submit, .
   const form = asForm(
     openDialog({
       ...content,
-      submit: sending.submit,
+      submit: (event) => (ready() ? sending.submit(event) : event.preventDefault()),
       body: (dialog) => fields(asForm(dialog)),
       foot: (
         dialog,
-      ) => html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing}>${send}</button>
+      ) => html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || !ready() || nothing}>${send}</button>
         ${more?.(asForm(dialog))}${statusLine(sending.status)}`,
     }),
   );

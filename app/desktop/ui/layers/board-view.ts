@@ -9,7 +9,6 @@ import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved, resized, shownIn } from '../../../shared/layers/board-layouts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { sayWhy } from '../writing/marks.ts';
-import { refreshRating } from '../writing/rated.ts';
 import { type Change, pressed } from './arrangement.ts';
 import { createChatModule } from './chat-module.ts';
 import { type Contents, createContents } from './contents.ts';
@@ -178,7 +177,6 @@ export function openBoard(around: Around): View {
         all = (await listOf(module).refresh()) && all;
       }
       noticeSeen();
-      void refreshRating('website', around.layer.layer.id).catch(() => {});
       return all;
     },
   };

@@ -257,9 +257,46 @@ test('who turns to another comment answers that one, in the words that stand the
   assert.deepEqual([written.parent, written.body], [id(5001), 'Danke!']);
 });
 
-test('a heading without a review is given back', async () => {
+const unrated = () => {
   const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 0, average: 0 };
-  const rating = { count: 0, average: 0, dimensions: [overall], mine: {} };
+  return { count: 0, average: 0, dimensions: [overall], mine: {} };
+};
+
+test('a page’s new stars stand everywhere, also for who was reading a post meanwhile', async () => {
+  server.items.push(post(1), post(2, { type: 'review', rating: 4 }));
+  let rating = unrated();
+  const { 'layer-surface': surface } = alone.answers;
+  alone.answers['layer-surface'] = (asked: { value?: { action?: string } }) => {
+    const answer = surface?.(asked as never) as object;
+    return asked.value?.action === 'open' ? { ...answer, stars: rating } : answer;
+  };
+  Object.assign(server.answers, { 'rating-get': () => ({ rating, canRate: true, review: null, public: true }) });
+  await open();
+  await frame.locator('[data-module=reviews]').getByText('Noch keine Bewertungen').first().waitFor();
+  await frame.getByRole('button', { name: 'Beitrag 1', exact: true }).click();
+  rating = { ...rating, count: 3, average: 4 };
+  server.changed();
+  await frame.locator('.layer-head').getByText('4 / 5 · 3 Bewertungen').waitFor();
+  await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.locator('[data-module=reviews]').getByText('4 / 5 · 3 Bewertungen').waitFor();
+});
+
+test('nobody is offered to save stars that they may not give', async () => {
+  server.items.push(post(1, { canDelete: true, author: MIRA?.id ?? '', username: 'mira' }));
+  Object.assign(server.answers, {
+    'rating-get': () => ({ rating: unrated(), canRate: false, review: null, public: true }),
+  });
+  await open();
+  await frame.locator('.card footer .rating').click();
+  await frame.getByText('Eigene Beiträge und das eigene Profil sind ausgeschlossen.', { exact: false }).waitFor();
+  const save = frame.getByRole('button', { name: 'Bewertung speichern' });
+  assert.equal(await save.getAttribute('aria-disabled'), 'true');
+  await save.press('Enter');
+  assert.equal(await frame.locator('.rating-form .status.err').count(), 0);
+});
+
+test('a heading without a review is given back', async () => {
+  const rating = unrated();
   Object.assign(server.answers, { 'rating-get': () => ({ rating, canRate: true, review: null, public: true }) });
   await open();
   await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();

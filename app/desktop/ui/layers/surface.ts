@@ -19,6 +19,7 @@ import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { showSharedRating } from '../ratings/rating.ts';
 import type { RatingSaved } from '../ratings/rating-dialog.ts';
 import { sayWhy } from '../writing/marks.ts';
+import { refreshRating } from '../writing/rated.ts';
 import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
 import { type ComposeTarget, compose } from './compose.ts';
 import { openEditor } from './editor.ts';
@@ -214,7 +215,13 @@ export function createSurface(ownWindow: boolean): Surface {
       const refresh = view?.content.refresh;
       // Guests may not ask for changes.
       if (stage.is !== 'open' || !refresh || !state?.account || !isSeen()) return undefined;
-      return { layer: stage.layer.layer.id, revision: seen, refresh, adopt: (revision) => (seen = revision) };
+      const { id } = stage.layer.layer;
+      const adopt = (revision: unknown) => {
+        seen = revision;
+        // The head tells of the page also beside a post.
+        refreshRating('website', id).catch(() => {});
+      };
+      return { layer: id, revision: seen, refresh, adopt };
     },
     revision: async (layer) => (await askServer('layer-revision', { layer })).revision,
     busy: () => isEditingLayer(document) || isPlaying(),

@@ -20,6 +20,9 @@ type Look = 'full' | 'compact' | 'detailed' | 'criteria';
 const figure = ({ count: people, average }: Pick<RatingSummary, 'count' | 'average'>) =>
   people ? count(average) : '–';
 
+/** By what the server said first: what it has said since. A place that is drawn anew still has the earlier word. */
+const since = new WeakMap<RatingSummary, RatingSummary>();
+
 class Rating extends AsyncDirective {
   #key = '';
   #given: RatingSummary | undefined;
@@ -28,7 +31,8 @@ class Rating extends AsyncDirective {
 
   render(what: Rated, summary: RatingSummary | undefined, look: Look): unknown {
     // What the server says now counts more than what was seen at an earlier repaint.
-    if (summary !== this.#given || keyOf(what) !== this.#key) this.#summary = summary;
+    if (summary !== this.#given || keyOf(what) !== this.#key)
+      this.#summary = summary && (since.get(summary) ?? summary);
     this.#given = summary;
     if (keyOf(what) !== this.#key) {
       this.disconnected();
@@ -39,6 +43,7 @@ class Rating extends AsyncDirective {
     return this.#content(what, look);
   }
   repaint(summary: RatingSummary): void {
+    if (this.#given) since.set(this.#given, summary);
     this.#summary = summary;
     this.#draw();
   }
