@@ -15,6 +15,10 @@ export const pointsIn = (text: string): number => Array.from(text).length;
 export const subjectOf = (title: string, body: string): string =>
   title.trim() || Array.from(body.trim()).slice(0, SUBJECT_LENGTH).join('');
 
+/** As somebody wrote it: the beginning of the text goes along with that. */
+export const ownTitle = ({ title, body }: { readonly title: string; readonly body: string }): string =>
+  title === subjectOf('', body) ? '' : title;
+
 /** Nothing where it can't be quoted. */
 export function quoteIn(text: string): string | undefined {
   if (/[\u0000-\u0008\u000e-\u001f\u007f-\u009f]/.test(text)) return undefined;

@@ -17,6 +17,8 @@ import type { Around } from './views.ts';
 
 export interface AttachmentParts {
   readonly around: Around;
+  /** So many files the post has already. They stay. */
+  readonly published: number;
   draft(): PostDraft;
   keep(change: Partial<PostDraft>): void;
   /** Fails once somebody else is signed in, or another layer is shown. */
@@ -34,6 +36,7 @@ export interface Attachments {
 
 export function createAttachments(parts: AttachmentParts): Attachments {
   const { around, draft, keep, check, redraw } = parts;
+  const most = MOST_MEDIA - parts.published;
   let busy = false;
   let status: { text: string; tone?: 'bad' } = { text: '' };
 
@@ -41,7 +44,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     status = { text, ...(tone ? { tone } : {}) };
     redraw();
   };
-  const isFull = () => draft().attachments.length + draft().draftFiles.length >= MOST_MEDIA;
+  const isFull = () => draft().attachments.length + draft().draftFiles.length >= most;
 
   /** One thing at a time, and nothing once the post is on its way. */
   async function alone(work: () => Promise<void>): Promise<void> {
@@ -97,7 +100,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     if (busy || draft().submission) return;
     openMediaPicker(around.layer.layer.id, {
       chosen: draft().attachments,
-      room: MOST_MEDIA - draft().draftFiles.length,
+      room: most - draft().draftFiles.length,
       take(attachments) {
         check();
         keep({ attachments });

@@ -139,6 +139,29 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
   await until(() => draft()?.title === 'Steg am See');
 });
 
+test('a title that only says how the text begins changes with it', async () => {
+  const words = 'Glber Pfeil an der Buche';
+  const own = post(5, {
+    title: words,
+    body: words,
+    canDelete: true,
+    files: Array.from({ length: 8 }, (_, at) => picture(at)),
+  });
+  server.items.push(own);
+  await openBoard();
+  await button(words).click();
+  await button('Bearbeiten').click();
+  assert.equal(await frame.getByLabel('Titel').inputValue(), '');
+  // What it shows already has taken all the room.
+  await button('Datei zum Entwurf hinzufügen').click();
+  await frame.getByText('Bitte höchstens acht Medien wählen.').waitFor();
+  assert.deepEqual(uploads, []);
+  await frame.getByLabel('Beitrag', { exact: true }).fill('Gelber Pfeil an der Buche');
+  await button('Änderungen speichern').click();
+  await until(() => sent.length === 1);
+  assert.equal(sent[0]?.title, 'Gelber Pfeil an der Buche');
+});
+
 test('a refusal gives the words back, also that of a repeated sending', async () => {
   await openBoard();
   await write();

@@ -109,6 +109,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
 
   const media = createAttachments({
     around,
+    published: item?.files.length ?? 0,
     draft: () => draft,
     keep,
     check,

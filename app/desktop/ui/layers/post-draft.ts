@@ -8,7 +8,7 @@ import { newId } from '../../../page/new-id.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
-import { MOST_MEDIA, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
+import { MOST_MEDIA, ownTitle, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
 import type { Submission } from '../../../shared/layers/writing-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 
@@ -81,7 +81,7 @@ export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''):
     layerId: layer.id,
     url: layer.url,
     contentId: item?.id ?? '',
-    title: textIn(draft?.title) ?? item?.title ?? '',
+    title: textIn(draft?.title) ?? (item ? ownTitle(item) : ''),
     text: textIn(draft?.text) ?? item?.body ?? '',
     rating: rating >= 1 && rating <= MOST_STARS ? Math.round(rating) : MOST_STARS,
     draftId,

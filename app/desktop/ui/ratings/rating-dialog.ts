@@ -9,7 +9,7 @@ import { loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
-import { BODY_LENGTH, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
+import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed } from '../ground/drafts.ts';
@@ -54,7 +54,7 @@ function words({ review, canRate }: Known, close: () => void): TemplateResult {
   return html`<section class="more-than-stars"><h3>${t('Mehr als Sterne')}</h3>
     <p class="note">${t('Ergänze deine Bewertung mit Worten. Dein Text erscheint mit deinem Benutzernamen im Second Layer und kann dort kommentiert werden.')}</p>
     <label class="field"><span>${t('Überschrift (optional)')}</span><input class="input" name="title" maxlength=${SUBJECT_LENGTH} dir="auto"
-      ?disabled=${!canRate} .defaultValue=${review?.title ?? ''}></label>
+      ?disabled=${!canRate} .defaultValue=${review ? ownTitle(review) : ''}></label>
     <label class="field"><span>${t('Deine Erfahrung (optional)')}</span><textarea class="input" name="body" rows="5" maxlength=${BODY_LENGTH} dir="auto"
       ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
     ${review ? html`<button type="button" class="btn line small" @click=${toReview}>${t('Bewertung und Kommentare öffnen')}</button>` : nothing}
@@ -113,8 +113,9 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
         ${kind === 'website' ? words(all, close) : nothing}`;
     },
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
+    ready: () => known?.canRate === true,
     async submit(data) {
-      if (!known?.canRate) return { ok: false, error: requireAccount() ? t('Bitte erneut versuchen.') : '' };
+      if (!known) return { ok: false };
       const given = known.rating.dimensions.map(({ key }) => [key, Number(data.get(key))] as const);
       const values = Object.fromEntries(given.filter(([, value]) => value > 0));
       if (!Object.keys(values).length) {
