@@ -22,17 +22,21 @@ const RATED: Readonly<Record<RatedKind, FeatureId>> = {
   user: 'rate-people',
 };
 
-function gatesOf(ground: Pick<Ground, 'database'>): Gates {
+type GateGround = Pick<Ground, 'database' | 'roleOf'>;
+
+function gatesOf(ground: GateGround): Gates {
   const { database } = ground;
   const typeOf = database.prepare('SELECT type FROM conversations WHERE id = ?');
   const rated = database.prepare('SELECT 1 FROM layer_ratings WHERE kind = ? AND target = ? AND account = ?');
   const savedPages = openSavedPages(ground);
   const talk = (conversation: string) => (typeOf.get(conversation)?.type === 'group' ? 'groups' : 'private-chats');
+  /** Moderators answer as such at any level. */
+  const comment = ({ asModerator }: { readonly asModerator: boolean }, id = '') =>
+    (!asModerator || ground.roleOf({ id }) === 'user') && 'comments';
   return {
     publish: () => 'posts',
-    // Moderators answer as such at any level.
-    comment: ({ asModerator }) => !asModerator && 'comments',
-    'profile-comment': ({ asModerator }) => !asModerator && 'comments',
+    comment,
+    'profile-comment': comment,
     'profile-post-save': ({ id }) => id === undefined && 'timeline',
     'profile-share': () => 'shares',
     friendship: ({ operation }) => ['request', 'accept'].includes(operation) && 'friends',
@@ -54,7 +58,7 @@ function gatesOf(ground: Pick<Ground, 'database'>): Gates {
 type AllAnswers = Answers<ServerActions, typeof SERVER_ACTIONS>;
 
 /** The same answers, behind the gates. */
-export function behindGates(ground: Pick<Ground, 'database' | 'levels'>, answers: AllAnswers): AllAnswers {
+export function behindGates(ground: GateGround & Pick<Ground, 'levels'>, answers: AllAnswers): AllAnswers {
   const { access } = ground.levels;
   const gates = Object.entries(gatesOf(ground)) as [keyof ServerActions, (...given: unknown[]) => FeatureId | false][];
   const gated = gates.map(([name, gate]) => {
