@@ -40,6 +40,8 @@ export interface Page {
   rightsChanged(): Promise<void>;
   /** Says in the status line why something failed, with the way back. The blocks do it by themselves. */
   failed(error: unknown): void;
+  /** Called before something is done. What it gives is called once that has worked: what failed before is over then. */
+  trying(): () => void;
 }
 
 export interface View<Reply> {

@@ -153,6 +153,8 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       redraw,
       rightsChanged: async () => kit.onPermissionsChanged?.(),
       failed: kit.error ?? reportError,
+      // Their host has its own way with what failed.
+      trying: () => () => {},
     };
     const area = open(page);
     const isGiven = stands;

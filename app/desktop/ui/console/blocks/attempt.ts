@@ -61,8 +61,10 @@ export async function attempt(
   { conflict = '', conflicted, keepsSecrets = false }: Attempt = {},
 ): Promise<Answer> {
   let wasSent = true;
+  const worked = page.trying();
   try {
     await work();
+    worked();
     forgetSecrets(place);
     return undefined;
   } catch (error) {

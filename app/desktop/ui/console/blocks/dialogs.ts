@@ -182,7 +182,12 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
       }`,
   });
   const news = live({
-    load,
+    async load() {
+      const worked = page.trying();
+      const value = await load();
+      worked();
+      return value;
+    },
     owner: () => dialog,
     draw(value) {
       found = { value };

@@ -3,12 +3,14 @@
 import type { Page } from '../page.ts';
 
 export const press =
-  (page: Pick<Page, 'failed'>, work: () => unknown) =>
+  (page: Pick<Page, 'failed' | 'trying'>, work: () => unknown) =>
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;
     button.disabled = true;
+    const worked = page.trying();
     try {
       await work();
+      worked();
     } catch (error) {
       page.failed(error);
     } finally {

@@ -99,7 +99,7 @@ export function createControls(
     get pending() {
       return given.pending();
     },
-    act: (work) => press({ failed: (error) => say(failureText(error)) }, work),
+    act: (work) => press({ failed: (error) => say(failureText(error)), trying: () => () => {} }, work),
     keep<Choice extends object>(name: string, start: () => Choice): Choice {
       const choice = (kept.get(name) ?? start()) as Choice;
       kept.set(name, choice);

@@ -216,6 +216,11 @@ export function openShell(areas: Areas): Shell {
     go,
     rightsChanged: session.refreshRights,
     failed: (error) => fail(key, error, 'operation'),
+    trying() {
+      const before = notice.shown;
+      // Whatever has failed meanwhile is still to be read.
+      return () => void (before?.error && notice.shown === before && notice.hide());
+    },
   });
 
   draw();

@@ -164,6 +164,7 @@ test('what runs on the server was confirmed letter by letter', async (t) => {
   await tick.check();
   await button(page, 'Ausführen').click();
   await until(async () => (await output.textContent()) === '(keine Ausgabe)\n\nExit 0 · 12 ms');
+  await page.getByText('Bitte den Befehl vor dem Ausführen bestätigen.').waitFor({ state: 'detached' });
   assert.deepEqual([asked, await tick.isChecked()], [[['admin-console', { command: 'ls /', confirmed: true }]], false]);
   await inspect(console, 'shell');
   answers['admin-console'] = { ok: false, status: 500, error: 'Ging nicht.' };
