@@ -94,7 +94,7 @@ test('without a service, keys and limits are kept, nothing goes on, and the page
   const refused = await review.act('worker-config', { ...config, password: PASSWORD });
   assert.deepEqual(
     [refused.status, refused.error],
-    [409, 'Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.'],
+    [400, 'Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.'],
   );
 
   const { serial, configured, credentialSource, voiceCredentialSource, credentialMigrationRequired, ...settings } =

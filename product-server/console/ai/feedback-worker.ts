@@ -78,7 +78,7 @@ export const feedbackWorkerPart = ({ ai, assess, corrections, feedback, proofs }
         log(target);
         if (wanted.enabled) {
           if (!assess) {
-            throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.', 409);
+            throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.');
           }
           if (!wanted.apiKey && !ai.keys.open('feedback')) throw Refused.of('Bitte einen API-Schlüssel eingeben.');
           await proofs.own(member, wanted.password);

@@ -40,7 +40,7 @@ const words = (texts: WordsIn) =>
       html`<section lang=${language}><h4>${language.toUpperCase()} · ${title}</h4><p class="said">${body}</p></section>`,
   );
 
-function withdraw(page: Page, { id, revision }: OperatorMessageRow): void {
+function withdraw(page: Page, { id, revision }: OperatorMessageRow, withdrawn: CardDeeds['withdrawn']): void {
   openEdit(page, {
     heading: 'Meldung zurückziehen',
     className: 'small',
@@ -50,6 +50,7 @@ function withdraw(page: Page, { id, revision }: OperatorMessageRow): void {
     send: 'Zurückziehen',
     async submit() {
       await page.ask('admin-operator-messages-cancel', { id, revision });
+      withdrawn(id);
       void page.refresh();
     },
   });
@@ -58,9 +59,10 @@ function withdraw(page: Page, { id, revision }: OperatorMessageRow): void {
 export interface CardDeeds {
   edit(row: OperatorMessageRow): void;
   sent(id: string): void;
+  withdrawn(id: string): void;
 }
 
-function card(page: Page, row: OperatorMessageRow, { edit, sent }: CardDeeds): TemplateResult {
+function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: CardDeeds): TemplateResult {
   const { id, status, expired, severity, texts, action, targets, created, published, expires, delivery } = row;
   const { mode, platforms, userIds } = targets;
   const whom = mode === 'all' ? ALL : userIds.length === 1 ? '1 gewähltes Konto' : `${userIds.length} gewählte Konten`;
@@ -75,7 +77,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent }: CardDeeds): T
     <p class="note"><span class="state">${state}</span> · ${date(published ?? created)}<br>${[...platformsOf(platforms), whom].join(' · ')}</p>
     <div class="acts">${mayWrite ? button('Versandvorschau', 'soft', () => openPreview(page, row, sent)) : nothing}${
       mayWrite ? button('Bearbeiten', 'line', () => edit(row)) : nothing
-    }${mayWithdraw ? button('Zurückziehen', 'line', () => withdraw(page, row)) : nothing}</div>
+    }${mayWithdraw ? button('Zurückziehen', 'line', () => withdraw(page, row, withdrawn)) : nothing}</div>
     ${receipts(delivery)}
     ${fold(
       `operator:message-${id}`,

@@ -35,6 +35,7 @@ export interface Compose {
   edit(row: OperatorMessageRow): void;
   /** This message is out. */
   sent(id: string): void;
+  withdrawn(id: string): void;
 }
 
 /** What somebody was writing when they went to another page, such as to look up a name. */
@@ -264,9 +265,12 @@ export function createCompose(page: Page): Compose {
     edit: ({ id, revision, texts, severity, action, targets, ttl }) =>
       replace({ id, revision, texts, severity, messageAction: action, targets, ttl }),
     sent(id) {
+      compose.withdrawn(id);
+      sending.say(OUT);
+    },
+    withdrawn(id) {
       // Newer words stay.
       if (draft.id === id && !unsaved) load(empty(), false);
-      sending.say(OUT);
     },
   };
   return compose;

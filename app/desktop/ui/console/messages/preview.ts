@@ -1,5 +1,6 @@
 // What will go out, exactly as the server has it. Only here a message is sent, once for each confirmation.
 import { html } from 'lit-html';
+import { counted } from '../../../../shared/console/formats.ts';
 import type { OperatorMessagePreview } from '../../../../shared/console/messages-actions.ts';
 import type { Words } from '../../../../shared/support/service-messages.ts';
 import { openEdit } from '../blocks/dialogs.ts';
@@ -9,7 +10,7 @@ import { ACTIONS, ALL, platformsOf, SEVERITIES } from './words.ts';
 function shown({ preview, knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
   const { targets, severity, ttl, action, texts } = preview;
   const { mode, userIds, minVersion, maxVersion } = targets;
-  const whom = mode === 'all' ? ALL : `${userIds.length} ausgewählte Konten`;
+  const whom = mode === 'all' ? ALL : counted(userIds.length, 'ausgewähltes Konto', 'ausgewählte Konten');
   const term = (name: string, value: string) => html`<p><span>${name}:</span> ${value}</p>`;
   return html`<div class="reach"><p>${whom}</p>
       <p><b>${knownCompatibleSessions.toLocaleString('de-DE')}</b> <span>bekannte passende Meldungssitzungen · keine Anzeige bestätigt</span></p></div>
