@@ -157,6 +157,8 @@ export function createChat(parts: ChatParts): Chat {
     },
     onCommunityMessage: parts.onCommunityMessage,
     onSynced() {
+      // Some were kept by a Second Layer alone. It shows another page now, and a count of theirs would lead nowhere.
+      store.keep(new Set([GLOBAL_ROOM, ...rooms.catalogue.keys(), ...layers.roomIDs()]));
       dashboardRevision++;
       if (rooms.selected) link.loadHistory(rooms.selected);
       if (rooms.communityOpen) link.loadHistory(GLOBAL_ROOM);

@@ -30,13 +30,32 @@ test('only what somebody else wrote while nobody looked is unread', () => {
   store.receive(message(8), true);
   store.receive(message(9, 'me, before the reconnect'));
   assert.equal(store.total(), 3);
-  store.read(ROOM);
+  store.block(['g:mira']);
+  assert.equal(store.total(), 0, 'what they wrote before they were blocked, either');
   store.block(['g:jonas']);
   store.receive(message(10, 'jonas'));
   assert.equal(store.total(), 0, 'nobody would see it');
   store.rememberSelf(idOf(99));
   store.receive({ ...message(11, 'my other computer'), accountId: idOf(99) });
   assert.equal(store.total(), 0, 'they know what they wrote');
+});
+
+test('what was deleted while the app was away is gone with the next history', () => {
+  const store = new MessageStore();
+  store.history(ROOM, range(0, 5));
+  store.receive(message(5));
+  store.history(ROOM, [message(1), message(6)]);
+  assert.deepEqual([texts(store).join(), store.total()], ['1,6', 1]);
+  // A full history begins somewhere in the middle.
+  store.history(ROOM, range(10, 310));
+  store.history(ROOM, range(12, 312));
+  assert.deepEqual([texts(store).length, texts(store)[0]], [300, '12']);
+  store.history(ROOM, []);
+  assert.deepEqual(texts(store), []);
+  // A relay that was started anew knows nothing of what was said, and deletes nothing.
+  store.receive({ ...message(400), id: 'a-b' });
+  store.history(ROOM, []);
+  assert.deepEqual(texts(store), ['400']);
 });
 
 test('300 messages are kept, 4,096 are recognised', () => {

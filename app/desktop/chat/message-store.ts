@@ -47,9 +47,23 @@ export class MessageStore {
   /** True when these are others than before. */
   block(peers: readonly string[]): boolean {
     const isSame = peers.length === this.#blocked.size && peers.every((peer) => this.#blocked.has(peer));
+    if (isSame) return false;
+    const unread = [...this.unread].map(([room, count]) => [room, count, this.#news(room).slice(-count)] as const);
     this.#blocked.clear();
     for (const peer of peers) this.#blocked.add(peer);
-    return !isSame;
+    // What they wrote before nobody sees any more, and so nobody could read it.
+    for (const [room, count, news] of unread)
+      this.#setUnread(room, count - news.filter((message) => !this.isNews(message)).length);
+    return true;
+  }
+
+  #news(room: string): readonly ChatMessage[] {
+    return this.messages.get(room)?.filter((message) => this.isNews(message)) ?? [];
+  }
+
+  #setUnread(room: string, unread: number): void {
+    if (unread > 0) this.unread.set(room, unread);
+    else this.unread.delete(room);
   }
 
   /** Somebody else wrote it whom the user reads. */
@@ -81,9 +95,20 @@ export class MessageStore {
 
   /** A history that the client asked for (`backlog`) never counts; one after a reconnect counts what was missed. */
   history(room: string, list: readonly ChatMessage[], reading = false, backlog = false): void {
+    this.#dropDeleted(room, list);
     const count = !backlog && this.#initialized.has(room);
     for (const message of list) if (message.room === room) this.receive(message, reading, count);
     this.#initialized.add(room);
+  }
+
+  /** Messages may have been deleted while this app was away: a history without them is all that tells. */
+  #dropDeleted(room: string, list: readonly ChatMessage[]): void {
+    const ids = new Set(list.map(({ id }) => id));
+    const [oldest] = list;
+    // A full one says nothing of what came before it.
+    const since = oldest && list.length >= SHOWN ? oldest.at : Number.NEGATIVE_INFINITY;
+    for (const { id, at } of this.messages.get(room) ?? [])
+      if (at > since && !ids.has(id)) this.deleteMessage(room, id);
   }
 
   read(room: string): void {
@@ -112,17 +137,18 @@ export class MessageStore {
       room,
       list.filter((each) => each !== message),
     );
-    const unread = this.unread.get(room) ?? 0;
-    if (unread > 0 && this.isNews(message)) {
-      if (unread === 1) this.unread.delete(room);
-      else this.unread.set(room, unread - 1);
-    }
+    if (this.isNews(message)) this.#setUnread(room, (this.unread.get(room) ?? 0) - 1);
     return true;
   }
 
   remove(room: string): void {
     for (const part of [this.messages, this.unread, this.#seen, this.#passed, this.#deleted, this.#initialized])
       part.delete(room);
+  }
+
+  /** All others are forgotten. */
+  keep(rooms: ReadonlySet<string>): void {
+    for (const room of [...this.#initialized, ...this.messages.keys()]) if (!rooms.has(room)) this.remove(room);
   }
 
   total(): number {

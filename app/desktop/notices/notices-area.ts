@@ -69,8 +69,8 @@ export function createNotices(parts: NoticeParts): Notices {
     unread: () => chat.unreadTotal(),
     showMain,
     openUnread() {
-      // In the order in which they became unread.
-      const [room] = store.unread.keys();
+      // In the order in which they became unread. Some belong to a Second Layer, and are read there.
+      const room = [...store.unread.keys()].find((id) => id === GLOBAL_ROOM || rooms.catalogue.has(id));
       if (room) rooms.selectRoom(room);
       showMain();
       parts.push();
