@@ -55,7 +55,12 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   const counts = new Map<string, number>();
   const historyAsked = new Map<string, number>();
   /** The last words in each room that failed: the server may have them, and they go out again as the same message. */
-  const unanswered = new Map<string, { readonly text: string; readonly requestId: string }>();
+  const unanswered = new Map<string, { readonly text: string; readonly requestId: string; readonly stood: number }>();
+  /** Once they stand there, the same words are said anew: as the same message, the server would pass over them. */
+  function settleUnanswered(): void {
+    for (const [room, { text, stood }] of unanswered)
+      if (rooms.store.standing(room, text) > stood) unanswered.delete(room);
+  }
 
   const heardBack = createHeardBack(clock);
   /** Whether the user has written since the server last refused something. */
@@ -141,6 +146,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       'message',
       whileCurrent((data: unknown) => {
         hear(String(data));
+        settleUnanswered();
         push();
       }),
     );
@@ -247,7 +253,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     isJoined: (room) => joined.has(room),
     forget(room) {
       counts.delete(room);
-      forgotten.add(room);
+      if (connected) forgotten.add(room);
     },
     loadHistory(room) {
       const now = performance.now();
@@ -260,13 +266,14 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       const { room, text } = message;
       const before = unanswered.get(room);
       const requestId = before?.text === text ? before.requestId : randomBytes(16).toString('hex');
+      const stood = rooms.store.standing(room, text);
       wroteSince = true;
       const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));
       const words = { ...message, requestId, ...(context ? { context } : {}) };
       return say(words).then(
         () => void unanswered.delete(room),
         (error: Error) => {
-          unanswered.set(room, { text, requestId });
+          unanswered.set(room, { text, requestId, stood });
           rooms.onAnswered(error.message);
           throw error;
         },

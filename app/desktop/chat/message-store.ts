@@ -72,6 +72,12 @@ export class MessageStore {
     return !this.isOwn(sender) && !this.isOwn(accountId) && !this.#blocked.has(peerOf(message));
   }
 
+  /** How often the user has said this there. */
+  standing(room: string, text: string): number {
+    const own = ({ sender, accountId = '' }: ChatMessage) => this.isOwn(sender) || this.isOwn(accountId);
+    return this.messages.get(room)?.filter((message) => message.text === text && own(message)).length ?? 0;
+  }
+
   /** There is something to read in the room. */
   hasWords(room: string): boolean {
     return this.messages.get(room)?.some((message) => !this.#blocked.has(peerOf(message))) ?? false;
@@ -107,8 +113,7 @@ export class MessageStore {
     const [oldest] = list;
     // A full one says nothing of what came before it.
     const since = oldest && list.length >= SHOWN ? oldest.at : Number.NEGATIVE_INFINITY;
-    for (const { id, at } of this.messages.get(room) ?? [])
-      if (at > since && !ids.has(id)) this.deleteMessage(room, id);
+    for (const { id, at } of this.messages.get(room) ?? []) if (at > since && !ids.has(id)) this.deleteMessage(room, id);
   }
 
   read(room: string): void {
