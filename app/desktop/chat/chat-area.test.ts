@@ -63,6 +63,31 @@ test('only what stands in view in front of its reader is read', async () => {
   assert.equal(chat.isReading(room), false, 'minimised, or behind another pane');
 });
 
+test('what is new in a chat that nothing shows any more doesn’t count', async () => {
+  const { chat, parts } = await openDesktop([SHOES]);
+  const [page = '', site = ''] = chat.rooms.catalogue.keys();
+  for (const [id, room] of ['gone'.padEnd(64, '0'), page, site, GLOBAL_ROOM].entries())
+    chat.store.receive({ id: `${id}`, room, sender: 'jonas', name: 'Jonas', text: 'Hallo', at: 1 });
+  // A Second Layer had the first alone, and shows another page now.
+  parts.onSynced();
+  assert.deepEqual([...chat.store.unread.keys()], [page, site, GLOBAL_ROOM]);
+});
+
+test('words that wait for others still go where they were written', async () => {
+  const { chat, call } = await openDesktop([SHOES, 'https://shop.example/socken']);
+  const sent: unknown[] = [];
+  Object.assign(chat.link, { send: async ({ room }: { room: string }) => void sent.push(room) });
+  const [shoes, socks] = [...chat.rooms.catalogue.values()].filter(({ scope }) => scope === 'page');
+  await call('select-room', socks?.id, 'main');
+  for (const [room, ok] of [
+    [shoes?.id, true],
+    ['f'.repeat(64), false],
+  ] as const) {
+    assert.equal((await call('send-message', { text: 'Hallo', room }, 'main')).ok, ok);
+  }
+  assert.deepEqual(sent, [shoes?.id]);
+});
+
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
   const { chat, config, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');

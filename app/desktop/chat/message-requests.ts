@@ -40,15 +40,14 @@ export function createMessageRequests(
       run: (value) =>
         answer(async () => {
           if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
-          const { selected } = rooms;
-          const wanted = isRecord(value) ? value.room : selected;
-          // A switch in flight must not carry a text into another public chat.
-          if (!link.connected || config.paused || !selected || !rooms.catalogue.has(selected) || wanted !== selected) {
+          // A switch in flight must not carry a text into another public chat, nor keep one that waited for others.
+          const room = isRecord(value) ? value.room : rooms.selected;
+          if (!link.connected || config.paused || typeof room !== 'string' || !rooms.catalogue.has(room)) {
             throw new UserError('Der Chat ist gerade nicht verbunden.');
           }
           const text = checkedText(isRecord(value) ? value.text : value);
-          await link.send({ type: 'chat', room: selected, text });
-          rooms.useTab();
+          await link.send({ type: 'chat', room, text });
+          if (room === rooms.selected) rooms.useTab();
           return { ok: true };
         }),
     },

@@ -113,7 +113,8 @@ export class MessageStore {
     const [oldest] = list;
     // A full one says nothing of what came before it.
     const since = oldest && list.length >= SHOWN ? oldest.at : Number.NEGATIVE_INFINITY;
-    for (const { id, at } of this.messages.get(room) ?? []) if (at > since && !ids.has(id)) this.deleteMessage(room, id);
+    for (const { id, at } of this.messages.get(room) ?? [])
+      if (at > since && !ids.has(id)) this.deleteMessage(room, id);
   }
 
   read(room: string): void {
