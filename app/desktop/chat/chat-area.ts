@@ -173,6 +173,7 @@ export function createChat(parts: ChatParts): Chat {
     },
     onAnswered: forgetError,
   });
+  const chatsWindow = () => (config.workspace.detached.websites ? parts.websitesWindow() : undefined);
   const unreadTotal = () => store.total() + layers.unread();
   const rooms = createRooms({ ...parts, store, link, isReading, hidden: () => hidden });
   /** The very same as long as nothing in it is new: there may be thousands, and only others travel to the windows. */
@@ -210,8 +211,12 @@ export function createChat(parts: ChatParts): Chat {
         refreshLayers: layers.refresh,
         openExternal: parts.openExternal,
         showChats() {
-          const own = config.workspace.detached.websites ? parts.websitesWindow() : undefined;
+          const own = chatsWindow();
           if (own) unawaited(own.focus());
+        },
+        closeChatsWindow() {
+          const own = chatsWindow();
+          if (own) unawaited(own.close());
         },
       }),
       ...createMessageRequests({ config, rooms, store, link, isTracked, push }),

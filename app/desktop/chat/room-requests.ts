@@ -27,6 +27,8 @@ export interface RoomRequestParts {
   openExternal(url: string): void;
   /** The chats may have a window of their own, behind the one where somebody chose a tab. */
   showChats(): void;
+  /** That window has nothing to show any more. */
+  closeChatsWindow(): void;
   save(): void;
   readonly change: ChangeSettings;
   push(): void;
@@ -60,8 +62,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     if (!tab) return REFUSED;
     const neighbour = rooms.tabs.close(tab.id);
     const wasShown = tab.room === rooms.selected && tab.page === rooms.selectedPage;
-    if (!neighbour) rooms.closeWebsiteChat();
-    else if (wasShown) rooms.selectTab(neighbour.room, neighbour.page);
+    if (!neighbour) {
+      rooms.closeWebsiteChat();
+      parts.closeChatsWindow();
+    } else if (wasShown) rooms.selectTab(neighbour.room, neighbour.page);
     rooms.rememberChats();
     rooms.pruneSession();
     push();

@@ -74,7 +74,9 @@ export function createEmbeddedLayers(parts: {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
     }
-    if (target.type === 'page' && !verified) return confirmed(target, position, turn);
+    if (target.type === 'page' && !verified) {
+      return isOpen(target) ? turnTo(target, position, turn) : confirmed(target, position, turn);
+    }
     const { workspace } = config;
     const page = roomFor(target.page?.url ?? target.url)?.id;
     const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
@@ -115,14 +117,19 @@ export function createEmbeddedLayers(parts: {
     }
   }
 
-  /** Whoever turns to an open one doesn't wait for its website. That may have moved since: then its new page has the tab. */
-  async function turnTo(tab: LayerTarget): Promise<void> {
-    const turn = ++turns;
-    await openLayer(tab, 'auto', true, turn);
-    const checked = tab.type === 'page' ? await parts.confirmPage(tab.page?.url) : undefined;
-    const isOpen = tabs.list(config.workspace).some(({ key }) => key === tabs.key(tab));
-    if (!checked?.ok || !isOpen || layerFor(checked.url)?.id === tabs.layerOf(tab)) return;
-    await openLayer({ ...tab, page: { title: '', ...tab.page, url: checked.url } }, 'auto', true, turn, tab);
+  const isOpen = (target: LayerTarget) => tabs.list(config.workspace).some(({ key }) => key === tabs.key(target));
+
+  /** Whoever turns to an open one doesn't wait for its website. */
+  function turnTo(target: LayerTarget, position: Position, turn: number): Opened | Promise<Opened> {
+    const opened = openLayer(target, position, true, turn);
+    void answer(() => lookAgain(target, turn));
+    return opened;
+  }
+  /** It may have moved since: then its new page has the tab. */
+  async function lookAgain(target: LayerTarget, turn: number): Promise<void> {
+    const checked = await parts.confirmPage(target.page?.url);
+    if (!checked.ok || !isOpen(target) || layerFor(checked.url)?.id === tabs.layerOf(target)) return;
+    await openLayer({ ...target, page: { title: '', ...target.page, url: checked.url } }, 'auto', true, turn, target);
   }
 
   const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
@@ -190,7 +197,7 @@ export function createEmbeddedLayers(parts: {
       },
       'layer-tab': {
         check: (value) => (isRecord(value) && typeof value.key === 'string' ? value : new Refusal({ ok: false })),
-        run(value) {
+        async run(value) {
           const { key, close } = value as { key: string; close?: unknown };
           if (!/^embedded(?::|$)/.test(key)) {
             if (close) parts.windows.close(key);
@@ -201,7 +208,7 @@ export function createEmbeddedLayers(parts: {
           if (close) closeLayer(key === 'embedded' ? undefined : key);
           else {
             const tab = tabs.restore(workspace).find((each) => tabs.key(each) === key) ?? workspace.layerTarget;
-            if (tab) void answer(() => turnTo(tab));
+            if (tab) await openLayer(tab);
           }
           parts.save();
           parts.push();

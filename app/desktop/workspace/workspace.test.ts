@@ -193,7 +193,7 @@ test('a page for this run gives way when nothing shows it any more', async () =>
 });
 
 test('a pane leaves for a window of its own, and comes back where it is dropped', async () => {
-  const { shell, config, workspace, act, call } = await open();
+  const { shell, config, chat, workspace, act, call } = await open();
   await call('open-page', { url: SHOES }, 'main');
   shell.point({ x: 500, y: 300 });
   assert.deepEqual(await act({ dragOut: 'websites' }), { ok: true, detached: false });
@@ -217,6 +217,12 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   await act({ detach: 'websites', enabled: true });
   await workspace.windows.get('websites')?.close();
   assert.equal(config.workspace.websitesClosed, true, 'closed by its user, its chats are closed');
+
+  await call('open-page', { url: SHOES, mode: 'chat' }, 'main');
+  await act({ detach: 'websites', enabled: true });
+  const last = await until(() => workspace.windows.get('websites') as RecordedWindow | undefined);
+  for (const { id } of chat.rooms.tabs.all()) await call('chat-tab', { id, close: true }, 'websites');
+  assert.deepEqual([last.closed, config.workspace.detached.websites], [true, false], 'it went with its last tab');
 });
 
 test('the closed website chats come back also when no page is open: the welcome stands there', async () => {
