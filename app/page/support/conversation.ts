@@ -93,8 +93,10 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
     async send(question, language, cursor) {
       busy = true;
       entries = entries.filter((entry) => 'question' in entry || !entry.answer.localOnly);
+      const before = entries.at(-1);
+      const isAgain = before && 'question' in before && before.question === question;
       // A further page belongs to the question that stands there.
-      if (cursor === undefined) entries = [...entries, { key: ++last, question, language }];
+      if (cursor === undefined && !isAgain) entries = [...entries, { key: ++last, question, language }];
       changed();
       try {
         const page = cursor === undefined ? {} : { communityCursor: cursor };

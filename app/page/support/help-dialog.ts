@@ -95,6 +95,8 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       requestAnimationFrame(() => showStart(log, before));
     } catch (error) {
       line = said((error as Error).message, language) || text('error');
+      // Nobody has to write it again.
+      if (cursor === undefined) field().value = words;
     }
     if (signal.aborted) return;
     draw();

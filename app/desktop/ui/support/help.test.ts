@@ -14,6 +14,7 @@ const fromGuide = (answer: string): HelpAnswer => ({ answer, mode: 'guide', link
 let alone: AlonePage;
 let answer: HelpAnswer = fromGuide('');
 let current: unknown = [true];
+let refusal = '';
 let asked: Extract<HelpRequest, { action: 'ask' }>[] = [];
 const questions = () => asked.filter(({ question }) => typeof question === 'string').length;
 const checks = () => asked.length - questions();
@@ -27,6 +28,7 @@ before(async () => {
     const topics = [{ id: 'app', title, question: { de: 'Wie fange ich an?' } }];
     if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: false };
     if (request.action === 'ask') asked.push(request);
+    if (refusal) return { ok: false, error: refusal };
     const isCheck = request.action === 'ask' && typeof request.question !== 'string';
     return isCheck ? { ok: true, current } : { ok: true, ...answer };
   };
@@ -129,7 +131,16 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await page.getByText('Die Quellen lassen sich nicht mehr bestätigen.').waitFor();
   assert.doesNotMatch(await answers().innerText(), /Zwei Stunden|Nächste Seite/);
   assert.deepEqual(await page.locator('.docs a').allInnerTexts(), [GUIDE.title]);
+  // Without an answer, the question is there to be sent again, and stands in the talk once.
+  refusal = 'Produkthilfe derzeit nicht erreichbar.';
+  const question = page.locator('#tivora-help-dialog textarea');
+  await question.fill('Und sonst?');
+  await page.keyboard.press('Enter');
+  await dialog().getByText(refusal).waitFor();
+  assert.equal(await question.inputValue(), 'Und sonst?');
+  refusal = '';
   await ask('Und sonst?', fromGuide('Nichts'));
+  assert.equal(await page.locator('.question', { hasText: 'Und sonst?' }).count(), 1);
   assert.equal(await answers().count(), 1);
   assert.deepEqual(asked.at(-1)?.history, []);
   await page.keyboard.press('Escape');
