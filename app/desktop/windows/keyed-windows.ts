@@ -3,7 +3,7 @@ import type { ShellWindow, WindowOptions } from '../../../platform/shell/shell.t
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { afterAnswer } from './after-answer.ts';
-import { onNewBounds } from './on-new-bounds.ts';
+import { onNewBounds, rememberBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';
 
 export interface KeyedWindowParts<Key extends string> {
@@ -60,7 +60,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
     parts.onCreated(window, key);
     onNewBounds(window, (bounds) => {
       if (!isOurs()) return;
-      parts.bounds()[key] = bounds;
+      rememberBounds(parts.bounds(), key, bounds);
       parts.onNewBounds();
     });
     window.on('focus', () => {

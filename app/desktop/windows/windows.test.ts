@@ -8,6 +8,7 @@ import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { createDesk, type DeskParts } from './desk.ts';
 import { type CallHandler, createCalls, openGate } from './gate.ts';
+import { rememberBounds } from './on-new-bounds.ts';
 import { pageBridge } from './page-bridge.ts';
 import { createPush } from './push.ts';
 import { createSaveDrafts } from './save-drafts.ts';
@@ -223,4 +224,17 @@ test('before a restart nothing more can be typed, and what was saved just before
     ['save-drafts 1', 'hold-input true', 'save-drafts 2', 'hold-input false'],
   );
   assert.deepEqual(patience, [2000, 8000]);
+});
+
+test('of all Second Layers’ windows, the places of those that moved last are kept', () => {
+  const all: Record<string, SavedBounds> = {};
+  const place = { x: 0, y: 0, width: 640, height: 480 };
+  const layer = (number: number) => number.toString(16).padStart(64, '0');
+  rememberBounds(all, 'inbox', place);
+  for (let each = 0; each < 150; each++) {
+    rememberBounds(all, layer(each), place);
+    rememberBounds(all, layer(0), place);
+  }
+  const kept = Object.keys(all);
+  assert.deepEqual([kept.length, kept[0], kept[1], kept.at(-1)], [101, 'inbox', layer(51), layer(0)]);
 });

@@ -53,6 +53,16 @@ test('in a narrow window one side at a time lies over the rest', () => {
   assert.equal(layout.drawer, undefined);
 });
 
+test('a window of its own leaves alone what the main one has changed since', () => {
+  const { layout, preferences } = open({ sizes: { right: 300 } });
+  const own = createFrameLayout(preferences, () => ({ width: 1000, height: 760 }));
+  layout.setShown('bottom', false);
+  own.resize('right', 350);
+  own.store();
+  const { sizes, hidden } = JSON.parse(preferences.text);
+  assert.deepEqual([sizes.right, hidden.bottom], [350, true]);
+});
+
 test('a preview is taken back, once, and never stored', () => {
   const { layout, preferences } = open({ hidden: { left: true } });
   const undo = layout.preview('left');

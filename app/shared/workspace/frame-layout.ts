@@ -54,7 +54,8 @@ export interface FrameLayout {
 }
 
 export function createFrameLayout(preferences: FrameStore, view: () => Viewport): FrameLayout {
-  const stored = recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
+  const read = () => recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
+  const stored = read();
   const storedSizes = isRecord(stored.sizes) ? stored.sizes : {};
   const storedHidden = isRecord(stored.hidden) ? stored.hidden : {};
   const revision = Number.isFinite(stored.communitySpacingRevision) ? Number(stored.communitySpacingRevision) : 0;
@@ -66,6 +67,8 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
   );
   let hidden = each((pane) => storedHidden[pane] === true);
   let drawer: Pane | undefined;
+  /** Every window has a layout, and all of them are stored as one: each writes only what was changed in it. */
+  const changed = { sizes: new Set<Pane>(), hidden: new Set<Pane>() };
 
   const isCompact = () => view().width < COMPACT;
   const fit = (pane: Pane, size: number) => within(size, ...LIMITS[pane](view()));
@@ -83,9 +86,11 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
     isHidden: (pane) => hidden[pane],
     isShown: (pane) => !hidden[pane] && (!isCompact() || !isSide(pane) || drawer === pane),
     resize(pane, size) {
+      changed.sizes.add(pane);
       sizes[pane] = size === 'default' ? DEFAULTS[pane] : fit(pane, size);
     },
     setShown(pane, shown) {
+      changed.hidden.add(pane);
       hidden[pane] = !shown;
       if (isCompact() && isSide(pane)) drawer = shown ? pane : undefined;
       layout.store();
@@ -106,16 +111,22 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
       };
     },
     reset() {
+      changed.sizes = changed.hidden = new Set(PANES);
       Object.assign(sizes, DEFAULTS);
       hidden = each(() => false);
       drawer = undefined;
       layout.store();
     },
     store() {
+      const now = read();
+      const joined = (part: 'sizes' | 'hidden', all: Readonly<Record<Pane, unknown>>) => ({
+        ...(isRecord(now[part]) ? now[part] : {}),
+        ...Object.fromEntries(Array.from(changed[part], (pane) => [pane, all[pane]])),
+      });
       const value = {
-        ...stored,
-        sizes: { ...storedSizes, ...sizes },
-        hidden: { ...storedHidden, ...hidden },
+        ...now,
+        sizes: joined('sizes', sizes),
+        hidden: joined('hidden', hidden),
         communitySpacingRevision: Math.max(SPACING, revision),
       };
       // The window looks right already; the next change tries again.
@@ -124,7 +135,7 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
   };
 
   if (sizes.bottom === EARLIER_BOTTOM && revision < SPACING) {
-    sizes.bottom = DEFAULTS.bottom;
+    layout.resize('bottom', 'default');
     layout.store();
   }
   return layout;

@@ -11,6 +11,7 @@ import {
   type Pane,
 } from '../../../shared/workspace/frame-layout.ts';
 import type { Preferences } from '../ground/preferences.ts';
+import { appState } from '../ground/state.ts';
 import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;
@@ -39,7 +40,8 @@ export interface Frame {
 
 /** Without a view menu nothing may be hidden: it could never be brought back. */
 export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
-  const layout = createFrameLayout(preferences, windowSize);
+  const stored = (key: string) => appState()?.rendererPrefs[key] ?? preferences.getItem(key);
+  const layout = createFrameLayout({ getItem: stored, setItem: preferences.setItem }, windowSize);
 
   function apply(): void {
     const { style } = document.documentElement;
