@@ -114,10 +114,13 @@ export async function openParticipants(room: string): Promise<void> {
     heading: t('Wer ist hier?'),
     className: 'participants',
     intro: () =>
-      list ? html`<p class="note" role="status"><span class="dot on"></span>${summary(list)}</p>` : nothing,
+      list
+        ? html`<p class="note" role="status"><span class="dot ${problem ? '' : 'on'}"></span>${problem || summary(list)}</p>`
+        : nothing,
     body() {
-      if (problem) return failed(problem, load);
-      return list ? everybody(list, acts) : loading(t('Teilnehmer werden geladen …'));
+      // A moment without the server takes nobody away from under their reader's eyes.
+      if (list) return everybody(list, acts);
+      return problem ? failed(problem, load) : loading(t('Teilnehmer werden geladen …'));
     },
     foot: ({ close }) => html`<button type="button" class="btn line" @click=${load}>${t('Aktualisieren')}</button>
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,

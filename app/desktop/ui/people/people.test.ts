@@ -200,6 +200,11 @@ test('the list of a chat offers what fits each person in it', async () => {
   await rows.first().getByRole('button', { name: 'Als Freund hinzufügen' }).click();
   await page.locator('.participants').getByText('Diese Anfrage ist nicht möglich.').waitFor();
   assert.deepEqual(asked('friendship'), [{ action: 'friendship', user: idOf(1), operation: 'request' }]);
+
+  answers.participants = () => ({ ok: false, error: 'Die Chatverbindung wurde unterbrochen.' });
+  await page.getByRole('button', { name: 'Aktualisieren' }).click();
+  await page.locator('.participants').getByText('Die Chatverbindung wurde unterbrochen.').waitFor();
+  assert.equal(await rows.count(), members.length, 'whoever was there can still be read');
 });
 
 test('the tool bar counts the friends online, and leads to where they are', async () => {
