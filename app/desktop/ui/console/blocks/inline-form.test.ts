@@ -6,6 +6,8 @@ interface Server {
   settings: Record<string, unknown>;
   /** What the server refuses next. */
   refuses: string | undefined;
+  /** What others have saved, and the page hasn't asked for yet. */
+  news: Record<string, unknown>;
   readonly saved: object[];
   draw(): void;
 }
@@ -24,14 +26,20 @@ test('what is typed into a form outlives all that is loaded and saved, and never
       from: { label: 'Ab', type: 'number', display: 'time' },
     };
     globalThis.crypto.randomUUID ??= () => '0-0';
+    const refresh = async () => {
+      Object.assign(state.settings, state.news);
+      draw();
+      return true;
+    };
     export const saved = [];
-    export const state = { settings: { revision: 1, title: 'Alt', language: 'de', found: false, from: 425 } };
+    export const state = { settings: { revision: 1, title: 'Alt', language: 'de', found: false, from: 425 }, news: {} };
     const place = document.body.appendChild(document.createElement('main'));
     export const draw = () => render(form({ ...state.settings }), place);
-    const form = inlineForm({ signal: new AbortController().signal, redraw: draw, refresh: async () => (draw(), true), failed() {} }, {
+    const form = inlineForm({ signal: new AbortController().signal, redraw: draw, refresh, failed() {}, trying: () => () => {} }, {
       fields: (now) => fields(SPECS, now),
       async submit(data, { revision }) {
         if (state.refuses) throw UserError.of(state.refuses, { status: 409 });
+        if (revision < state.news.revision) throw UserError.of('Zu alt.', { status: 409 });
         saved.push({ revision, ...valuesIn(SPECS, data) });
         state.settings = { ...state.settings, ...valuesIn(SPECS, data), revision: revision + 1 };
       },
@@ -75,12 +83,23 @@ test('what is typed into a form outlives all that is loaded and saved, and never
   await server({ settings: { title: 'Von anderen' } });
   assert.deepEqual(await shown(), ['Von anderen', 'fr', false, false]);
 
+  // While somebody types, nothing new is asked for: the refusal brings it, and the second try counts.
+  await page.fill('[name=title]', 'Zweiter Versuch');
+  await server({ news: { revision: 9, language: 'de' } });
+  await save();
+  await page.getByText('Zu alt.').waitFor();
+  assert.deepEqual(await shown(), ['Zweiter Versuch', 'de', false, true]);
+  await save();
+  await page.getByText('Gespeichert.').waitFor();
+  assert.deepEqual(await saved(), { revision: 9, title: 'Zweiter Versuch', language: 'de', found: false, from: 425 });
+  await server({ news: {} });
+
   // Two want to change the same: whoever comes second is told, once.
   await page.fill('[name=title]', 'Meins');
   await server({ settings: { title: 'Deins' } });
   await save();
   await page.getByText('Inzwischen wurde geändert: Titel.').waitFor();
-  assert.equal((await saved())?.['title' as never], 'Neu');
+  assert.equal((await saved())?.['title' as never], 'Zweiter Versuch');
   await page.getByRole('button', { name: 'Aktuellen Stand laden' }).click();
-  assert.deepEqual(await shown(), ['Deins', 'fr', false, false]);
+  assert.deepEqual(await shown(), ['Deins', 'de', false, false]);
 });

@@ -74,7 +74,12 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
       const error = overtaken();
       if (error) return { ok: false, error };
       const place = form as HTMLFormElement;
-      const answer = await attempt(page, place, () => content.submit(data, newest, id), { conflict, keepsSecrets });
+      const answer = await attempt(page, place, () => content.submit(data, newest, id), {
+        conflict,
+        keepsSecrets,
+        // Nothing new comes by itself while somebody types, and a second try would fail like the first.
+        conflicted: () => void page.refresh(),
+      });
       if (answer?.ok === false) return answer;
       id = newId();
       settle(place);
