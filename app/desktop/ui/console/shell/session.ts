@@ -40,7 +40,7 @@ export interface Session {
   /** The server wants the second factor. However many ask, there is one lock. */
   lock(): Promise<void>;
   refreshRights(): Promise<void>;
-  /** Whether it was unlocked elsewhere meanwhile. What is typed at the door stays. */
+  /** Whether somebody has signed in or unlocked it elsewhere meanwhile. What is typed at the door stays. */
   look(): Promise<void>;
 }
 
@@ -77,6 +77,7 @@ export function createSession(parts: SessionParts): Session {
   function fail(error: unknown): void {
     isOpen = false;
     rights = NO_RIGHTS;
+    factor = undefined;
     door.close({ kind: 'failed', error });
   }
 
@@ -127,8 +128,8 @@ export function createSession(parts: SessionParts): Session {
   function refreshRights(): Promise<void> {
     if (!isOpen) return Promise.resolve();
     refreshing ??= relearn()
-      // The lock has its own way back by then.
-      .catch((error) => isOpen && fail(error))
+      // They may have signed in anew: only all of it together tells. The lock has its own way back by then.
+      .catch(() => (isOpen ? lock() : undefined))
       .then(() => (refreshing = undefined));
     return refreshing;
   }
@@ -157,7 +158,8 @@ export function createSession(parts: SessionParts): Session {
     refreshRights,
     async look() {
       const asked = factor;
-      if (isOpen || booting || !asked) return;
+      if (isOpen || booting !== undefined) return;
+      if (!asked) return boot();
       const now = await ask('admin-status', {}).catch((error) => {
         // Who was signed out meanwhile needs another way in. All else passes.
         if (!accessError(error).login) return { twoFactor: asked };

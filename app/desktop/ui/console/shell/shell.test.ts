@@ -92,8 +92,20 @@ test('who has no business here, and whoever the server can’t answer, stands be
   answers.protected = {};
   await button(page, 'Geschützten Control Room in der App öffnen').click();
   await until(() => times('protected') === 1);
+  // Whoever has signed in elsewhere is in as soon as they come back.
   answers['admin-status'] = status();
-  await button(page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await button(page, 'Verwalten').waitFor();
+
+  // The page's word belongs to the earlier sign-in, also when its rights are asked for.
+  answers['admin-users'] = { ok: false, status: 403, error: 'Nicht erlaubt.' };
+  const known = times('state');
+  answers['admin-status'] = () => (times('state') > known ? status() : { ok: false, status: 403, error: 'Geändert.' });
+  answers.state = { username: 'mira.w', version: '1' };
+  await look(page);
+  await until(() => times('state') > known);
+  answers['admin-users'] = ACCOUNTS;
+  await look(page);
   await button(page, 'Verwalten').waitFor();
 
   // A lost answer while rights are read anew is no dead end either.
