@@ -12,6 +12,7 @@ import type { OperatorPollReply } from '../../app/shared/support/service-message
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
+import { openMessages } from './messages.ts';
 
 const id = (sign: string) => sign.repeat(32);
 const texts = { de: { title: 'Hallo', body: 'Welt' }, en: { title: 'Hello', body: 'World' } };
@@ -82,7 +83,8 @@ async function open() {
 }
 
 test('a message comes to whom it is for, the most urgent first, until it is confirmed, withdrawn or old', async () => {
-  const { ack, ask, jonas, mira, overview, pass, send, titles, poll } = await open();
+  const server = await open();
+  const { ack, ask, jonas, mira, overview, pass, send, titles, poll } = server;
   const named = (title: string, more: object = {}) => ({ texts: { de: { title, body: 'Text' } }, ...more });
   const to = (change: object) => ({ targets: { ...EVERYBODY, ...change } });
   const a = await send(named('a', { ttl: 3600 }));
@@ -121,6 +123,11 @@ test('a message comes to whom it is for, the most urgent first, until it is conf
   assert.deepEqual([messages.map(({ title }) => title), revoked], [['a'], [b.id]]);
   pass(3_600_000);
   assert.deepEqual(await titles({ client: id('2') }), []);
+  // At a later start, only the sums are left.
+  pass(7 * 86_400_000);
+  openMessages(server);
+  assert.deepEqual(server.database.prepare('SELECT * FROM service_message_receipts').all(), []);
+  assert.equal((await overview()).messages.find((each) => each.id === a.id)?.delivery.acknowledged, 2);
 });
 
 test('what goes out is what the preview showed, once', async () => {

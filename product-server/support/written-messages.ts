@@ -82,6 +82,13 @@ export function openWrittenMessages({
     return undefined;
   });
 
+  // Who has seen what matters as long as it is shown; the sums stay.
+  database
+    .prepare(
+      'DELETE FROM service_message_receipts WHERE message IN (SELECT id FROM service_messages WHERE published < ?)',
+    )
+    .run(clock.now() - WEEK);
+
   const known = (id: string) => messageIn(find.get(id) ?? {});
   return {
     find(id) {
