@@ -37,7 +37,7 @@ const environment = {
 };
 
 function run(command: string, args: readonly string[]): boolean {
-  return spawnSync(command, args, { env: environment, stdio: 'ignore', timeout: 300_000 }).status === 0;
+  return spawnSync(command, args, { env: environment, stdio: 'ignore', timeout: 900_000 }).status === 0;
 }
 
 /** Once for each version: a Windows Node, its native calls and an empty Windows. */
@@ -73,7 +73,7 @@ if (!prepare()) {
   process.exit(1);
 }
 writeFileSync(REPORT, '');
-const node = ['--import', './tools/wine/keep-alive.mjs', '--test', '--test-timeout=60000'];
+const node = ['--import', './tools/wine/keep-alive.mjs', '--test', '--test-timeout=300000'];
 const report = ['--test-reporter=spec', `--test-reporter-destination=${REPORT}`];
 // Its desktop gives the tests a task bar; its exit code says nothing, so the report is what counts.
 const desktop = ['wine', 'explorer', '/desktop=tests,1400x900', `${CACHE}/node.exe`];

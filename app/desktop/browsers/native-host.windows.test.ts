@@ -16,7 +16,8 @@ const TOKEN = '0123456789abcdef'.repeat(2);
 test('browsers find the host in the registry, and it answers from any user’s folder', async () => {
   const user = mkdtempSync(join(tmpdir(), 'Jürgen & Söhne (x) '));
   const profile = join(user, 'Roaming', 'Tivora');
-  const executable = join(user, 'Local', 'Tivora', 'tivora.exe');
+  // Beside this test, another one makes sure that no program of the app's name runs.
+  const executable = join(user, 'Local', 'Tivora', 'program.exe');
   for (const folder of [profile, dirname(executable)]) mkdirSync(folder, { recursive: true });
   copyFileSync(process.execPath, executable);
   const { secrets, identities } = windowsSystem();

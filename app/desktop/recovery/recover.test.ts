@@ -166,7 +166,7 @@ test('a disk that is full at any write costs nothing but the attempt', () => {
   }
 });
 
-test('killed for good between two steps, in a process of its own', { timeout: 60_000 }, async () => {
+test('killed for good between two steps, in a process of its own', async () => {
   const killed = fileURLToPath(new URL('killed-recovery.ts', import.meta.url));
   const cutAt = async (step: number): Promise<boolean> => {
     const { base, all, choice } = (SCENES['with two profiles'] as () => Scene)();

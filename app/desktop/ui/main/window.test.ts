@@ -172,7 +172,12 @@ test('what others want shows where it waits, also in a narrow window, and a ment
     { ...notice, id: 'friend', kind: 'friends', seen: false },
     { ...notice, id: 'named', kind: 'mentions', seen: false },
   ];
-  answers['layer-request'] = () => ({ ok: true, items, more: false });
+  // The list of conversations may ask as well.
+  answers['layer-request'] = ({ action }: { action: string }) => ({
+    ok: true,
+    items: action === 'notifications' ? items : [],
+    more: false,
+  });
   await page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' }).click();
   const link = `tivora://layer/${notice.layer}?item=${notice.content}`;
   await until(() => asked.some(([name, value]) => name === 'open-link' && value === link));
