@@ -66,11 +66,13 @@ export function archiveArea(ground: Ground): Area<ArchiveActions, typeof ARCHIVE
         run({ id, version, requestId, status, appeal, note, decision }, operator) {
           const { member, log } = operator;
           log(targetOf(id));
-          if (madeBefore.by(member.id, requestId) === id) return {};
-          const { item } = archive.find(id, scopeOf(operator));
-          if (item.version !== version) throw changedMeanwhile();
+          const find = () => archive.find(id, scopeOf(operator)).item;
+          const item = find();
+          // After a lost answer it comes again, maybe in other words: what it left itself, its sender knows.
+          const known = [version, madeBefore.by(member.id, requestId)];
+          if (!known.includes(item.version)) throw changedMeanwhile();
           archive.save(id, { status, appeal, note: note.trim(), decision: decision.trim() });
-          madeBefore.remember(member.id, requestId, id);
+          madeBefore.remember(member.id, requestId, find().version);
           const { status: before, appeal: appealed } = item.case;
           log(targetOf(id), { status: before, appeal: appealed }, { status, appeal });
           return {};

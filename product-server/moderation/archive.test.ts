@@ -118,3 +118,24 @@ test('nothing comes back where something newer stands, and a review comes with i
   const left = server.database.prepare("SELECT count(*) AS count FROM protected_copies WHERE record LIKE '%0151%'");
   assert.equal(left.get()?.count, 0);
 });
+
+test('who saves a review again after a lost answer saves their newest words, and nobody else’s are overwritten', async () => {
+  const { things, detail, remove, ask } = await openArchive();
+  const post = things.post();
+  await remove('Adm', 'content', post);
+  const now = async () => (await detail('Own', post)).item as ArchiveItem;
+  const { id, version } = await now();
+  const requestId = next();
+  const save = async (name: string, note: string, fields: object = {}) => {
+    const review = { status: 'reviewing', appeal: 'none', note, decision: '' };
+    return (await ask(name, 'admin-archive-case-save', { id, version, requestId, ...review, ...fields })).status;
+  };
+  for (const note of ['Kein Link', 'Kein Link', 'Kein Link, kein Rabatt']) {
+    assert.equal(await save('Adm', note), 200);
+    assert.equal((await now()).case.note, note);
+  }
+  assert.equal(await save('Own', 'Doch ein Link'), 409);
+  assert.equal(await save('Own', 'Doch ein Link', { version: (await now()).version, requestId: next() }), 200);
+  assert.equal(await save('Adm', 'Kein Link, kein Rabatt, kein Code'), 409);
+  assert.equal((await now()).case.note, 'Doch ein Link');
+});
