@@ -89,7 +89,7 @@ export function createArchive(ground: Ground): Archive {
       ...((author || guest) && { author: author || (guest as ArchivePerson) }),
       ...(deletedBy && { deletedBy }),
       deletedAt: seconds(row.at),
-      reason: String(row.reason) || reported || (row.role === 'author' ? 'Vom Verfasser gelöscht' : ''),
+      reason: String(row.reason) || (row.role === 'author' ? 'Vom Verfasser gelöscht' : reported),
       case: {
         status: row.status as ReviewCase['status'],
         appeal: row.appeal as ReviewCase['appeal'],
