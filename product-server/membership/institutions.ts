@@ -1,4 +1,5 @@
 // Institutions and who speaks for them. Whoever enters one owns it; the others are invited, and accept for themselves.
+import { isDeepStrictEqual } from 'node:util';
 import { SEAT_STEP } from '../../app/shared/console/billing-actions.ts';
 import {
   type Institution,
@@ -9,6 +10,8 @@ import {
   type Representative,
   SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
+import { hashOf } from '../account/accounts.ts';
+import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
@@ -29,8 +32,8 @@ export interface Institutions {
   remove(id: string, account: string, representative: string): void;
   accept(id: string, account: string): void;
   seatsOf(id: string): number;
-  /** For operators. Gives the state before. */
-  decide(id: string, state: InstitutionState): InstitutionState;
+  /** For operators. Gives the state before. Refuses who looked at an older `revisionOf` it, where that is known. */
+  decide(id: string, state: InstitutionState, seen?: string): InstitutionState;
 }
 
 export interface Owned {
@@ -55,6 +58,10 @@ export interface InstitutionState {
   readonly status: 'active' | 'suspended';
   readonly color: InstitutionColor;
 }
+
+/** A name that comes later was checked by nobody. */
+export const revisionOf = ({ name, kind, verified, status, color }: Readonly<Record<string, unknown>>): string =>
+  hashOf(JSON.stringify([name, kind, verified, status, color])).slice(0, 32);
 
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
@@ -186,11 +193,15 @@ export function createInstitutions(
       accept.run(id, account);
     },
     seatsOf,
-    decide(id, { verified, status, color }) {
+    decide(id, { verified, status, color }, seen) {
       const row = byId.get(id);
       if (!row) throw Refused.of('Diese Institution gibt es nicht mehr.', 404);
+      const before = { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
+      // After a lost answer it comes again.
+      if (isDeepStrictEqual(before, { verified, status, color })) return before;
+      if (seen !== undefined && seen !== revisionOf(row)) throw changedMeanwhile();
       decide.run(Number(verified), status, color, id);
-      return { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
+      return before;
     },
   };
   return institutions;

@@ -19,6 +19,8 @@ export interface OrganizationEntry {
   readonly name: string;
   readonly status: string;
   readonly color: string;
+  /** Of its name and all that is decided about it: goes back with the decision. */
+  readonly revision?: string;
   /** As everybody sees it. */
   readonly public?: { readonly color?: string; readonly verified?: boolean; readonly kindLabel?: string };
   readonly responsibleName?: string;
@@ -73,6 +75,8 @@ export interface OrganizationsActions {
       readonly verified: boolean;
       readonly status: 'active' | 'suspended';
       readonly color: InstitutionColor;
+      /** Without it, whatever the institution is called by now is decided about. */
+      readonly revision?: string;
     };
     out: object;
   };

@@ -311,3 +311,20 @@ test('an institution that was checked says so, loses that with its name, and pay
   const { items: done } = await admin('admin-activity', { query: 'stadtbü' });
   assert.equal((done as object[]).length, 5);
 });
+
+test('nobody confirms an institution by a name that they have not seen', async () => {
+  const { admin, own } = await openOffice();
+  const facts = { name: 'Elbverlag', kind: 'publisher', employees: 3, color: 'cyan', authorized: true };
+  await own('organization-create', { organization: facts });
+  const now = async () => ((await admin('admin-organizations')) as unknown as OrganizationDirectory).items[0];
+  const { id: organizationId, revision } = (await now()) ?? assert.fail();
+  const confirm = async (seen = revision) => {
+    const decision = { organizationId, verified: true, status: 'active', color: 'cyan', revision: seen };
+    return (await admin('admin-organization-save', decision)).status;
+  };
+  await own('organization-save', { organizationId, organization: { ...facts, name: 'Botschaft' } });
+  assert.deepEqual([await confirm(), (await now())?.public?.verified], [409, false]);
+  // The second one comes after a lost answer.
+  const seen = (await now())?.revision;
+  assert.deepEqual([await confirm(seen), await confirm(seen), (await now())?.public?.verified], [200, 200, true]);
+});

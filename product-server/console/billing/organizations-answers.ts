@@ -18,6 +18,7 @@ import {
 import type { Ground } from '../../endpoint.ts';
 import { inSmall } from '../../in-small.ts';
 import { billingOf, institutionPrice, TARIFF_FIELDS } from '../../membership/billing-settings.ts';
+import { revisionOf } from '../../membership/institutions.ts';
 import { seconds } from '../../seconds.ts';
 import { id, offset } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
@@ -63,6 +64,7 @@ export function organizationsArea({
       name: String(name),
       status: String(status),
       color: String(color),
+      revision: revisionOf(row),
       public: {
         color: INSTITUTION_COLORS[color as InstitutionColor],
         verified: verified === 1,
@@ -113,11 +115,12 @@ export function organizationsArea({
           verified: boolean(),
           status: picklist(['active', 'suspended']),
           color: picklist(Object.keys(INSTITUTION_COLORS) as InstitutionColor[]),
+          revision: exactOptional(pipe(string(), maxLength(100))),
         }),
-        run({ organizationId, ...state }, { log }) {
+        run({ organizationId, revision, ...state }, { log }) {
           const target = { kind: 'institution', id: organizationId };
           log(target);
-          log(target, institutions.decide(organizationId, state), state);
+          log(target, institutions.decide(organizationId, state, revision), state);
           return {};
         },
       },

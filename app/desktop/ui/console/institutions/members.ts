@@ -62,7 +62,7 @@ const COLORS: Readonly<Record<string, string>> = {
 
 export function editAssignment(
   page: Page,
-  { id, name, status, color, public: shown }: OrganizationEntry,
+  { id, name, status, color, revision, public: shown }: OrganizationEntry,
   palette: NonNullable<OrganizationDirectory['palette']>,
 ): void {
   openEdit(page, {
@@ -90,8 +90,10 @@ export function editAssignment(
         verified: data.has('verified'),
         status: String(data.get('status')) as Decision['status'],
         color: String(data.get('color')) as Decision['color'],
+        ...(revision !== undefined && { revision }),
       });
       void page.refresh();
     },
+    conflict: 'Schließe diesen Dialog und prüfe die Institution, wie sie jetzt heißt; nichts wurde überschrieben.',
   });
 }
