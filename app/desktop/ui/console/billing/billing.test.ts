@@ -190,7 +190,8 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
       'admin-billing-cancel-subscription': () => {
         console.answers['admin-billing'] = {
           ...OVERVIEW,
-          subscriptions: [contract('a', 'renate.k', { cancelAtPeriodEnd: true })],
+          // Somebody has become a member meanwhile.
+          subscriptions: [contract('f', 'lars'), contract('a', 'renate.k', { cancelAtPeriodEnd: true })],
         };
         return {};
       },
@@ -238,13 +239,15 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   const able = async (wanted: string) =>
     until(async () => `${await end.isEnabled()} ${await done.isEnabled()}` === wanted);
   await able('false false');
-  await page.getByLabel('Mitgliedschaftsvertrag zuordnen').selectOption(id('a'));
+  const chosen = page.getByLabel('Mitgliedschaftsvertrag zuordnen');
+  await chosen.selectOption(id('a'));
   await able('true false');
   await end.click();
   await page.getByRole('checkbox', { name: /^Ich habe Konto/ }).check();
   await press(console, 'Verlängerung verbindlich beenden');
   await press(console, 'Vertragsstand übernehmen');
   await able('false true');
+  assert.equal(await chosen.inputValue(), id('a'));
   await done.click();
   assert.deepEqual(
     [await sent(console, 'admin-billing-cancel-subscription'), await sent(console, 'admin-billing-cancellation')],
@@ -295,7 +298,18 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await press(console, 'Beitragslinks speichern');
   await page.locator('tr', { hasText: 'PayPal' }).getByText('Link hinterlegt').waitFor();
 
-  await press(console, 'Tarif, Rechnungssteller & Freigaben einstellen');
+  // Somebody else was faster: whoever opens it again goes on from there.
+  const edit = () => press(console, 'Tarif, Rechnungssteller & Freigaben einstellen');
+  await edit();
+  console.answers['admin-billing-settings'] = refused;
+  const counts = { ...OVERVIEW.counts, paidPrivate: 4711 };
+  console.answers['admin-billing'] = { ...OVERVIEW, counts, settings: { ...OVERVIEW.settings, revision: 5 } };
+  await press(console, 'Einstellungen speichern');
+  await page.getByText(/öffne ihn erneut/).waitFor();
+  await page.getByText('4711').waitFor();
+  await press(console, 'Abbrechen');
+  console.answers['admin-billing-settings'] = {};
+  await edit();
   await page.getByText('Rechnungssteller & Steuer').click();
   await inspect(console, 'billing-settings');
   await page.getByLabel('Ort', { exact: true }).fill(' Pirna ');
@@ -321,7 +335,7 @@ test('keys go one way, links begin with https, and settings are sent as they wer
       invoicePrefix,
       enabled,
     ],
-    [4, 'Pirna', ['DE', 'AT'], 138, 9, 'TVR', false],
+    [5, 'Pirna', ['DE', 'AT'], 138, 9, 'TVR', false],
   );
 });
 

@@ -1,5 +1,6 @@
 // What needs somebody: payments that are contested, and people who want to end their contract.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
 import type {
   CancellationRequest,
@@ -119,7 +120,9 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
         @change=${({ target }: Event) => {
           chosen = (target as HTMLSelectElement).value;
           edit.redraw();
-        }}><option value="">Konkreten Vertrag bewusst auswählen</option>${(desk.now.subscriptions ?? []).map(
+        }}><option value="">Konkreten Vertrag bewusst auswählen</option>${repeat(
+          desk.now.subscriptions ?? [],
+          (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
         )}</select>${icon('open', 's')}</span></div>`,
     more(edit) {

@@ -72,8 +72,12 @@ export function openEdit(page: Page, content: EditContent): Edit {
   let outdated = false;
   let closes = true;
   let answered = false;
-  const trying = (work: () => Promise<unknown>) =>
-    attempt(page, edit.element, work, { conflict, conflicted: () => (outdated = true) });
+  /** Whoever closes it and opens it anew finds what holds now. */
+  function conflicted(): void {
+    outdated = true;
+    void page.refresh();
+  }
+  const trying = (work: () => Promise<unknown>) => attempt(page, edit.element, work, { conflict, conflicted });
   const sending = sendingIn(() => edit, {
     send: (data) => trying(async () => submit?.(data, id)),
     done() {
