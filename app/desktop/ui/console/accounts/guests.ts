@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { date, number } from '../../../../shared/console/formats.ts';
 import { type GuestRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
+import { muted } from '../blocks/note.ts';
 import { pager } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
@@ -20,10 +21,16 @@ function policyNote({ policy, counts }: UsersActions['admin-guests']['out']): st
 const row = (page: Page, guest: GuestRow) => {
   const { id, name, seen, blocked, restrictionPeer } = guest;
   const lock = () => restrict(page, blocked ? restrictionPeer : id, name, blocked);
+  const words = blocked ? 'Sperre aufheben' : 'Sperren';
   const who = html`<b class="name">${name}</b><small>${id}</small>`;
   return {
     key: id,
-    cells: [who, date(seen), presence(guest), deed(page, blocked ? 'Sperre aufheben' : 'Sperren', lock)],
+    cells: [
+      who,
+      date(seen),
+      presence(guest),
+      page.may('admin-restrict') ? deed(page, words, lock) : muted('Nur Ansicht'),
+    ],
   };
 };
 

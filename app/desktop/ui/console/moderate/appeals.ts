@@ -17,14 +17,15 @@ const ANSWERS: Readonly<Record<AnsweredState, string>> = {
 };
 const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen', ...ANSWERS };
 
-const answer = (page: Page, { id, name, body, status, response, peer }: AccessAppeal) =>
+function answer(page: Page, { id, name, body, status, response, peer }: AccessAppeal): void {
+  const mayAnswer = page.may('admin-appeal-update');
   openEdit(page, {
     heading: `Einspruch · ${name}`,
     fields: () => html`<p class="quoted told">${body}</p>
       <label class="field"><span>Antwort · für die betroffene Person sichtbar</span>
-        <textarea class="input" name="response" rows="5" maxlength=${ANSWER_LENGTH} .defaultValue=${response ?? ''}></textarea></label>
-      ${pick({ name: 'status', label: 'Bearbeitungsstand', options: ANSWERS, value: status === 'open' ? 'working' : status })}`,
-    ...(page.may('admin-appeal-update') && { send: 'Antwort speichern' }),
+        <textarea class="input" name="response" rows="5" maxlength=${ANSWER_LENGTH} ?readonly=${!mayAnswer} .defaultValue=${response ?? ''}></textarea></label>
+      ${pick({ name: 'status', label: 'Bearbeitungsstand', options: ANSWERS, value: status === 'open' ? 'working' : status, disabled: !mayAnswer })}`,
+    ...(mayAnswer && { send: 'Antwort speichern' }),
     async submit(data) {
       const state = String(data.get('status')) as AnsweredState;
       await page.ask('admin-appeal-update', { id, response: String(data.get('response')), status: state });
@@ -35,6 +36,7 @@ const answer = (page: Page, { id, name, body, status, response, peer }: AccessAp
         ? html`<button type="button" class="btn line" @click=${() => restrict(page, peer, name, true)}>Sperre aufheben</button>`
         : '',
   });
+}
 
 export const open: Open = (page) =>
   view({
