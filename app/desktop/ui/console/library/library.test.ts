@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Request } from 'playwright-core';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
 import { until } from '../../../../../tests/waiting.ts';
 
@@ -36,8 +37,8 @@ test('documents are found by area and name, and open without running or loading 
   });
   t.after(console.close);
   const { page, asked } = console;
-  const loaded: string[] = [];
-  page.on('request', (request) => loaded.push(request.url()));
+  const outside: Request[] = [];
+  page.on('request', (request) => request.url().includes('elsewhere') && outside.push(request));
   await page.getByText('2 Dateien · 2 Versionen: 1.8.0, 1.9.0').waitFor();
   await inspect(console, 'library');
 
@@ -61,10 +62,8 @@ test('documents are found by area and name, and open without running or loading 
   };
   await open('Anleitung');
   assert.equal(await page.frameLocator('dialog iframe').locator('h1').textContent(), 'Anleitung');
-  assert.equal(
-    loaded.some((address) => address.includes('elsewhere')),
-    false,
-  );
+  // Some browsers tell of what the policy has kept from leaving, and some moments later.
+  await until(() => outside.every((request) => request.failure()?.errorText === 'csp'));
   await close();
   await open('Protokoll');
   await page.locator('dialog', { hasText: 'Es werden die letzten 128 KiB des Protokolls gezeigt.' }).waitFor();
