@@ -7,7 +7,7 @@ import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { failure } from '../../shared/website/page-check-result.ts';
-import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
+import { hasRoom, type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 import type { LayerRequest } from '../../shared/workspace/workspace-requests.ts';
@@ -152,9 +152,16 @@ export function createEmbeddedLayers(parts: {
     const target = parts.windows.target(key);
     if (!target) return;
     parts.showMain('layer');
+    // As long as a place is free, no other pane goes for it.
+    const first = hasRoom(config.workspace, 'layer') ? 'auto' : position;
     // Where its page can't be confirmed just now, the window is all that the user has of it.
-    const opened = await answer(() => openLayer(target, position));
-    if (opened.ok) parts.windows.close(key);
+    const opened = await answer(() => openLayer(target, first));
+    if (opened.ok) {
+      place(config.workspace, 'layer', position);
+      parts.windows.close(key);
+      parts.save();
+      parts.push();
+    }
     // What speaks against its page has been said.
     else if (opened.error && !('code' in opened)) fail(opened.error);
   }

@@ -1,6 +1,6 @@
 // Closing and detaching what the dock shows, for everybody who changes the layout.
 
-import { type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
+import { hasRoom, type Position, place, remove } from '../../shared/workspace/dock-layout.ts';
 import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import type { Surface } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -38,7 +38,10 @@ export function createSurfaces(parts: {
       if (kind === 'websites' || kind === 'inbox') windows.close(kind);
     },
     redock(surface) {
-      config.workspace.detached[surface] = false;
+      const { workspace } = config;
+      workspace.detached[surface] = false;
+      // Whichever side it gets: as long as a place is free, no other pane goes for it.
+      if (hasRoom(workspace, surface)) place(workspace, surface);
       windows.close(surface, true);
     },
     detach(surface) {

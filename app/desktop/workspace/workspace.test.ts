@@ -199,18 +199,20 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   assert.deepEqual(await act({ dragOut: 'websites' }), { ok: true, detached: false });
   shell.point({ x: 1500, y: 300 });
   await act({ dragOut: 'websites', close: 'layer' });
-  const window = shell.windows.at(-1);
-  assert.deepEqual([window?.path, slots(config.workspace)], ['/?surface=websites', ['layer', null]]);
+  const window = shell.windows.at(-1) ?? assert.fail();
+  assert.deepEqual([window.path, slots(config.workspace)], ['/?surface=websites', ['layer', null]]);
+  // A real window is gone only some time after it was told to close.
+  const close = window.close.bind(window);
+  window.close = () => settled().then(close);
 
   assert.deepEqual(await call('dock-area', { x: 0, y: 0, width: 1000, height: 600 }, 'main'), { ok: true });
   shell.point({ x: 100, y: 100 });
-  window?.fire('moved');
+  window.fire('moved');
   await settled();
-  assert.equal(window?.closed, false, 'only letting go counts');
-  window?.fire('dropped');
-  await settled();
-  await settled();
-  assert.deepEqual([window?.closed, config.workspace.detached.websites], [true, false]);
+  assert.equal(window.closed, false, 'only letting go counts');
+  window.fire('dropped');
+  await until(() => window.closed);
+  assert.deepEqual([window.closed, config.workspace.detached.websites], [true, false]);
   assert.deepEqual(slots(config.workspace), ['websites', 'layer']);
   assert.equal(config.workspace.websitesClosed, false);
 
