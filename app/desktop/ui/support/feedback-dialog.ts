@@ -16,6 +16,7 @@ import {
 } from '../../../shared/support/feedback.ts';
 import { request } from '../ground/bridge.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { onState } from '../ground/state.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const dropScreenshot = () => request('feedback-screenshot', { clear: true }).catch(() => undefined);
@@ -126,6 +127,9 @@ async function open(state: AppState | undefined): Promise<void> {
     .catch(() => {});
   keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
+  // Address, words and picture are none of the next one's business. As with Escape, its author finds the words again.
+  const author = state?.account?.id;
+  onState(({ account }) => author && account && account.id !== author && form.element.close(), form.signal);
   current = form;
 }
 

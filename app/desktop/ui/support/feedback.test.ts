@@ -90,5 +90,14 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await page.getByRole('button', { name: 'Schließen' }).last().click();
   await open();
   assert.equal(await page.inputValue('textarea[name=text]'), '');
+
+  await page.fill('textarea[name=text]', 'Nur von Mira');
+  const state = someState({ account, plugins, pluginConnected: true });
+  await alone.push({ ...state, account: null });
+  assert.equal(await page.inputValue('textarea[name=text]'), 'Nur von Mira', 'a lost sign-in takes no words');
+  const jonas = { ...account, id: 'j'.repeat(32), username: 'Jonas' };
+  await alone.push({ ...state, profileKey: 'jonas', account: jonas });
+  await open();
+  assert.equal(await page.inputValue('textarea[name=text]'), '');
   await page.keyboard.press('Escape');
 });
