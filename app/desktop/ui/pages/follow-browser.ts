@@ -1,6 +1,7 @@
 // Goes along when the user looks at another tab of a browser, but never pulls the window away from what is being written.
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
+import { addressBar } from '../ground/current-bar.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
 
@@ -28,7 +29,8 @@ export function followBrowser(): void {
     asking = true;
     asked = key;
     askedAt = performance.now();
-    await request('follow-browser', { key }).catch(() => {});
+    const reply = await request('follow-browser', { key }).catch(() => undefined);
+    if (reply?.ok) addressBar()?.goAlong();
     asking = false;
     void follow();
   }

@@ -67,6 +67,35 @@ test('Enter shows the website, then its conversations, and keeps the entered add
   assert.ok(!(await address()).includes('socken'));
 });
 
+test('whoever turns to another tab of their browser finds its address here, and its website behind the button', async () => {
+  const { page, answers } = alone;
+  const other = 'https://mond.example/finsternis';
+  await page.fill('#page-address', PAGE);
+  await page.press('#page-address', 'Enter');
+  await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'open'));
+  await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
+  await until(() => commands('open-page').length > 0);
+  await alone.push(docked('layer', 'websites'));
+  await page.focus('#page-address-close');
+
+  let followed = false;
+  answers['follow-browser'] = () => {
+    followed = true;
+    return { ok: true };
+  };
+  const target = { key: 1, browser: 'Brave', tab: 7, url: other, title: 'Mond' };
+  await alone.push({ ...docked('layer', 'websites'), browserFollowTarget: target } as never);
+  await until(() => followed);
+  await alone.push(docked('layer', 'websites', true, other));
+  await until(async () => (await address()) === other);
+  await page.click('#page-address-website');
+  await until(
+    () =>
+      (commands('site-view').findLast(({ action }: SiteViewCommand) => action === 'open') as never as { url: string })
+        .url === other,
+  );
+});
+
 test('a second press on a mode hides its pane and closes nothing', async () => {
   const { page } = alone;
   await alone.push(docked('layer', 'websites'));

@@ -128,7 +128,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     return done;
   }
 
-  const syncMode = () => site?.setMode(bar.pinned ? 'website' : keeper.paneMode());
+  /** A website that goes on by itself takes only its own conversations along. */
+  const syncMode = () => site?.setMode(bar.pinned || !keeper.isSiteOfBar() ? 'website' : keeper.paneMode());
 
   async function toggle(view: 'layer' | 'chat' | 'both'): Promise<boolean> {
     if (view === 'both') return open(bar.text, 'both', { keepAddress: true });
@@ -144,7 +145,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     }
     const shown = site?.currentURL() ?? '';
     const typed = bar.draft ? '' : bar.text;
-    const target = (bar.pinned ? bar.current : shown || typed) || bar.current || bar.text;
+    const seen = keeper.isSiteSeen() ? shown : '';
+    const target = (bar.pinned ? bar.current : seen || typed) || bar.current || bar.text;
     if (!target) {
       say(t('Bitte zuerst eine Webadresse eingeben.'));
       return false;
@@ -276,7 +278,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       if (!site) return external();
       const shown = site.currentURL();
       // Loaded anew, the page would lose what its reader has typed into it.
-      const stays = !bar.draft && (!bar.pinned || publicForm(shown) === bar.current);
+      const stays = !bar.draft && keeper.isSiteOfBar();
       return shown && stays ? choose(mode) : open(bar.text, mode);
     },
     close(): void {
@@ -286,6 +288,13 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       dock.web?.close();
       seen = undefined;
       say('');
+    },
+    /** The panes went along with the reader's own browser: so does the bar, whatever it stood for. */
+    goAlong(): void {
+      Object.assign(bar, { pinned: false, closePin: false });
+      const state = appState();
+      if (state) keeper.update(state);
+      redraw();
     },
     update(state: AppState): void {
       if (!keeper.update(state)) return;

@@ -1,6 +1,7 @@
 // What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { layerFor } from '../../../shared/layers/second-layer.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../ground/state.ts';
@@ -29,6 +30,10 @@ export interface AddressState {
   closing: number;
   mode: SiteMode;
 }
+
+/** Its Second Layer is the same, however its address is written. */
+const isSamePage = (one: string, other: string) =>
+  one === other || (layerFor(one)?.id ?? 'none') === layerFor(other)?.id;
 
 export const isTyping = (): boolean => document.activeElement?.id === 'page-address';
 
@@ -74,6 +79,9 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     return !isLoaded('layer') || shareWithSite(shown, split).cover !== 'both';
   }
 
+  /** The open website is that of the bar's address, and not one that lies forgotten behind our panes. */
+  const isSiteOfBar = () => isSamePage(publicForm(site?.currentURL() ?? ''), bar.current);
+
   function takeSite(address: string): void {
     if (bar.closing) return;
     const next = publicForm(address);
@@ -102,6 +110,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       delivered = from;
     },
     isSiteSeen,
+    isSiteOfBar,
     takeSite,
     takeLayer,
     paneMode(): SiteMode {
