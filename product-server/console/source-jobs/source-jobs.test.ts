@@ -12,6 +12,7 @@ import { openAi } from '../../ai/ai.ts';
 import type { DevelopmentAnswer, DevelopmentTask, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import { openLayers } from '../../layers/actions.ts';
+import { openSource } from './source.ts';
 import { openSourceJobs, type SourceJobs } from './source-jobs.ts';
 
 const FILE = 'app/guide.ts';
@@ -97,6 +98,13 @@ async function open(service?: Partial<DevelopService>) {
     },
   };
 }
+
+test('the server finds its own source in the folder from which it runs', async () => {
+  const source = openSource('.');
+  const [path = ''] = (await source.catalogue())?.files.keys() ?? [];
+  assert.match(path, /^app\//);
+  assert.ok(await source.read(path));
+});
 
 test('a job names files of the source as its owner saw it, and waits where nobody develops', async () => {
   const { submit, worker, sourceCatalog, write, configure, addKey, newest, ask, becomes } = await open();

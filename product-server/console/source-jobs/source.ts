@@ -2,7 +2,7 @@
 // change while the server runs.
 import { createHash } from 'node:crypto';
 import { readdir, readFile, stat } from 'node:fs/promises';
-import { extname, join, sep } from 'node:path';
+import { extname, join, relative, sep } from 'node:path';
 
 const FOLDERS = ['app', 'platform', 'product-server', 'tools'];
 const KINDS = ['.ts', '.mjs', '.css', '.html', '.json', '.svg'];
@@ -42,7 +42,7 @@ async function look(root: string): Promise<Catalogue | undefined> {
   for (let at = 0; at < paths.length; at += AT_ONCE) {
     const some = paths.slice(at, at + AT_ONCE);
     for (const [index, { size, mtimeMs }] of (await Promise.all(some.map((path) => stat(path)))).entries()) {
-      const path = (some[index] ?? '').slice(join(root, sep).length).replaceAll(sep, '/');
+      const path = relative(root, some[index] ?? '').replaceAll(sep, '/');
       files.set(path, size);
       digest.update(JSON.stringify([path, size, mtimeMs]));
       newest = Math.max(newest, mtimeMs);

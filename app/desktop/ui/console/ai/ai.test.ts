@@ -26,6 +26,7 @@ test('the page shows what each function may use, has used, and what waits', asyn
   for (const expected of [/Woche · 87.7 % verfügbar/, /Monat · Kontingent nicht verfügbar/, /Credits: 12,5/]) {
     assert.match(words, expected);
   }
+  assert.equal(words.split('Das ist kein Rechnungsbetrag.').length, 2, 'it is said once');
   const entry = (health: string) => page.locator(`nav [data-page="ai"][data-health="${health}"]`).waitFor();
   await entry('attention');
   console.answers['admin-ai'] = { ...AI_OVERVIEW, isAlone: true };

@@ -114,7 +114,7 @@ export function helpAssistantPanel(page: Page, overview: HelpAssistantOverview |
     },
     html`<div class="tally">${Object.entries(figures).map(([label, value]) => figure({ label, value: count(value) }))}</div>`,
     facts(rows, ['Einstellung / Nachweis', 'Stand']),
-    [scope, deploymentNote, costNote].filter(Boolean).map(note),
+    [scope, deploymentNote, costNote].filter(Boolean).map((text) => note(text)),
     page.may('admin-help-assistant-save') ? settle : nothing,
   )}</div>`;
 }

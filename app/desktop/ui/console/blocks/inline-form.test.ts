@@ -73,7 +73,7 @@ test('what is typed into a form outlives all that is loaded and saved, and never
 
   await server({ refuses: 'Inzwischen geändert.' });
   await save();
-  await page.getByText('Inzwischen geändert. Prüfe den aktuellen Stand.').waitFor();
+  await page.getByText('Inzwischen geändert. Oder speichere noch einmal').waitFor();
   assert.deepEqual(await shown(), ['Neu', 'fr', false, true]);
   assert.equal(await page.inputValue('[name=key]'), '', 'a secret outlived its try');
   await server({ refuses: undefined });

@@ -36,7 +36,12 @@ const nameOf = (control: Control) =>
   control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
 
 export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (given: Given) => TemplateResult {
-  const { send = 'Speichern', conflict = 'Prüfe den aktuellen Stand.', saved = '', keepsSecrets } = content;
+  const {
+    send = 'Speichern',
+    conflict = 'Oder speichere noch einmal: Deine Eingaben stehen noch da.',
+    saved = '',
+    keepsSecrets,
+  } = content;
   let form: HTMLFormElement | undefined;
   let newest: Given;
   let id = newId();

@@ -58,7 +58,7 @@ export function workerPanel(page: Page, worker: DevelopmentWorker | undefined): 
       'line',
       configure,
     )}${deed('admin-development-submit', 'Entwicklungsauftrag erteilen', 'main', submit)}</div>
-    ${limitations.map(note)}${
+    ${limitations.map((text) => note(text))}${
       sourceCatalog?.available
         ? nothing
         : note('Das geprüfte Quellpaket ist noch nicht eingerichtet; neue Aufträge sind gesperrt.')
