@@ -85,9 +85,12 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     } catch {
       letGo();
       if (dialog.signal.aborted) return;
-      const text = t(
-        'Mikrofon nicht verfügbar. Prüfe die Mikrofonfreigabe in Windows oder wähle eine Audiodatei als Anhang.',
-      );
+      const isMain = document.body.dataset.windowSurface === 'main';
+      const text = isMain
+        ? t('Mikrofon nicht verfügbar. Prüfe die Mikrofonfreigabe in Windows oder wähle eine Audiodatei als Anhang.')
+        : t(
+            'Aufnehmen kannst du nur im Hauptfenster. Hole die Unterhaltung mit „In die App“ zurück, oder wähle eine Audiodatei als Anhang.',
+          );
       return show('idle', text);
     }
     const begun = performance.now();
