@@ -1,6 +1,7 @@
 // "Webseite manuell hinzufügen": a page gets its chat without any browser.
 import { roomFor } from '../../shared/addresses/urls.ts';
 import { UserError } from '../../shared/user-error.ts';
+import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
@@ -11,6 +12,7 @@ import { answer, type HandlersOf, textOr } from '../windows/handlers.ts';
 export function createPinRequest(parts: {
   readonly config: AppSettings;
   readonly rooms: ChatRooms;
+  readonly chat: Pick<Chat, 'hidden'>;
   confirmPage: ConfirmPage;
   readonly change: ChangeSettings;
 }): HandlersOf<'add-page'> {
@@ -26,6 +28,10 @@ export function createPinRequest(parts: {
           if (!room) throw new UserError('Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.');
           if (isExcluded(room.host, config.excluded)) {
             throw new UserError('Diese Domain ist in den Einstellungen ausgeschlossen.');
+          }
+          // It would stand in the list, and its chat would not open.
+          if (parts.chat.hidden().has(checked.url)) {
+            throw new UserError('Schalte die Sichtbarkeit dieser Seite ein, um sie zu öffnen.');
           }
           const page = { url: checked.url, title: room.host };
           parts.change({ manualPages: [...new Map(rooms.manualPages).set(room.id, page).values()] });

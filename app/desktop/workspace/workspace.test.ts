@@ -51,6 +51,16 @@ test('what can’t be opened changes nothing and says why', async () => {
   assert.deepEqual(config.workspace, before);
 });
 
+test('a page that the user hid isn’t added by hand: its chat would not open', async () => {
+  const { config, call } = await open();
+  const added = async () => [(await call('add-page', SHOES, 'main')).ok, config.manualPages.length];
+  const before = config.manualPages.length;
+  await call('hide-page', { url: SHOES, hidden: true }, 'main');
+  assert.deepEqual(await added(), [false, before]);
+  await call('hide-page', { url: SHOES, hidden: false }, 'main');
+  assert.equal((await added())[0], true);
+});
+
 test('a bank’s home page opens without a chat, and not beside another page’s', async () => {
   const { config, chat, call } = await open();
   await call('open-page', { url: SHOES }, 'main');
