@@ -293,6 +293,11 @@ test('nobody is offered to save stars that they may not give', async () => {
   assert.equal(await save.getAttribute('aria-disabled'), 'true');
   await save.press('Enter');
   assert.equal(await frame.locator('.rating-form .status.err').count(), 0);
+  // Guests learn what it takes.
+  await open({ account: null });
+  await frame.locator('.card footer .rating').click();
+  await frame.getByTitle('3 · Solide').first().click({ force: true });
+  await frame.getByRole('heading', { name: 'Melde dich an, um diese Funktion zu benutzen.' }).waitFor();
 });
 
 test('a heading without a review is given back', async () => {
