@@ -160,6 +160,7 @@ test('administrators write to chosen accounts, and know only their own messages'
   const { ask, aylin, jonas, tomek, overview, preview, save, send } = await open();
   await send();
   assert.equal((await save({}, tomek.token)).status, 403);
+  assert.equal((await save({ messageAction: { kind: 'link', href: '' } })).status, 400);
   const users = { ...EVERYBODY, mode: 'users', userIds: [jonas.id] };
   assert.equal((await save({ targets: { ...users, userIds: [id('0')] } }, tomek.token)).status, 400);
   const own = await save({ targets: users }, tomek.token);
@@ -192,6 +193,12 @@ test('a reported error brings its page one message, as often as its rule allows'
     (await ask('admin-operator-messages-settings', { revision: seen, values: { ...values, ...given } }, mira.token))
       .status;
   assert.equal(await set({ rules: { 'update-failed': { ...rule, template: 'gone' } } }), 400);
+  const nowhere = { kind: 'link', href: ' ' };
+  const [template] = Object.values(values.templates);
+  assert.equal(
+    await set({ templates: { ...values.templates, [String(template?.id)]: { ...template, action: nowhere } } }),
+    400,
+  );
   assert.equal(await set({ maxAutomaticPerHour: 2, rules }), 200);
   assert.equal(await set({ maxAutomaticPerHour: 4, rules }), 409);
 

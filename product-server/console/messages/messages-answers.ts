@@ -59,6 +59,13 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
     if (mode === 'users' && userIds.length === 0) throw Refused.of('Bitte mindestens ein Konto auswählen.');
   }
 
+  /** Otherwise a forgotten address would lead to the home page. */
+  function refuseNowhere({ action }: Pick<MessageContent, 'action'>): void {
+    if (action.kind === 'link' && !action.href.trim()) {
+      throw Refused.of('Bitte angeben, zu welcher Seite von Tivora der Link führt.');
+    }
+  }
+
   return {
     answers: {
       'admin-operator-messages': { takes: object({}), run: (_, operator) => overview(operator) },
@@ -73,6 +80,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const content = { ...words, action, targets: { ...targets, userIds: [...new Set(there)] } };
           refuseAll(content, operator);
           refuseNobody(content);
+          refuseNowhere(content);
           if (before && (before.published || before.withdrawn)) {
             throw Refused.of('Diese Meldung ist kein Entwurf mehr. Ihr Text bleibt, wie er ist.', 409);
           }
@@ -132,6 +140,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           if (!Object.values(rules).every(({ template }) => Object.hasOwn(templates, template))) {
             throw Refused.of('Bitte für jede Regel eine Vorlage wählen.');
           }
+          for (const template of Object.values(templates)) refuseNowhere(template);
           const { before, after } = settings.change(revision, values);
           // The templates' words stand in the settings, and nowhere else.
           const stateOf = ({ templates, ...state }: typeof before) => ({ ...state, templates: Object.keys(templates) });
