@@ -4,6 +4,8 @@ import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
+import { addressBar } from '../ground/current-bar.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { showBoard } from '../layers/around-frame.ts';
 import type { Dock } from './dock.ts';
 import { kindName, OFFERED } from './pane-names.ts';
@@ -32,7 +34,13 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
   async function standard(): Promise<void> {
     dock.panes.clear();
     dock.layout();
-    if (!(await workspaceCall({ restoreDefault: true, page: state.selectedPage }))) return;
+    const { selectedPage } = state;
+    // While no chat is open, it is about the website that one sees.
+    const url = selectedPage === null && addressBar()?.bar.current;
+    const arranged = url
+      ? await requestOrTell('open-page', { url })
+      : await workspaceCall({ restoreDefault: true, page: selectedPage });
+    if (!arranged) return;
     dock.split.reset();
     showBoard();
   }

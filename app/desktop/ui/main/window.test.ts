@@ -79,6 +79,18 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   assert.ok(await page.isVisible('#community-message'));
 });
 
+test('with all chats closed, the standard layout is about the website that one sees', async () => {
+  const { page, asked } = alone;
+  const url = 'https://shop.example/schuhe';
+  const layerTarget = { type: 'page', page: { url, title: 'Schuhe' } };
+  const workspace = { ...someState().workspace, layerTarget, websitesClosed: true, slots: ['layer', null] as never };
+  await alone.push(someState({ selected: null, selectedPage: null, workspace }));
+  asked.length = 0;
+  await page.click('#workspace-reset');
+  await until(() => asked.some(([name, value]) => name === 'open-page' && (value as { url: string }).url === url));
+  await alone.push(someState());
+});
+
 test('the open tab of a minimised chat opens it anew only when its place is taken', async () => {
   const { page, asked } = alone;
   const chatTabs = [{ id: 'one:one', room: 'one', page: 'one', title: '', scope: 'page', unread: 0 }] as const;
