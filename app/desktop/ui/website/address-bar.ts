@@ -144,9 +144,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       return true;
     }
     const shown = site?.currentURL() ?? '';
-    const typed = bar.draft ? '' : bar.text;
-    const seen = keeper.isSiteSeen() ? shown : '';
-    const target = (bar.pinned ? bar.current : seen || typed) || bar.current || bar.text;
+    // What the bar names, also while another page's website comes into sight beside it.
+    const target = bar.current || bar.text;
     if (!target) {
       say(t('Bitte zuerst eine Webadresse eingeben.'));
       return false;
