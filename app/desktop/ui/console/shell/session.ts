@@ -54,6 +54,8 @@ export function createSession(parts: SessionParts): Session {
   let refreshing: Promise<void> | undefined;
   /** What the door asks for. */
   let factor: AdminStatus['twoFactor'] | undefined;
+  /** The page stands, but nothing on it is answered any more. */
+  let isSignedOut = false;
   const waiting: (() => void)[] = [];
 
   async function ask<Name extends keyof ServerActions>(
@@ -66,6 +68,7 @@ export function createSession(parts: SessionParts): Session {
     try {
       return (await call('request', { ...fields, action })) as unknown as ServerActions[Name]['out'];
     } catch (error) {
+      isSignedOut ||= accessError(error).login;
       const forbidden = error instanceof UserError && error.status === FORBIDDEN;
       if (forbidden && isOpen && action !== 'admin-status') void refreshRights();
       throw error;
@@ -95,6 +98,7 @@ export function createSession(parts: SessionParts): Session {
       return door.close({ kind: 'factor', setup: status.twoFactor.setupRequired });
     }
     rights = learned;
+    isSignedOut = false;
     isOpen = true;
     door.open();
     parts.opened();
@@ -157,6 +161,11 @@ export function createSession(parts: SessionParts): Session {
     lock,
     refreshRights,
     async look() {
+      if (isOpen && isSignedOut) {
+        const isBack = await call('state').catch(() => undefined);
+        if (isBack) await lock();
+        return;
+      }
       const asked = factor;
       if (isOpen || booting !== undefined) return;
       if (!asked) return boot();

@@ -104,8 +104,12 @@ test('who has no business here, and whoever the server can’t answer, stands be
   answers.state = { username: 'mira.w', version: '1' };
   await look(page);
   await until(() => times('state') > known);
-  answers['admin-users'] = ACCOUNTS;
+  answers['admin-users'] = { ok: false, status: 401, error: 'Deine Anmeldung ist abgelaufen.' };
   await look(page);
+  await page.getByRole('heading', { name: 'Erneut anmelden' }).waitFor();
+  answers['admin-users'] = ACCOUNTS;
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.getByRole('heading', { name: 'Erneut anmelden' }).waitFor({ state: 'detached' });
   await button(page, 'Verwalten').waitFor();
 
   // A lost answer while rights are read anew is no dead end either.
