@@ -19,7 +19,7 @@ export interface HandOff {
 }
 
 const LOOK_AGAIN = 1000;
-/** The server's answer about a request that is over. */
+/** The server's answer about a request that is over. Whoever registers first may take longer than an app waits. */
 const OVER = 410;
 
 /** Nothing where no app waits. `stays` comes once the app may sign in: whether somebody is still signed in here. */
@@ -47,7 +47,10 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
     status = { text: t('Bitte warten …') };
     redraw();
     try {
-      const { awaited } = await ask('desktop-approve', { requestId: requestId as string });
+      const awaited = await ask('desktop-approve', { requestId: requestId as string }).then(
+        (reply) => reply.awaited,
+        (error: UserError) => error.status !== OVER && Promise.reject(error),
+      );
       state = 'done';
       // Loaded anew, the page has no app to sign in any more.
       address.searchParams.delete('desktop');

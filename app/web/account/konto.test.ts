@@ -155,7 +155,9 @@ test('who signs in for an app that no longer waits stays signed in, and may go',
   await page.fill('#account-email', email);
   await page.fill('#account-password', password);
   await page.keyboard.press('Enter');
-  await page.locator('#account-connect .status', { hasText: 'Die Anmeldung ist abgelaufen.' }).waitFor();
+  // What to do next, and no button that could only fail again.
+  await page.locator('#account-connect .status', { hasText: 'Öffne sie und melde dich dort an.' }).waitFor();
+  assert.equal(await page.locator('#account-connect-app').count(), 0);
   await page.reload();
   await page.locator('#account-identity', { hasText: 'Lea' }).waitFor();
 
