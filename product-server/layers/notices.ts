@@ -44,6 +44,8 @@ export interface Notices {
   withdraw(about: string): void;
   of(account: string, offset: number): LayerActions['notifications']['out'];
   read(account: string, id: string): void;
+  /** The account has answered what the notice tells of. */
+  answered(account: string, about: string): void;
   /** The account has seen what was said there up to this message, and the invitation to it. */
   readTalk(account: string, conversation: string, until: number): void;
   forgetTalk(account: string, conversation: string): void;
@@ -83,6 +85,7 @@ export function openNotices(
     `SELECT count(*) AS count, count(content) AS inLayers FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
   );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
+  const answered = database.prepare('UPDATE notices SET seen = 1 WHERE about = ? AND account = ?');
   const readTalk = database.prepare(
     `UPDATE notices SET seen = 1 WHERE account = ?1 AND conversation = ?2 AND seen = 0 AND
       ifnull((SELECT sequence FROM conversation_messages WHERE id = about), 0) <= ?3`,
@@ -145,6 +148,7 @@ export function openNotices(
       };
     },
     read: (account, id) => void read.run(account, id),
+    answered: (account, about) => void answered.run(about, account),
     readTalk: (account, conversation, until) => void readTalk.run(account, conversation, until),
     forgetTalk: (account, conversation) => void forgetTalk.run(account, conversation),
   };

@@ -52,6 +52,7 @@ export function createFriends({ accounts, search, layers, people, membership: { 
       const changed = relationships.change(id, user, operation);
       if (!changed) return;
       const about = changed === 'asked' ? friendshipOf(id, user) : friendshipOf(user, id);
+      if (changed === 'accepted') notices.answered(id, about);
       notices.add({ account: user, kind: 'friends', actor: id, about });
     },
     async online({ id }) {

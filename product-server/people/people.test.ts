@@ -146,7 +146,8 @@ test('friendships go the ways that they can, and last through a block, unseen', 
   assert.equal(await jonas.friendship(mira.id, 'cancel'), 200);
   assert.deepEqual([await seen(), await news(mira)], [undefined, 0]);
   await jonas.friendship(mira.id, 'request');
-  assert.deepEqual([await mira.friendship(jonas.id, 'request'), await seen(), await news(jonas)], [200, 'friends', 1]);
+  assert.deepEqual([await mira.friendship(jonas.id, 'request'), await seen()], [200, 'friends']);
+  assert.deepEqual([await news(jonas), await news(mira)], [1, 0], 'she has answered it');
   assert.equal(await mira.friendship(jonas.id, 'cancel'), 409);
 
   layPresence(server, jonas, url);
