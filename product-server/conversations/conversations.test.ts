@@ -104,12 +104,14 @@ test('a group belongs to who is in it', async () => {
   await mira.say(group, 'Willkommen');
   for (const [act, status] of [
     [() => jonas.manage(group, 'accept'), 404],
+    [() => mira.manage(group, 'invite', { username: 'Jonas ' }), 200],
     [() => mira.manage(group, 'invite', { username: 'Jonas' }), 200],
     [() => jonas.page(group).then((page) => page.status), 403],
     [() => jonas.say(group, 'Hallo'), 403],
     [() => mira.manage(group, 'transfer', { username: 'Jonas' }), 409],
     [() => jonas.manage(group, 'accept'), 200],
     [() => jonas.page(group).then((page) => page.status), 200],
+    [() => mira.manage(group, 'invite', { username: 'Jonas' }), 409],
     [() => jonas.manage(group, 'rename', { name: 'Band' }), 403],
     [() => jonas.manage(group, 'invite', { username: 'Lea' }), 403],
     [() => mira.manage(group, 'invite', { username: 'Lea' }), 200],

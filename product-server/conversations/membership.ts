@@ -58,7 +58,8 @@ export function createMemberships(
   );
 
   function find(username: string): string {
-    const account = accounts.named(username);
+    // A copied name may bring a blank along.
+    const account = accounts.named(username.trim());
     if (!account) throw noAccount();
     return account.id;
   }
@@ -70,7 +71,9 @@ export function createMemberships(
     else if (owner === account) lead.run(String(next), id);
   }
   function invite(id: string, by: string, account: string): void {
-    if (statusOf.get(id, account)) return;
+    const before = statusOf.get(id, account)?.status;
+    if (before === 'active') throw new Refused('Diese Person ist schon Mitglied.', 409);
+    if (before) return;
     if (!rights.canInvite(by, account)) throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
     if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
     join.run(id, account, 'invited');
