@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { test } from 'node:test';
 import type { AppState } from '../app/shared/app-state.ts';
+import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { call as callFrom, startApp, state as stateOf } from './app.ts';
 import { freePort } from './meeting.ts';
@@ -63,6 +64,39 @@ test('what the sidebar may ask of a browser, and what not', async (t) => {
   assert.equal(await browser.closed, '1008 Pairing changed');
   await app.until((state) => !group(state));
   await assert.rejects(dial({ port, token }), /Code does not match/);
+});
+
+test('what brings the hidden window forward doesn’t give way to the browser’s tab', async (t) => {
+  const server = await openServer(t);
+  const port = await freePort();
+  const app = await openApp(t, { server, name: 'Mira', args: [`--bridge-port=${port}`] });
+  const jonas = await openApp(t, { server, name: 'Jonas' });
+  await jonas.until(({ connected }) => connected);
+  await app.until(({ connected, bridgeReady }) => connected && bridgeReady);
+  const browser = await dial({ port, token: (await app.call('pairing-code')).code });
+  const requestId = 'open';
+  let revision = 0;
+  for (const [what, act, follows] of [
+    ['a link to a Second Layer', () => app.call('open-link', `tivora://layer/${layerFor(SOCKS.url)?.id}`), false],
+    ['somebody’s message', () => jonas.call('send-community-message', 'Ist jemand da?'), false],
+    [
+      'a chat, from the popup',
+      () => browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'chat' }),
+      false,
+    ],
+    [
+      'a layer, from there',
+      () => browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'layer' }),
+      true,
+    ],
+  ] as const) {
+    await app.window.hide();
+    browser.report([SHOES], { focus: { id: 1, revision: ++revision, at: Date.now(), windowActive: true } });
+    await app.until(({ browserFollowTarget }) => browserFollowTarget);
+    await act();
+    await until(() => app.window.visible);
+    assert.equal((await app.state()).browserFollowTarget !== null, follows, what);
+  }
 });
 
 test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { copyFolder } from '../../../platform/files/copy.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import type { App } from '../startup/app.ts';
+import { unawaited } from '../windows/unawaited.ts';
 import { type Browsers, createBrowsers } from './browsers-area.ts';
 import { register } from './native-registration.ts';
 
@@ -32,7 +33,7 @@ export function openBrowsers(app: App): Browsers {
     webLogin: account.webLogin,
     presenceVisible: () => app.layers.presenceVisible(),
     isQuitting: app.isQuitting,
-    showMain: app.front.main,
+    showMain: () => unawaited(app.desk.show()),
     save: app.save,
     push: app.push,
   });

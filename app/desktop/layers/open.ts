@@ -49,7 +49,7 @@ export function openLayers(app: App): Layers {
       front.inbox();
     } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
     else if (target.type === 'page' || target.type === 'layer') {
-      desk.send('show-pane', 'layer');
+      showMain('layer');
       void places.embedded.openLayer(target);
     } else {
       if (target.type === 'public-chat') desk.send('show-pane', target.scope === 'global' ? 'inbox' : 'websites');

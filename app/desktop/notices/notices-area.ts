@@ -32,6 +32,8 @@ export interface NoticeParts {
   openUpdates(): void;
   newVersion(): string | undefined;
   showAll(): void;
+  /** With something in particular to show. */
+  comeForward(): void;
   push(): void;
   quit(): void;
 }
@@ -72,7 +74,7 @@ export function createNotices(parts: NoticeParts): Notices {
       // In the order in which they became unread. Some belong to a Second Layer, and are read there.
       const room = [...store.unread.keys()].find((id) => id === GLOBAL_ROOM || rooms.catalogue.has(id));
       if (room) rooms.selectRoom(room);
-      showMain();
+      parts.comeForward();
       parts.push();
     },
     togglePause: () => void chat.requests['toggle-pause'].run(undefined, 'main'),
@@ -81,7 +83,7 @@ export function createNotices(parts: NoticeParts): Notices {
   const open = (target: NotificationTarget) =>
     notificationRoute(target, {
       account: () => config.account?.id,
-      showMain,
+      showMain: parts.comeForward,
       setError: chat.setError,
       focusOperatorMessage: (id) => desk.send('operator-focus', { id }),
       openUpdates: parts.openUpdates,

@@ -15,6 +15,7 @@ export function openNotices(app: App): Notices {
     openUpdates: updates.openView,
     newVersion: updates.newVersion,
     showAll: app.front.all,
+    comeForward: app.front.main,
     push,
     quit,
   });

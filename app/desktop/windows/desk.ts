@@ -39,7 +39,9 @@ export interface Desk {
   /** Opens the main window, hidden unless it shall stand before its page does, and loads that page. */
   open(atOnce?: boolean): Promise<void>;
   show(): Promise<void>;
-  /** Brings a hidden or minimised window forward, as large as it gets. */
+  /** The main window is hidden or minimised. */
+  readonly isAway: boolean;
+  /** Brings it forward, as large as it gets. */
   attend(): Promise<void>;
   /** To the main window's page, when there is one. */
   send<Name extends EventName>(event: Name, value: Events[Name]): void;
@@ -145,9 +147,11 @@ export function createDesk(parts: DeskParts): Desk {
     },
     open,
     show,
+    get isAway() {
+      return main?.closed === false && (!main.visible || main.bounds.state === 'minimised');
+    },
     async attend() {
-      if (!main || main.closed || (main.visible && main.bounds.state !== 'minimised')) return;
-      await main.maximise();
+      await main?.maximise();
       await show();
     },
     send: (event, value) => main?.send(event, value),

@@ -96,7 +96,10 @@ function openWindows(app: App): ReadonlyMap<WindowKey, ShellWindow> {
 
 export const openSaveDrafts = (app: App): SaveDrafts => createSaveDrafts(() => openWindows(app), app.clock);
 
-/** Brings windows to the front. Nobody waits for it. */
+/**
+ * Brings windows to the front. Nobody waits for it. All but `all` do so for something in particular, and then the
+ * window doesn't go along with the browser: what it came for would be gone at once.
+ */
 export interface Front {
   main(): void;
   /** The window that has the conversations, and their pane in it. */
@@ -109,10 +112,15 @@ export interface Front {
 
 export function openFront(app: App): Front {
   const { config, desk, isQuitting } = app;
+  const stay = () => app.browsers.dropFollowProposal();
   return {
-    main: () => unawaited(desk.show()),
+    main() {
+      stay();
+      unawaited(desk.show());
+    },
     inbox() {
       if (config.workspace.detached.inbox) return unawaited(app.workspace.windows.open('inbox'));
+      stay();
       desk.send('show-pane', 'inbox');
       unawaited(desk.show());
     },
@@ -121,7 +129,11 @@ export function openFront(app: App): Front {
       const others = [app.workspace.windows, app.layers.windows].map((windows) => windows.comeForward());
       unawaited(Promise.allSettled(others).then(desk.show));
     },
-    forMessage: () => void (config.maximizeOnMessage && unawaited(desk.attend())),
+    forMessage() {
+      if (!config.maximizeOnMessage || !desk.isAway) return;
+      stay();
+      unawaited(desk.attend());
+    },
   };
 }
 
