@@ -51,3 +51,26 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   assert.match(await open('GET'), /<button>/, 'a mail program that follows the link ends nothing');
   assert.match(await open('POST'), /keine Einladungen mehr/);
 });
+
+test('who got no letter counts as such, and can be invited again', async () => {
+  let works = false;
+  const mail = async ({ to }: { readonly to: string }) => works || to === 'bo@x.example';
+  const server = openAlone<keyof AccountActions>(openAccount, [], { mail });
+  const { ask, accounts } = server;
+  const { token } = accounts.signIn((await layAccount(server, 'Mira')).id);
+  const invite = (digit: number) =>
+    ask(
+      'invite',
+      { requestId: id(digit), recipients: ['ada@x.example', 'bo@x.example'], message: '', consent: true },
+      token,
+    );
+  const fateOf = async (digit: number) => {
+    const { accepted, skipped, failed } = await ask('invite-status', { requestId: id(digit) }, token);
+    return [accepted, skipped, failed];
+  };
+  await invite(1);
+  assert.deepEqual(await fateOf(1), [1, 0, 1]);
+  works = true;
+  await invite(2);
+  assert.deepEqual(await fateOf(2), [1, 1, 0]);
+});

@@ -26,6 +26,7 @@ const STEPS = [
     PRIMARY KEY (account, request)
   ) WITHOUT ROWID;
   CREATE TABLE invited (address TEXT PRIMARY KEY, key TEXT NOT NULL UNIQUE, stopped INTEGER NOT NULL DEFAULT 0) WITHOUT ROWID;`,
+  'ALTER TABLE invitations ADD COLUMN failed INTEGER NOT NULL DEFAULT 0',
 ];
 
 const WRONG: Text = 'Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.';
@@ -46,14 +47,27 @@ export function invitationAnswers({
   mail,
 }: Ground): Pick<AccountAnswers, 'invite' | 'invite-status'> {
   growTables(database, 'invitations', STEPS);
-  const find = database.prepare('SELECT accepted, skipped FROM invitations WHERE account = ? AND request = ?');
+  const find = database.prepare('SELECT accepted, skipped, failed FROM invitations WHERE account = ? AND request = ?');
   const today = database.prepare(
     'SELECT ifnull(sum(accepted + skipped), 0) AS sum FROM invitations WHERE account = ? AND at > ?',
   );
-  const keep = database.prepare('INSERT INTO invitations VALUES (?, ?, ?, ?, ?)');
+  const keep = database.prepare('INSERT INTO invitations VALUES (?, ?, ?, ?, ?, 0)');
   const invite = database.prepare('INSERT OR IGNORE INTO invited (address, key) VALUES (?, ?)');
+  const fail = database.prepare(
+    'UPDATE invitations SET accepted = accepted - 1, failed = failed + 1 WHERE account = ? AND request = ?',
+  );
+  const free = database.prepare('DELETE FROM invited WHERE key = ?');
   const removeAll = database.prepare('DELETE FROM invitations WHERE account = ?');
   accounts.whenRemoved((id) => void removeAll.run(id));
+
+  /** Who got no letter wasn't invited: somebody may try again. */
+  function notSent(account: string, request: string, key: string): void {
+    if (!database.isOpen) return;
+    allOrNone(database, () => {
+      fail.run(account, request);
+      free.run(key);
+    });
+  }
 
   return {
     invite: {
@@ -80,7 +94,8 @@ export function invitationAnswers({
         });
         for (const { address, key } of fresh) {
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
-          void mail(invitationLetter(address, member.username, message.trim(), stop));
+          const letter = invitationLetter(address, member.username, message.trim(), stop);
+          void mail(letter).then((went) => went || notSent(member.id, requestId, key));
         }
         return {};
       },
@@ -90,7 +105,12 @@ export function invitationAnswers({
       run({ requestId }, { member }): InvitationFate {
         const sent = find.get(member.id, requestId);
         if (!sent) throw new Refused('Dieser Versand gehört nicht zu dieser Anmeldung.', 404);
-        return { accepted: Number(sent.accepted), pending: 0, skipped: Number(sent.skipped), failed: 0 };
+        return {
+          accepted: Number(sent.accepted),
+          pending: 0,
+          skipped: Number(sent.skipped),
+          failed: Number(sent.failed),
+        };
       },
     },
   };
