@@ -44,6 +44,8 @@ test('an installer ends the app, also one that is only just starting', async () 
   await until(() => existsSync(join(dataDir, 'update-lifecycle.jsonl')));
   const installer = await runApp({ dataDir, args: ['--quit-for-update'] });
   assert.deepEqual([await installer.ended, await app.ended], [0, 0]);
+  const again = await runApp({ dataDir, args: ['--quit-for-update'] });
+  assert.equal(await again.ended, 0, 'where none runs, none begins');
 });
 
 test('a signed interface waits for the next start, and its window works', async (t) => {

@@ -43,7 +43,11 @@ try {
   process.exit(1);
 }
 
+/** An installer wants no app: this start ends the one that runs, and itself. */
+const onlyEnds = options.args.includes('--quit-for-update');
+
 const profile = await chooseProfile(desktop, options);
+if (onlyEnds && profile.kind !== 'profile') process.exit(0);
 if (profile.kind === 'failed') await giveUp(t('Tivora · Profilübernahme'), t.any(profile.reason));
 else if (profile.kind === 'repair') {
   const { repairProfile } = await import('./startup/repair-profile.ts');
@@ -67,9 +71,10 @@ else if (profile.kind === 'repair') {
     .catch(async (error) => {
       // The folder can't be used, such as one on a network drive that is away.
       console.error(error);
+      if (onlyEnds) process.exit(0);
       await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
     });
-  if (!first) process.exit(0);
+  if (!first || onlyEnds) process.exit(0);
   const onSecondStart = (react: typeof receive) => {
     receive = react;
     early.splice(0).forEach(react);
