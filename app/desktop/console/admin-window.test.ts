@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createRecordingShell, type RecordedWindow } from '../../../platform/shell/recording.ts';
+import { timers } from '../../../platform/time/timers.ts';
 import { until } from '../../../tests/waiting.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { createAdminWindow } from './admin-window.ts';
@@ -22,6 +23,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
   const room = createAdminWindow({
     create: shell.open,
     openSite: shell.openSite,
+    clock: { after: (_, run) => timers.after(0, run) },
     openLink: note('link'),
     openProjectChat: note('project-chat'),
     askAccess: async () => answers.access as Answer,
@@ -158,6 +160,7 @@ test('the protected console takes the place of the other one, unless something i
     ['storage', 'development'],
   );
   assert.deepEqual([shell.sites.length, site?.focused, window.sent.length], [1, 1, 1]);
+  assert.equal(await room.mayGo(), false, 'the first one still stands');
   if (site) site.objects = ['tivora-admin-may-close'];
   assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
   assert.deepEqual([site?.loaded.length, site?.focused], [2, 2], 'what is written there would be gone');
@@ -172,6 +175,10 @@ test('the protected console takes the place of the other one, unless something i
   assert.deepEqual([site?.loaded[2]?.[1]?.page, done], ['development', [['link', review]]]);
   await call('close');
   assert.equal(window.closed, true);
+  assert.equal(await room.mayGo(), true);
+  if (site) site.objects = ['tivora-admin-may-close'];
+  assert.equal(await room.mayGo(), false);
+  if (site) site.objects = [];
 
   // Another account, while the window is on its way.
   Object.defineProperty(answers, 'access', {

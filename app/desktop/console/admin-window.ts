@@ -1,6 +1,7 @@
 // The Control Room in a window of its own. Before it opens, and each time it is called for again, the server says
 // whether whoever is signed in may come in. Who has to show a second factor first does so in the protected one.
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import { REVIEW } from '../../shared/console/served.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
@@ -17,6 +18,7 @@ export interface AdminWindowParts
   extends Omit<AdministrationParts, 'openProtected'>,
     Omit<ProtectedWindowParts, 'stands'> {
   create(options: WindowOptions): Promise<ShellWindow>;
+  readonly clock: Pick<Timers, 'after'>;
 }
 
 export interface AdminWindow {
@@ -25,6 +27,8 @@ export interface AdminWindow {
   answer(from: Pick<Caller, 'window' | 'mainFrame'>, call: unknown): Promise<unknown>;
   /** The account that it belongs to is leaving. */
   giveUp(): void;
+  /** Before the app ends by itself: whether nothing half-written would go with it. What holds nothing may close now. */
+  mayGo(): Promise<boolean>;
   /** The app ends. */
   destroy(): Promise<void>;
   /** The browser is gone, and the window with it. */
@@ -37,6 +41,8 @@ const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
+/** In milliseconds. A page that has not closed by then holds something. */
+const PATIENCE = 2000;
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   const windows = createKeyedWindows<'admin'>({
@@ -53,17 +59,12 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   });
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
-  const guarded = createProtectedWindow(
-    {
-      ...parts,
-      stands() {
-        mayClose = windows.get('admin');
-        mayClose?.send('may-close', undefined);
-      },
-    },
-    SIZE,
-    SMALLEST,
-  );
+  function letClose(): ShellWindow | undefined {
+    mayClose = windows.get('admin');
+    mayClose?.send('may-close', undefined);
+    return mayClose;
+  }
+  const guarded = createProtectedWindow({ ...parts, stands: letClose }, SIZE, SMALLEST);
   async function openLink(address: string): Promise<void> {
     const { ok } = isReview(address) ? await guarded.open('development') : { ok: false };
     if (!ok) parts.openLink(address);
@@ -73,6 +74,18 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     giveUp() {
       unawaited(guarded.close());
       windows.giveUp();
+    },
+    async mayGo() {
+      if (!(await guarded.mayGo())) return false;
+      const window = letClose();
+      if (!window) return true;
+      return new Promise((answer) => {
+        const cancel = parts.clock.after(PATIENCE, () => answer(false));
+        window.on('closed', () => {
+          cancel();
+          answer(true);
+        });
+      });
     },
     async destroy() {
       await Promise.all([guarded.close(), windows.destroy()]);

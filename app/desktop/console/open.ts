@@ -21,6 +21,7 @@ export function openConsole(app: App): Console {
   const window = createAdminWindow({
     create: (wanted) => app.desk.shell?.open(wanted) ?? gone(),
     openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? gone(),
+    clock: app.clock,
     openLink: createConsoleLinks({ openProfile, openExternal: app.openExternal }),
     openProjectChat: app.openAddress,
     request: async (action) => app.call('layer-request', action, AS) as never,

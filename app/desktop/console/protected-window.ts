@@ -20,6 +20,8 @@ export interface ProtectedWindowParts {
 
 export interface ProtectedWindow {
   open(page: ProtectedPage): Promise<Reply>;
+  /** Whether nothing half-written would go with its page. */
+  mayGo(): Promise<boolean>;
   close(): Promise<void>;
 }
 
@@ -30,6 +32,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   /** Others after each closing: what was on its way belongs to who was here before. */
   let owner = {};
   let last: Promise<unknown> = Promise.resolve();
+
+  const mayGo = async () => !window || window.agrees('tivora-admin-may-close').catch(() => true);
 
   async function create(): Promise<SiteWindow> {
     const site = await parts.openSite({
@@ -48,9 +52,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   async function openAt(page: ProtectedPage): Promise<Reply> {
     const opener = owner;
-    // Half-written words would go with their page.
-    if (window && !(await window.agrees('tivora-admin-may-close').catch(() => true))) {
-      await window.focus();
+    if (!(await mayGo())) {
+      await window?.focus();
       return { ok: true };
     }
     const reply: Readonly<Record<string, unknown>> = await parts.askAccess();
@@ -83,6 +86,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       last = opening.catch(() => {});
       return opening;
     },
+    mayGo,
     async close() {
       owner = {};
       const site = window;

@@ -16,6 +16,8 @@ export interface InstallParts {
   check(): Promise<UpdateItem | undefined>;
   /** Proves the installer once more, and loads it anew when somebody changed it. */
   prove(item: StagedUpdate): Promise<string>;
+  /** Whether nothing would be lost that no draft keeps. */
+  mayRestart(): Promise<boolean>;
   /** Nothing more can be typed, and what was is safe. Gives the way back. */
   prepareWindows(): Promise<() => void>;
   /** Kept until a start in this build or a newer one: an installer that fails tells nobody. */
@@ -36,7 +38,7 @@ const codeOf = (error: unknown): string => {
   return isUpdateCode(code) ? code : PREPARATION_FAILED;
 };
 
-export function createInstallation(run: UpdateRun, parts: InstallParts): () => Promise<InstallReply> {
+export function createInstallation(run: UpdateRun, parts: InstallParts): (unasked?: boolean) => Promise<InstallReply> {
   const { automatic, log, t, isQuitting, push } = parts;
   const { busy } = run;
 
@@ -82,6 +84,8 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): () => P
     busy.installing = true;
     let goOn = () => {};
     try {
+      // Where it is gone, it loads anew: better now than while nobody can type.
+      if (run.staged) await parts.prove(run.staged);
       goOn = await parts.prepareWindows();
       run.state = {
         status: 'installing',
@@ -126,19 +130,21 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): () => P
     });
   }
 
-  return async function installLatestPreparedUpdate() {
+  return async function installLatestPreparedUpdate(unasked = false) {
     if (Object.values(busy).includes(true) || isQuitting()) {
       return { ok: false, error: 'Eine Updatevorbereitung läuft bereits.' };
     }
     busy.selecting = true;
     automatic.defer(run.known?.build);
-    run.state = {
-      status: 'checking',
-      phase: 'latest-release',
-      message: t('Neueste veröffentlichte Version vor der Installation erneut bestätigen …'),
-    };
-    push();
     try {
+      // Then it stays put off, until somebody chooses the moment.
+      if (unasked && !(await parts.mayRestart())) return { ok: true };
+      run.state = {
+        status: 'checking',
+        phase: 'latest-release',
+        message: t('Neueste veröffentlichte Version vor der Installation erneut bestätigen …'),
+      };
+      push();
       const reply = await select();
       if (reply.ok && reply.current) {
         run.known = undefined;

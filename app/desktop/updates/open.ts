@@ -95,6 +95,7 @@ export function openUpdates(app: App): Updates {
         ...(onStatus && { onStatus }),
       }),
     notify: notices.notify,
+    mayRestart: () => app.console.mayGo(),
     prepareWindows: () => app.saveDrafts.beforeRestart(),
     launchInstaller: app.launchInstaller,
     restartExecutable: program.starter,

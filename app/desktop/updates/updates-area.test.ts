@@ -75,6 +75,7 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
       return `/updates/${version}.exe`;
     },
     notify: () => {},
+    mayRestart: async () => true,
     async prepareWindows() {
       done.push('hold windows');
       return () => done.push('free windows');
@@ -200,6 +201,34 @@ test('an installer that failed unseen is not started again by the old version', 
   const config = { updateFailure: { build: releaseInfo.build, code: '', failedPhase: '' } };
   openUpdates({ config });
   assert.deepEqual(config, {});
+});
+
+test('what is half written in the Control Room puts the restart off, until somebody asks for it', async () => {
+  const app = openUpdates({ mayRestart: async () => false });
+  await app.pass(600);
+  assert.deepEqual([app.state().status, app.done()], ['deferred', ['load 1.9.1']]);
+  assert.deepEqual(await app.ask('install-update'), { ok: true });
+  assert.deepEqual(app.done(), installs(1));
+});
+
+test('an installation that the app’s own end cuts off is no failed one', async () => {
+  let ends = false;
+  let breakOff = () => {};
+  const app = openUpdates({
+    updateFailed: true,
+    isQuitting: () => ends,
+    download: () =>
+      new Promise((_, fail) => {
+        breakOff = () => fail(new Error('aborted'));
+      }),
+  });
+  await app.pass(6);
+  const installing = app.ask('install-update');
+  await app.pass(1);
+  ends = true;
+  breakOff();
+  assert.equal((await installing).ok, false);
+  assert.deepEqual(app.config, {});
 });
 
 test('only what two checks in a row name is installed', async () => {

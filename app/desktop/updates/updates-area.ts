@@ -23,7 +23,10 @@ const SECOND = 1000;
 const ASLEEP = 10_000;
 
 export interface UpdatesParts
-  extends Pick<InstallParts, 'check' | 'prepareWindows' | 'launchInstaller' | 'restartExecutable' | 'close'> {
+  extends Pick<
+    InstallParts,
+    'check' | 'mayRestart' | 'prepareWindows' | 'launchInstaller' | 'restartExecutable' | 'close'
+  > {
   readonly config: Pick<AppSettings, 'updateFailure'>;
   readonly preview: boolean;
   /** Looks for updates by itself. */
@@ -78,7 +81,8 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
     t,
     changed(value) {
       run.state = value;
-      if (value.phase === 'handoff-failed' && run.known) {
+      // What the app's own end cut off is no failure: the next start goes on with it.
+      if (value.phase === 'handoff-failed' && run.known && !parts.isQuitting()) {
         run.putOff = undefined;
         const { code = PREPARATION_FAILED, failedPhase = PREPARE_RESTART } = value;
         try {
@@ -89,7 +93,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
       }
       push();
     },
-    install: () => installLatestPreparedUpdate(),
+    install: () => installLatestPreparedUpdate(true),
   });
   const staging = createStaging(run, { ...parts, automatic });
   const findUpdate = createFindUpdate(run, { ...parts, automatic, staging });
