@@ -224,7 +224,7 @@ test('the arrows of a row of tabs go with its last hidden tab', async () => {
 
 test('a low window leaves its room to the messages, until somebody asks for the figures', async () => {
   const { page, answers } = alone;
-  answers['layer-request'] = () => ({ ok: true, registered: 12 });
+  answers['layer-request'] = () => ({ ok: true, items: [], registered: 12 });
   await alone.push(someState({ dashboardRevision: 1 }));
   await page.waitForSelector('#community-summary');
   await page.setViewportSize({ width: 720, height: 450 });
