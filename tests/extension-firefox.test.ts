@@ -6,7 +6,7 @@ import { LEAVE_ACCOUNT, listen } from './listening-app.ts';
 import { meet } from './meeting.ts';
 import { until } from './waiting.ts';
 
-const HERE = { skip: !FIREFOX && 'Firefox is not installed', timeout: 110_000 };
+const HERE = { skip: !FIREFOX && 'Firefox is not installed' };
 
 test('Firefox shares its public tabs, and nothing private', HERE, async (t) => {
   const app = await listen(t);

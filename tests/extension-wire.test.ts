@@ -104,7 +104,7 @@ test('Chromium says what each switch allows, and no more', async (t) => {
 });
 
 const HINTS = '[data-grant=activityEnabled]';
-const HERE = { skip: !FIREFOX && 'Firefox is not installed', timeout: 180_000 };
+const HERE = { skip: !FIREFOX && 'Firefox is not installed' };
 
 test('Firefox says what each switch allows, and its user can allow hints again', HERE, async (t) => {
   const app = await listen(t);
