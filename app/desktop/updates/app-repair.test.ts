@@ -3,7 +3,11 @@ import fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
+import { nativeTranslator } from '../startup/native-ui-language.ts';
 import { clearPartial, inspect, noPayload, record } from './app-repair.ts';
+import type { UpdateItem } from './release-feed.ts';
+import { createRepairRequests, type RepairParts } from './repair-requests.ts';
+import { newRun } from './update-run.ts';
 
 let root = '';
 beforeEach(() => {
@@ -61,6 +65,25 @@ test('the record keeps the newest 32 repairs, and is never taken from elsewhere'
   fs.rmSync(join(root, 'updates'), { recursive: true });
   fs.writeFileSync(join(root, 'updates'), '');
   assert.throws(look, /nicht sicher zugänglich/);
+});
+
+test('who wants to install an update that doesn’t exist hears so', async () => {
+  const run = newRun();
+  const feed: (UpdateItem | undefined)[] = [undefined, { build: 2 } as UpdateItem];
+  const requests = createRepairRequests({
+    run,
+    root,
+    t: nativeTranslator(() => 'de'),
+    isQuitting: () => false,
+    async findUpdate() {
+      run.known = feed.shift();
+      return { ok: true };
+    },
+    install: () => ({ ok: true, message: `installs ${run.known?.build}` }),
+  } as Partial<RepairParts> as RepairParts);
+  const ask = () => requests['retry-update'].run(undefined, 'main');
+  assert.match(String(Object.values(await ask())), /^true,Es gibt keine neuere/);
+  assert.deepEqual(await ask(), { ok: true, message: 'installs 2' });
 });
 
 test('a request that carries anything is another one', () => {

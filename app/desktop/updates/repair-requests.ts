@@ -44,6 +44,13 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
   const { busy } = run;
   const isBusy = () => Object.values(busy).includes(true) || parts.isQuitting();
 
+  const nothingNewer = () => ({
+    ok: true as const,
+    message: t(
+      'Es gibt keine neuere passende veröffentlichte Version. Profile und Einstellungen wurden nicht verändert.',
+    ),
+  });
+
   async function prepare() {
     if (isBusy()) return WAIT;
     busy.repairing = true;
@@ -51,12 +58,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       const found = await parts.findUpdate(true);
       if (!found.ok) return found;
       const { known } = run;
-      if (!known) {
-        const message = t(
-          'Es gibt keine neuere passende veröffentlichte Version. Profile und Einstellungen wurden nicht verändert.',
-        );
-        return { ok: true, message };
-      }
+      if (!known) return nothingNewer();
       parts.automatic.defer(known.build);
       const { removed } = clearPartial(root);
       await parts.staging.stage(true, { automatic: false });
@@ -86,6 +88,12 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
   }
 
   async function retry() {
+    // Its button is always there: who is told to wait for an update that doesn't exist would wait for ever.
+    if (!run.known && !isBusy()) {
+      const found = await parts.findUpdate(true);
+      if (!found.ok) return found;
+      if (!run.known) return nothingNewer();
+    }
     const reply = await parts.install();
     const { known, state } = run;
     try {
