@@ -69,6 +69,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     const { staged } = run;
     if (!staged || staged.file !== file) throw new Error('No proven installer for this file');
     const installer = await parts.prove(staged);
+    if (isQuitting()) throw new Error('The app ends without an update');
     parts.expect(staged.build);
     log('installer-handoff-requested');
     const { size, sha256 } = staged;

@@ -213,22 +213,27 @@ test('what is half written in the Control Room puts the restart off, until someb
 
 test('an installation that the app’s own end cuts off is no failed one', async () => {
   let ends = false;
-  let breakOff = () => {};
-  const app = openUpdates({
-    updateFailed: true,
-    isQuitting: () => ends,
-    download: () =>
-      new Promise((_, fail) => {
-        breakOff = () => fail(new Error('aborted'));
-      }),
-  });
-  await app.pass(6);
-  const installing = app.ask('install-update');
-  await app.pass(1);
-  ends = true;
-  breakOff();
-  assert.equal((await installing).ok, false);
-  assert.deepEqual(app.config, {});
+  const moments: Partial<UpdatesParts>[] = [
+    {
+      async download() {
+        ends = true;
+        throw new Error('aborted');
+      },
+    },
+    {
+      async prepareWindows() {
+        ends = true;
+        return () => {};
+      },
+    },
+  ];
+  for (const moment of moments) {
+    ends = false;
+    const app = openUpdates({ updateFailed: true, isQuitting: () => ends, ...moment });
+    await app.pass(6);
+    assert.equal((await app.ask('install-update')).ok, false);
+    assert.deepEqual([app.config, app.done().filter((what) => what.startsWith('hand over'))], [{}, []]);
+  }
 });
 
 test('only what two checks in a row name is installed', async () => {
