@@ -82,7 +82,7 @@ test('the app, the web app’s pages and the eye each keep tabs back', async () 
   assert.deepEqual(await shown(), ['schuhe']);
   await it.ask({ type: 'visibility', tabId: 1, visible: false });
   assert.deepEqual(await shown(), []);
-  assert.deepEqual(await popup(it), { ok: false, reason: 'unsupported' });
+  assert.deepEqual(await popup(it), { ok: false, reason: 'hidden' });
   await it.ask({ type: 'visibility', tabId: 1, visible: true });
   await it.askAs(5, { action: 'leave' });
   assert.deepEqual(await shown(), ['schuhe', 'socken']);

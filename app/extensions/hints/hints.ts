@@ -57,9 +57,10 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
   let checking = false;
   let stopPending: (() => void) | undefined;
 
+  const isPublic = ({ url, incognito }: BrowserTab): boolean => !incognito && canonicalize(url) !== null;
   /** Others may learn of its page: it is public, the user didn't hide it, and nobody who has a say objects. */
-  const takesPart = ({ id, url, incognito }: BrowserTab): boolean =>
-    id !== undefined && !incognito && hidden.shows(id) && policies.allow(id) && canonicalize(url) !== null;
+  const takesPart = (tab: BrowserTab): boolean =>
+    tab.id !== undefined && hidden.shows(tab.id) && policies.allow(tab.id) && isPublic(tab);
 
   const presence = createPresence(
     {
@@ -210,7 +211,8 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
       void presence.pulse();
       const tab = await active();
       if (!switches.now().sharing) return no('paused');
-      if (!tab || !takesPart(tab)) return no('unsupported');
+      if (!tab || !isPublic(tab)) return no('unsupported');
+      if (!takesPart(tab)) return no('hidden');
       if (tab.id !== undefined) glow.plain(tab.id);
       return activity(tab, true);
     },

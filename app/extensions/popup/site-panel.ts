@@ -33,7 +33,7 @@ const REFUSALS: Readonly<Record<string, string>> = {
   changed: 'activityChanged',
 };
 const CLOSED: readonly unknown[] = ['unsupported', 'hidden', 'paused'];
-const CHANGED_BY = ['grantSetupComplete', 'enabled', 'activityEnabled'];
+const CHANGED_BY = ['grantSetupComplete', 'enabled', 'activityEnabled', 'hiddenTabIds'];
 
 type Lively = Extract<Activity, { readonly ok: true }>;
 
