@@ -135,7 +135,9 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
   await until(async () => (await rooms()).length === 2);
 
   // The user turns to a tab, and the app goes along.
-  browser.report([SHOES, SOCKS, MAIL], { focus: { id: 1, revision: 1, at: Date.now(), windowActive: true } });
+  browser.report([SHOES, { ...SOCKS, visible: false }, MAIL], {
+    focus: { id: 1, revision: 1, at: Date.now(), windowActive: true },
+  });
   await until(async () => (await state()).workspace.slots?.join() === 'layer,websites');
   await until(async () => (await state()).selectedPage === shoes?.id);
   await picture(page, 'browser-followed');

@@ -5,6 +5,7 @@ import { roomFor } from '../../shared/addresses/urls.ts';
 import { pageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { defaults, type PageRecord } from '../settings/profile-fields.ts';
+import { tabRuleKey } from '../settings/settings-profiles.ts';
 import { browserName } from './browser-identity.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 import { createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
@@ -77,6 +78,20 @@ test('what the user hid in the app stays hidden until the browser agrees', () =>
   report('brave', tabs(true));
   assert.deepEqual(shown(), [['brave', '+1,-2']]);
   assert.equal(shownTabs(browsers.groups[0])[0]?.pageId, roomFor(SHOES)?.id);
+});
+
+test('a tab that the app hid for good is back once its user shows it in the browser', () => {
+  const rule = tabRuleKey('brave', SHOES);
+  const { config, report, shown } = connect({ tabRules: { [rule]: false } });
+  for (const [visible, expected] of [
+    [true, '-1'],
+    [false, '-1'],
+    [true, '+1'],
+  ] as const) {
+    report('brave', [{ id: 1, url: SHOES, visible }]);
+    assert.deepEqual(shown(), [['brave', expected]]);
+  }
+  assert.deepEqual(config.tabRules, {});
 });
 
 test('a tab’s new title is one new row', () => {

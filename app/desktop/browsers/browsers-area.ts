@@ -184,7 +184,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       onTabs(key, snapshot) {
         if (isQuitting()) return;
         const before = browsers.snapshots.get(key);
-        browsers.set(key, snapshot);
+        if (browsers.set(key, snapshot)) save.quietly();
         // Extensions report whenever something happens in their browser, and mostly nothing that we show.
         const same =
           before?.connection === snapshot.connection && isDeepStrictEqual({ ...before, at: snapshot.at }, snapshot);

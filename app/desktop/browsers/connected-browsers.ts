@@ -24,7 +24,8 @@ export interface ConnectedBrowsers {
   /** In the order in which they first sent their tabs. */
   readonly snapshots: ReadonlyMap<string, BrowserSnapshot>;
   readonly groups: readonly BrowserGroup[];
-  set(browser: string, snapshot: BrowserSnapshot): void;
+  /** True when the user's rules are no longer the same. */
+  set(browser: string, snapshot: BrowserSnapshot): boolean;
   /** False when a newer connection of the same browser has taken over. */
   remove(browser: string, connection: object): boolean;
   /** Holds until the browser itself says the same. */
@@ -67,6 +68,18 @@ export function createConnectedBrowsers(parts: {
     return { id, name, controls, tabs: visibility.apply(id, shown) };
   }
 
+  /** Whoever shows a tab again in the browser itself means it for the app, too, which had hidden it for good. */
+  function takeShown(id: string, before: readonly SanitizedTab[], now: readonly SanitizedTab[]): boolean {
+    const hidden = before.filter((tab) => tab.id !== undefined && !tab.visible && !tab.privacyRestricted);
+    const addresses = new Map(hidden.map((tab) => [tab.id, tab.url]));
+    const lifted = now
+      .filter((tab) => tab.visible && addresses.get(tab.id) === tab.url && !visibility.isAwaited(id, tab.id))
+      .map(({ url }) => tabRuleKey(id, url))
+      .filter((rule) => config.tabRules[rule] === false);
+    for (const rule of lifted) delete config.tabRules[rule];
+    return lifted.length > 0;
+  }
+
   const byHand = () =>
     [...parts.manualPages()].flatMap(([id, { url, title, visible = true }]): SanitizedTab[] => {
       const page = projectPublicTab({ id, url, title });
@@ -91,8 +104,10 @@ export function createConnectedBrowsers(parts: {
       return groups;
     },
     set(browser, snapshot) {
+      const before = snapshots.get(browser);
       snapshots.set(browser, snapshot);
       resting.delete(browser);
+      return before?.connection === snapshot.connection && takeShown(browser, before.tabs, snapshot.tabs);
     },
     remove(browser, connection) {
       if (snapshots.get(browser)?.connection !== connection) return false;

@@ -6,6 +6,8 @@ export const rowId = ({ id }: SanitizedTab, place: number): TabId => id ?? `lega
 
 export interface Visibility {
   set(browser: string, tab: TabId, visible: boolean): void;
+  /** The browser has not yet done what the user chose for the tab. */
+  isAwaited(browser: string, tab: TabId | undefined): boolean;
   apply(browser: string, tabs: readonly SanitizedTab[]): readonly SanitizedTab[];
   remove(browser: string): void;
 }
@@ -18,6 +20,7 @@ export function createVisibility(): Visibility {
       tabs.set(tab, visible);
       chosen.set(browser, tabs);
     },
+    isAwaited: (browser, tab) => tab !== undefined && chosen.get(browser)?.has(tab) === true,
     apply(browser, tabs) {
       const wanted = chosen.get(browser);
       if (!wanted) return tabs;
