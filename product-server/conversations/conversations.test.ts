@@ -55,7 +55,15 @@ test('two people have one private conversation, and the other hears of it with i
   assert.deepEqual([unread, unreadInLayers], [1, 0]);
 
   server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
-  assert.equal(await mira.say(conversation, 'Bist du da?'), 403);
+  const refusal = async ({ ask }: typeof mira) =>
+    (await ask('message-send', { conversation, body: 'Bist du da?', files: [] })).error;
+  assert.deepEqual(
+    [await refusal(mira), await refusal(jonas)],
+    [
+      'Diese Person nimmt gerade keine privaten Nachrichten an.',
+      'Du hast diese Person blockiert. In ihrem Profil hebst du das auf.',
+    ],
+  );
   assert.equal((await mira.page(conversation)).items?.length, 2);
   server.accounts.remove(mira.id);
   assert.equal((await jonas.all())[0]?.name, 'Gelöschtes Konto');

@@ -74,7 +74,7 @@ export function createMemberships(
     const before = statusOf.get(id, account)?.status;
     if (before === 'active') throw new Refused('Diese Person ist schon Mitglied.', 409);
     if (before) return;
-    if (!rights.canInvite(by, account)) throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
+    rights.checkInvite(by, account);
     if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
     join.run(id, account, 'invited');
     notices.add({ account, kind: 'invitations', actor: by, conversation: id });
@@ -99,9 +99,7 @@ export function createMemberships(
     withPerson(account, username) {
       const other = find(username);
       if (other === account) throw noAccount();
-      if (!rights.canMessage(account, other)) {
-        throw new Refused('Diese Person nimmt gerade keine privaten Nachrichten an.', 403);
-      }
+      rights.checkMessage(account, other);
       const pair = pairOf(account, other);
       return allOrNone(database, () => {
         const before = byPair.get(pair);

@@ -140,9 +140,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       if (!body.trim() && sent.length === 0) throw new Refused('Schreibe etwas, oder hänge eine Datei an.');
       const other = otherIn(id, author);
       if (type === 'dm' && other === author) throw new Refused('Dieses Konto gibt es nicht.', 403);
-      if (type === 'dm' && !rights.canMessage(author, other)) {
-        throw new Refused('Diese Person nimmt gerade keine privaten Nachrichten an.', 403);
-      }
+      if (type === 'dm') rights.checkMessage(author, other);
       if (new Set(sent).size < sent.length || !sent.every((file) => ownFile.get(file, author, id))) {
         throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
       }

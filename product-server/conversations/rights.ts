@@ -1,4 +1,5 @@
 // Who may see, write and lead what in conversations: whoever hands something out asks here.
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { StoredFile } from '../layers/files.ts';
 import type { Consent } from './consent.ts';
@@ -24,7 +25,9 @@ export interface ConversationRights {
   active(conversation: string, account: string): Place;
   /** Whom somebody wrote to may always answer them. */
   canMessage(from: string, to: string): boolean;
-  canInvite(from: string, to: string): boolean;
+  /** Refuses who may not, with what is the writer's own doing. */
+  checkMessage(from: string, to: string): void;
+  checkInvite(from: string, to: string): void;
   /** Whose words in groups are hidden from this reader. */
   silenced(reader: string): ReadonlySet<string>;
   maySeeFile(file: StoredFile, reader: string | undefined): boolean;
@@ -52,6 +55,11 @@ export function createRights(
     return row && ({ ...row, muted: row.muted === 1 } as unknown as Place);
   }
   const isBlocked = (one: string, other: string) => blocks.between(`u:${one}`, `u:${other}`);
+  const refused = (from: string, to: string, otherwise: Text) =>
+    new Refused(
+      rights.silenced(from).has(to) ? 'Du hast diese Person blockiert. In ihrem Profil hebst du das auf.' : otherwise,
+      403,
+    );
 
   const rights: ConversationRights = {
     member(conversation, account) {
@@ -68,7 +76,14 @@ export function createRights(
       from !== to &&
       !isBlocked(from, to) &&
       (consent.mayWrite(from, to) || wrote.get(pairOf(from, to), to) !== undefined),
-    canInvite: (from, to) => !isBlocked(from, to) && consent.mayInvite(from, to),
+    checkMessage(from, to) {
+      if (!rights.canMessage(from, to))
+        throw refused(from, to, 'Diese Person nimmt gerade keine privaten Nachrichten an.');
+    },
+    checkInvite(from, to) {
+      if (!isBlocked(from, to) && consent.mayInvite(from, to)) return;
+      throw refused(from, to, 'Diese Person nimmt gerade keine Einladungen an.');
+    },
     silenced: (reader) => new Set(blocks.of(`u:${reader}`).map((person) => person.slice(2))),
     maySeeFile({ owner, conversation, message }, reader) {
       const place = conversation && reader ? look(conversation, reader) : undefined;
