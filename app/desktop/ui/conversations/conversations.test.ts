@@ -238,6 +238,17 @@ test('news that could not be asked for are there once the connection is back', a
   down = false;
   await alone.push({ ...state(conversation, account), connected: true });
   await side.locator('.paged').getByText('Nachricht', { exact: true }).first().waitFor();
+
+  // What is answered elsewhere is no news any more.
+  const counted = (unread: number) =>
+    alone.push({ ...state(conversation, account), layers: { ...someState().layers, unread } });
+  await server.ask('friendship', { user: account.id, operation: 'request' }, jonas);
+  await counted(1);
+  const asking = side.locator('.paged .talk.new', { hasText: 'Freundschaft' });
+  await asking.waitFor();
+  await server.ask('friendship', { user: server.accounts.named('Jonas')?.id, operation: 'accept' }, mira);
+  await counted(0);
+  await asking.waitFor({ state: 'detached' });
 });
 
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {

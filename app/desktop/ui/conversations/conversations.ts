@@ -177,8 +177,11 @@ export function createConversations(parts: {
     list.tick();
   }
   if (surface !== 'websites') {
-    // What somebody wrote who was just blocked goes from here, too.
-    window.addEventListener('tivora-block-changed', talk.blocksChanged);
+    // What somebody wrote who was just blocked goes from here, too, and whether they are there.
+    window.addEventListener('tivora-block-changed', () => {
+      talk.blocksChanged();
+      void list.refresh();
+    });
     setInterval(() => {
       if (document.hidden || !own() || document.querySelector('dialog[open]')) return;
       markRead();
@@ -200,7 +203,8 @@ export function createConversations(parts: {
         talk.close();
         side.begin();
         void list.refresh();
-      } else if ((layers?.unread ?? 0) > (earlier?.layers?.unread ?? 0) || (connected && !earlier?.connected)) {
+      } else if (layers?.unread !== earlier?.layers?.unread || (connected && !earlier?.connected)) {
+        // Also fewer: something was read or answered elsewhere.
         tick();
         side.refresh();
       }
