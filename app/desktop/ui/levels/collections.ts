@@ -29,7 +29,7 @@ function collection(
     <label class="field"><span>${t('Sammlung {number}', { number })}</span>
       <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored?.label ?? ''}></label>
     <div class="members" role="group" tabindex="-1" aria-label=${t('Favoriten auswählen (mehrere möglich)')}>
-      <p class="note">${t('Favoriten auswählen (mehrere möglich)')}</p>${all.map(member)}</div>
+      <p class="note">${all.length ? t('Favoriten auswählen (mehrere möglich)') : t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>${all.map(member)}</div>
   </fieldset>`;
 }
 
