@@ -9,7 +9,7 @@ import type { Ground } from '../../endpoint.ts';
 /** In milliseconds. */
 const REMEMBERED = 60_000;
 const STILL_GOOD = 150_000;
-const PATIENCE = 150;
+const PATIENCE = 500;
 
 const REST = 'Mails, Schlüssel & Übriges';
 const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
