@@ -87,6 +87,11 @@ export function createCompose(page: Page): Compose {
     sending.say('');
     if (scroll) form?.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
+  /** What stands here belongs to no stored message any more, and becomes one of its own. */
+  function letGo(): void {
+    draft = { ...draft, id: '', revision: 0 };
+    unsaved = true;
+  }
   function replace(next: OperatorMessageDraft): void {
     if (!unsaved) load(next);
     else
@@ -143,8 +148,13 @@ export function createCompose(page: Page): Compose {
       const save = async () => {
         draft = { ...wanted, ...(await page.ask('admin-operator-messages-save', wanted)) };
       };
-      // Somebody may have sent or withdrawn it: the next answer tells.
-      const refused = await attempt(page, place, save, { conflicted: () => void page.refresh() });
+      const refused = await attempt(page, place, save, {
+        conflict: 'Speicherst du noch einmal, werden deine Worte ein eigener Entwurf.',
+        conflicted() {
+          letGo();
+          void page.refresh();
+        },
+      });
       if (refused) return refused;
       settle(place);
       unsaved = false;
@@ -250,18 +260,14 @@ export function createCompose(page: Page): Compose {
   }
 
   const compose: Compose = {
-    draw(overview) {
-      const stored = overview.messages.find(({ id }) => id === draft.id);
-      // Its words can't change any more: what stands here becomes a message of its own.
-      if (stored && stored.status !== 'draft') draft = { ...draft, id: '', revision: 0 };
-      return panel(
+    draw: (overview) =>
+      panel(
         {
           title: draft.id ? 'Entwurf bearbeiten' : 'Neue Betriebsmeldung',
           detail: 'Als Entwurf speichern oder einmalig nach Vorschau senden',
         },
         keyed(forms, drawn(overview)),
-      );
-    },
+      ),
     edit: ({ id, revision, texts, severity, action, targets, ttl }) =>
       replace({ id, revision, texts, severity, messageAction: action, targets, ttl }),
     sent(id) {
@@ -269,8 +275,9 @@ export function createCompose(page: Page): Compose {
       sending.say(OUT);
     },
     withdrawn(id) {
-      // Newer words stay.
-      if (draft.id === id && !unsaved) load(empty(), false);
+      if (draft.id !== id) return;
+      if (unsaved) letGo();
+      else load(empty(), false);
     },
   };
   return compose;

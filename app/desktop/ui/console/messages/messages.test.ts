@@ -163,7 +163,7 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   assert.deepEqual((last('admin-operator-messages-save') as OperatorMessageDraft).targets.userIds, ['b', 'c']);
 });
 
-test('what is written outlives a look at another page, and becomes a new message once its draft is none', async (t) => {
+test('what is written outlives a look at another page, and becomes a new message once its draft is another’s', async (t) => {
   const { page, answers, button, last, close } = await open();
   t.after(close);
   await button('Bearbeiten').click();
@@ -176,10 +176,9 @@ test('what is written outlives a look at another page, and becomes a new message
   }
   await button('hanno_k ×').waitFor();
   const save = answers['admin-operator-messages-save'] ?? assert.fail();
-  answers['admin-operator-messages-save'] = { ok: false, status: 409, error: 'Kein Entwurf mehr.' };
-  answers['admin-operator-messages'] = { ...OVERVIEW, messages: [{ ...DRAFT, status: 'cancelled' }] };
+  answers['admin-operator-messages-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
   await button('Entwurf speichern').click();
-  await page.getByText('Kein Entwurf mehr.').waitFor();
+  await page.getByText('werden deine Worte ein eigener Entwurf').waitFor();
   await page.getByRole('heading', { name: 'Neue Betriebsmeldung' }).waitFor();
   answers['admin-operator-messages-save'] = save;
   await button('Entwurf speichern').click();
