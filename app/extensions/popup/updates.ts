@@ -92,6 +92,8 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
 
   const show = () => {
     write(element('installed', HTMLElement), t('installed', pluginLabel(platform, version)));
+    // What it said before is in another language, and the answer may take a while.
+    say('checkingVersion');
     return check();
   };
   i18n.onChange(() => void show());
