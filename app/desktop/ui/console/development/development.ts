@@ -7,11 +7,11 @@ import type { PendingChanges } from '../../../../shared/console/review-history.t
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import { type Open, view } from '../page.ts';
-import { displaySetting, openReviewClient } from './client.ts';
-import { createControls } from './controls.ts';
+import { displaySetting, openReviewClient } from './ground/client.ts';
+import { createControls } from './ground/controls.ts';
+import { createPublication } from './ground/publication.ts';
+import { publishedWorkspace } from './ground/publication-rules.ts';
 import { differs, healthOf } from './news.ts';
-import { createPublication } from './publication.ts';
-import { publishedWorkspace } from './publication-rules.ts';
 import { SECTIONS } from './sections.ts';
 
 /** Milliseconds. */

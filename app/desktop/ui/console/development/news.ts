@@ -1,7 +1,7 @@
 // What a new reading means for what the page shows.
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
-import { isExactly } from './publication-rules.ts';
+import { isExactly } from './ground/publication-rules.ts';
 
 /** The base is compared again and again: that alone is nothing new. */
 const told = ({

@@ -5,11 +5,11 @@ import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progr
 import type { ReleaseArea } from '../../../../shared/console/review-workspace.ts';
 import { type Render, rendererOf } from '../publish.ts';
 import { isServed } from '../served-host.ts';
-import { absentAreaCard, areaLabel, areaLayout } from './areas.ts';
-import { celebrateRelease } from './celebration.ts';
+import { absentAreaCard, areaLabel, areaLayout } from './approval/areas.ts';
+import { celebrateRelease } from './ground/celebration.ts';
+import { render as renderProgress } from './ground/progress-panel.ts';
 import { open } from './open.ts';
-import { render as renderProgress } from './progress-panel.ts';
-import { versionOverview } from './version-overview.ts';
+import { versionOverview } from './versions/version-overview.ts';
 
 function elementOf(template: TemplateResult): Element | null {
   const place = document.createElement('div');

@@ -11,18 +11,18 @@
 // keys. While somebody types, all of it goes on showing the state from before; only what would mislead reads
 // `page.newest`. Marks (`data-health`) tell the navigation how the page is.
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
-import { audit } from './audit.ts';
-import { automations } from './automation.ts';
-import { comparison } from './comparison.ts';
-import type { DevelopmentPage } from './controls.ts';
-import { feedbackJobs } from './feedback-jobs.ts';
-import { feedbackArchive, feedbackWorker } from './feedback-worker.ts';
-import { ledger } from './ledger.ts';
-import { elsewhere, explanation, progress, resume, summary } from './publishing.ts';
-import { reports } from './readiness.ts';
-import { restorePoints } from './restore-points.ts';
-import { workLog } from './work-log.ts';
-import { workingState } from './working-state.ts';
+import { automations } from './approval/automation.ts';
+import { comparison } from './approval/comparison.ts';
+import { feedbackJobs } from './feedback/feedback-jobs.ts';
+import { feedbackArchive, feedbackWorker } from './feedback/feedback-worker.ts';
+import { workLog } from './feedback/work-log.ts';
+import type { DevelopmentPage } from './ground/controls.ts';
+import { elsewhere, explanation, progress, resume, summary } from './publishing/publishing.ts';
+import { reports } from './publishing/readiness.ts';
+import { audit } from './versions/audit.ts';
+import { ledger } from './versions/ledger.ts';
+import { restorePoints } from './versions/restore-points.ts';
+import { workingState } from './versions/working-state.ts';
 
 export type Section = (workspace: ReviewWorkspace, page: DevelopmentPage) => unknown;
 

@@ -1,0 +1,187 @@
+// One publication, as its owner follows it: started by one click, never by a second one, and watched until its end is
+// confirmed. The server does it; whatever this page doesn't hear may have happened all the same.
+import type { PublicationProgress } from '../../../../../shared/console/publication-progress.ts';
+import type { ReviewWorkspace, WorkingState } from '../../../../../shared/console/review-workspace.ts';
+import { fieldsOf } from '../../../../../shared/console/service-state.ts';
+import { UserError } from '../../../../../shared/user-error.ts';
+import { NEEDS_SECOND_FACTOR } from '../../shell/calls.ts';
+import { celebrateRelease } from './celebration.ts';
+import { displaySetting, PROGRESS, type ReviewClient } from './client.ts';
+import { when } from './links.ts';
+import { isExactly, isUnderWay, type ReleaseFailure, releaseCompletionMatches, tellsOf } from './publication-rules.ts';
+import { createShownProgress } from './shown-progress.ts';
+
+/** Then it surely never began. */
+const REJECTED = [401, 403, NEEDS_SECOND_FACTOR];
+/** The first one runs, and says so itself. */
+const RUNS_ALREADY = ['Der freigegebene Wechsel läuft bereits.', 'Eine Freigabe läuft bereits.'];
+/** Milliseconds between two looks at the progress. */
+const [FOLLOWING, IDLE] = [2000, 10_000];
+
+const now = () => Date.now() / 1000;
+
+export interface PublicationParts {
+  readonly client: ReviewClient;
+  readonly signal: AbortSignal;
+  /** What the page shows, and what was read last. */
+  shown(): ReviewWorkspace | undefined;
+  newest(): ReviewWorkspace | undefined;
+  refresh(): Promise<unknown>;
+  redraw(): void;
+  /** In the page's error line. */
+  say(text: string): void;
+}
+
+export interface Publication {
+  /** Stands in the page, and is painted by itself. */
+  readonly panel: HTMLElement;
+  readonly failure: ReleaseFailure | undefined;
+  /** The last look at the progress failed. */
+  readonly disconnected: boolean;
+  /** Of the failure, for the error line. */
+  readonly lastAttempt: string;
+  publicationAllowed(working: WorkingState | undefined): boolean;
+  /** Each new workspace that the page is about to show. */
+  take(workspace: ReviewWorkspace): void;
+  publish(): Promise<void>;
+  pollProgress(): Promise<void>;
+}
+
+export function createPublication(parts: PublicationParts): Publication {
+  const { client, signal, shown, newest } = parts;
+  const progress = createShownProgress({ signal, shown, refresh: pollProgress });
+  let publishing = false;
+  let following = false;
+  let failure: ReleaseFailure | undefined;
+  /** The published state at the last look; unknown before the first one. */
+  let seen: { readonly candidate: string | undefined } | undefined;
+  let disconnected = false;
+  let reading = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const working = () => shown()?.working;
+  /** Nobody knows what became of the last attempt. */
+  const isUnclear = (target = working()) => failure?.outcome === 'unknown' && isExactly(failure, target);
+  const isComplete = (target = working()) => releaseCompletionMatches(target, newest()?.release, progress.accepted);
+
+  function follow(): void {
+    following = publishing || isUnderWay(progress.told) || progress.isExpected || isUnclear();
+  }
+
+  async function readProgress(): Promise<void> {
+    const followed = following;
+    const reply = await client.requestJSON(PROGRESS);
+    if (signal.aborted) return;
+    const record = fieldsOf(reply.progress) as PublicationProgress;
+    disconnected = false;
+    progress.show(record);
+    follow();
+    if (record.phase === 'complete' && tellsOf(working(), record) && (followed || failure)) {
+      failure = undefined;
+      publishing = following = false;
+      celebrateRelease(record);
+      await parts.refresh();
+    } else parts.redraw();
+  }
+
+  async function pollProgress(): Promise<void> {
+    if (signal.aborted || reading) return;
+    clearTimeout(timer);
+    timer = undefined;
+    reading = true;
+    let isLocked = false;
+    try {
+      if (!document.hidden || publishing || following) await readProgress();
+    } catch (error) {
+      // The door says it, and the next workspace goes on.
+      isLocked = fieldsOf(error).status === NEEDS_SECOND_FACTOR;
+      disconnected = !isLocked;
+      parts.redraw();
+    }
+    reading = false;
+    const wait = publishing || following ? FOLLOWING : Math.max(IDLE, displaySetting('pollMs'));
+    if (!signal.aborted && !isLocked) timer = setTimeout(pollProgress, wait);
+  }
+
+  const publicationAllowed = (state: WorkingState | undefined): boolean =>
+    isExactly(state, newest()?.working) &&
+    newest()?.release.ready === true &&
+    !isUnclear(state) &&
+    !isComplete(state) &&
+    !publishing &&
+    !following &&
+    !isUnderWay(progress.told);
+
+  const attemptWords = (before: string) => (failure ? `${before}: ${failure.message} · ${when(failure.at)}` : '');
+
+  async function publish(): Promise<void> {
+    const state = working();
+    if (!state || !publicationAllowed(state)) {
+      throw UserError.of(
+        'Die aktuelle Serverprüfung erlaubt diese Veröffentlichung nicht. Bitte die angezeigten offenen Punkte prüfen.',
+      );
+    }
+    const { id, digest } = state;
+    publishing = following = true;
+    failure = undefined;
+    progress.expect({ id, digest });
+    progress.show();
+    parts.redraw();
+    void pollProgress();
+    let refused: unknown;
+    try {
+      await client.query({ action: 'release-publish', id, digest });
+    } catch (error) {
+      refused = error;
+      const { message } = error as Error;
+      const isRejected = REJECTED.includes(Number(fieldsOf(error).status));
+      failure = { id, digest, message, at: now(), outcome: isRejected ? 'rejected' : 'unknown' };
+      if (isRejected) {
+        progress.expect(undefined);
+        following = false;
+      }
+    }
+    publishing = false;
+    await parts.refresh();
+    if (!refused || isComplete()) return;
+    const before =
+      failure?.outcome === 'unknown' ? 'Veröffentlichungsstatus noch offen' : 'Letzter Veröffentlichungsversuch';
+    parts.say(attemptWords(before) || (refused as Error).message);
+  }
+
+  signal.addEventListener('abort', () => clearTimeout(timer));
+
+  return {
+    panel: progress.panel,
+    get failure() {
+      return failure;
+    },
+    get disconnected() {
+      return disconnected;
+    },
+    get lastAttempt() {
+      return attemptWords('Letzter Veröffentlichungsversuch');
+    },
+    publicationAllowed,
+    take(workspace) {
+      const { release } = workspace;
+      if (releaseCompletionMatches(failure ?? workspace.working, release, undefined)) {
+        failure = undefined;
+        publishing = following = false;
+      }
+      if (release.publicationState?.running && failure && RUNS_ALREADY.includes(failure.message)) failure = undefined;
+      if (failure && !isExactly(failure, workspace.working)) failure = undefined;
+      const { candidate } = release.published;
+      if (seen && candidate && candidate !== seen.candidate && candidate === workspace.working?.id) {
+        celebrateRelease({ version: workspace.working.version, txid: candidate });
+      }
+      seen = { candidate };
+      disconnected = false;
+      progress.show(workspace.progress);
+      // Somebody else has started it, or the page was locked.
+      if (!reading && (timer === undefined || (isUnderWay(progress.told) && !following))) void pollProgress();
+    },
+    publish,
+    pollProgress,
+  };
+}
