@@ -10,7 +10,7 @@ import { t } from '../../../page/texts.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import { askPeople, whom } from '../faces/ask-people.ts';
-import { blockMember } from '../faces/relations.ts';
+import { blockMember, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { onState } from '../ground/state.ts';
@@ -93,6 +93,10 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   });
   closeWithAccount(dialog);
   onState(dialog.redraw, dialog.signal);
+  // One's own tells of all friends, and dialogues above it may change them.
+  whenRelationsChange(() => {
+    if (profile && 'mine' in profile && profile.mine && !sending.busy) void load().catch(() => {});
+  }, dialog.signal);
 
   async function load(): Promise<void> {
     if (dialog.signal.aborted) return;

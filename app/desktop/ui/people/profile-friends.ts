@@ -11,7 +11,7 @@ import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
-import { befriend } from '../faces/relations.ts';
+import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
@@ -23,12 +23,10 @@ const statusOf = (relationship: Friendship['relationship']) =>
     friends: t('Befreundet'),
   })[relationship];
 
-/** `changed` runs once, when the dialogue closes on other friends than it opened on. */
-export function openFriends(changed?: () => void): void {
+export function openFriends(): void {
   if (!requireAccount()) return;
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
-  let others = false;
   const redraw = () => dialog?.redraw();
 
   const list = createPagedList<Friendship>({
@@ -53,7 +51,6 @@ export function openFriends(changed?: () => void): void {
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
         await befriend(id, operation);
-        others = true;
         await list.reload();
         return { ok: true };
       });
@@ -91,11 +88,9 @@ export function openFriends(changed?: () => void): void {
         <button class="btn line big">${t('Profil finden')}</button></div>
       ${statusLine(sending.status)}${list.draw()}`,
   });
-  const end = () => {
-    ended.abort();
-    if (others) changed?.();
-  };
-  dialog.signal.addEventListener('abort', end, { once: true });
+  dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  // In a profile that opened from here.
+  whenRelationsChange(() => void (sending.busy || list.refresh()), ended.signal);
   closeWithAccount(dialog);
   void list.reload();
 }

@@ -77,7 +77,7 @@ function ownActions(profile: OpenProfile, { sending, reload, showPreview, close 
       <button type="button" class="btn small quiet" aria-disabled=${sending.busy} @click=${secure}>${t('Anmeldung & Sicherheit')}${icon('ext', 'xs')}</button>
       <button type="button" class="btn small quiet" @click=${() => openMembership()}>${t('Verifizierte Mitgliedschaft')}</button>
       <button type="button" class="btn small quiet" @click=${showPreview}>${t('Öffentliche Ansicht')}</button>
-      <button type="button" class="btn small quiet" @click=${() => openFriends(refresh)}>${t('Freunde & Anfragen')}</button>
+      <button type="button" class="btn small quiet" @click=${() => openFriends()}>${t('Freunde & Anfragen')}</button>
       <button type="button" class="btn small quiet" @click=${favourites}>${icon('starfull', 's')}${t('Meine Favoriten')}</button>
       <button type="button" class="btn small quiet" @click=${() => openAwards(refresh)}>${t('Auszeichnungen & Stufen')}</button>
       <button type="button" class="btn small quiet" @click=${openReleaseMail}>${t('Neuigkeiten per E-Mail')}</button>

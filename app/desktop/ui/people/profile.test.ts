@@ -162,6 +162,28 @@ test('a closed profile is let go, whatever in it followed the rest of the page',
   });
 });
 
+test('friends that change in a profile are others in the list below it, too', async () => {
+  let relationship = '';
+  server = {
+    'profile-get': ({ self }) => ({ profile: self ? own() : profile({ relationship: relationship as '' }) }),
+    friendships: () => ({ items: relationship ? [{ id: id(1), username: 'jonas', relationship }] : [], more: false }),
+    friendship: () => {
+      relationship = 'outgoing';
+      return {};
+    },
+  };
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
+  const friends = page.locator('.friends');
+  await friends.getByLabel('Benutzername suchen').fill('jonas');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Als Freund hinzufügen' }).click();
+  await page.getByRole('button', { name: 'Anfrage zurückziehen' }).waitFor();
+  await page.keyboard.press('Escape');
+  await friends.getByText('Anfrage versendet').waitFor();
+  assert.equal(sent('profile-get').filter(({ self }) => self).length, 2);
+});
+
 test('a slow page of one tab never lands in another; what changed begins anew in the same tab', async () => {
   const posts = Promise.withResolvers<object>();
   server = {
