@@ -66,7 +66,7 @@ test('what the sidebar may ask of a browser, and what not', async (t) => {
   await assert.rejects(dial({ port, token }), /Code does not match/);
 });
 
-test('what brings the hidden window forward doesn’t give way to the browser’s tab', async (t) => {
+test('what somebody turned to doesn’t give way to the browser’s tab', async (t) => {
   const server = await openServer(t);
   const port = await freePort();
   const app = await openApp(t, { server, name: 'Mira', args: [`--bridge-port=${port}`] });
@@ -76,6 +76,10 @@ test('what brings the hidden window forward doesn’t give way to the browser’
   const browser = await dial({ port, token: (await app.call('pairing-code')).code });
   const requestId = 'open';
   let revision = 0;
+  const turn = () => {
+    browser.report([SHOES], { focus: { id: 1, revision: ++revision, at: Date.now(), windowActive: true } });
+    return app.until(({ browserFollowTarget }) => browserFollowTarget);
+  };
   for (const [what, act, follows] of [
     ['a link to a Second Layer', () => app.call('open-link', `tivora://layer/${layerFor(SOCKS.url)?.id}`), false],
     ['somebody’s message', () => jonas.call('send-community-message', 'Ist jemand da?'), false],
@@ -91,11 +95,21 @@ test('what brings the hidden window forward doesn’t give way to the browser’
     ],
   ] as const) {
     await app.window.hide();
-    browser.report([SHOES], { focus: { id: 1, revision: ++revision, at: Date.now(), windowActive: true } });
-    await app.until(({ browserFollowTarget }) => browserFollowTarget);
+    await turn();
     await act();
     await until(() => app.window.visible);
     assert.equal((await app.state()).browserFollowTarget !== null, follows, what);
+  }
+  // What somebody turns to in the window itself doesn't either.
+  const { rooms, layerWindows } = await app.state();
+  for (const [name, value] of [
+    ['select-room', rooms[0]?.id],
+    ['layer-tab', { key: layerWindows[0]?.key }],
+    ['workspace', { conversation: 'ab'.repeat(16) }],
+  ] as const) {
+    await turn();
+    await app.call(name, value as never);
+    assert.equal((await app.state()).browserFollowTarget, null, name);
   }
 });
 

@@ -40,7 +40,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   let parts: LinkParts | undefined;
   const chat = createChat({
     config,
-    browsers: { tabs: () => [], reportedTabs: () => [], pageAllowed: () => true },
+    browsers: { tabs: () => [], reportedTabs: () => [], pageAllowed: () => true, dropFollowProposal: nothing },
     layers: { roomIDs: () => [], roomContexts: () => ({}), refresh: nothing, isReading: () => false, unread: () => 0 },
     isQuitting: () => false,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
@@ -82,6 +82,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     redockChats: () => workspace.windows.close('websites', true),
     openAccount: nothing,
     showMain: nothing,
+    dropFollowProposal: nothing,
     save: nothing,
     push: nothing,
   });

@@ -176,8 +176,6 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       onOpenTarget(target) {
         // The tab may have come a moment ago.
         if (reported.size > 0) settle();
-        // The window would go on to the page's own chat, and the user may want that of the whole website.
-        if (target.view === 'chat') follow.clear();
         const { openLayer } = parts.workspace();
         return openTarget(target, { rooms: chat.rooms, openLayer, showMain: parts.showMain });
       },

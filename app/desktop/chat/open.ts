@@ -13,6 +13,7 @@ export function openChat(app: App): Chat {
       tabs: () => app.browsers.tabs(),
       reportedTabs: () => app.browsers.reportedTabs(),
       pageAllowed: (url) => app.browsers.pageAllowed(url),
+      dropFollowProposal: () => app.browsers.dropFollowProposal(),
     },
     layers: {
       roomIDs: () => app.layers.rooms.roomIDs(),

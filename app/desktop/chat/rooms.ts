@@ -34,6 +34,8 @@ export interface RoomParts {
     /** The same, when only browsers have told something new. */
     reportedTabs(): CatalogInputs['browsers'];
     pageAllowed(url: string): boolean;
+    /** The user has turned to a chat: nobody takes them on to the browser's tab. */
+    dropFollowProposal(): void;
   };
   /** Rooms that open Second Layers keep alive. */
   readonly layers: { roomIDs(): readonly string[]; refresh(): void };
@@ -245,8 +247,12 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     manualPages,
     rebuild: () => rebuild(),
     tabsChanged,
-    selectRoom: (id) => selectRoom(id),
+    selectRoom(id) {
+      parts.browsers.dropFollowProposal();
+      selectRoom(id);
+    },
     selectTab(room, page) {
+      parts.browsers.dropFollowProposal();
       selectedPage = page;
       selectRoom(room);
     },

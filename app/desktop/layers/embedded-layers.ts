@@ -48,6 +48,7 @@ export function createEmbeddedLayers(parts: {
   closeView(): void;
   readonly errors: Pick<Chat, 'setError' | 'forgetError'>;
   showMain(pane: 'layer'): void;
+  dropFollowProposal(): void;
   save(): void;
   push(): void;
 }): EmbeddedLayers {
@@ -214,6 +215,7 @@ export function createEmbeddedLayers(parts: {
           const { workspace } = config;
           if (close) closeLayer(key === 'embedded' ? undefined : key);
           else {
+            parts.dropFollowProposal();
             const tab = tabs.restore(workspace).find((each) => tabs.key(each) === key) ?? workspace.layerTarget;
             if (tab) await openLayer(tab);
           }

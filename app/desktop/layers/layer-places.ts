@@ -40,6 +40,8 @@ export interface LayerPlacesParts {
   openAccount(context: Events['open-account']): void;
   /** With that pane in front. */
   showMain(pane?: PaneKind): void;
+  /** The user has turned to a layer: nobody takes them on to the browser's tab. */
+  dropFollowProposal(): void;
   save(): void;
   push(): void;
 }

@@ -107,6 +107,7 @@ export function openLayers(app: App): Layers {
     redockChats: () => app.workspace.windows.close('websites', true),
     openAccount: (context) => desk.send('open-account', context),
     showMain,
+    dropFollowProposal: () => app.browsers.dropFollowProposal(),
     save: app.save.quietly,
     push: app.push,
   });

@@ -161,7 +161,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
   function run(action: Action): void {
     const { clearSlot, position, detach, conversation } = action;
     const side = SIDES.indexOf(String(clearSlot));
-    if (side >= 0) parts.dropFollowProposal();
+    if (side >= 0 || conversation) parts.dropFollowProposal();
     if (action.primary !== undefined) placeFull(action.primary);
     if (isKind(action.close)) surfaces.close(action.close);
     if (action.privateMode !== undefined) placePrivate(action.privateMode);
