@@ -105,6 +105,7 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
   for (const [name, value] of [
     ['select-room', rooms[0]?.id],
     ['layer-tab', { key: layerWindows[0]?.key }],
+    ['open-layer', { url: SOCKS.url }],
     ['workspace', { conversation: 'ab'.repeat(16) }],
   ] as const) {
     await turn();

@@ -195,6 +195,7 @@ export function createEmbeddedLayers(parts: {
         },
         run: (value) =>
           answer(async () => {
+            parts.dropFollowProposal();
             const { url, title, content } = value;
             const known = { url: String(url), title: String(title ?? '') };
             if (isServerId(content)) {
