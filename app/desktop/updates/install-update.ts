@@ -137,15 +137,18 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     }
     busy.selecting = true;
     automatic.defer(run.known?.build);
+    run.state = {
+      status: 'checking',
+      phase: 'latest-release',
+      message: t('Neueste veröffentlichte Version vor der Installation erneut bestätigen …'),
+    };
+    push();
     try {
-      // Then it stays put off, until somebody chooses the moment.
-      if (unasked && !(await parts.mayRestart())) return { ok: true };
-      run.state = {
-        status: 'checking',
-        phase: 'latest-release',
-        message: t('Neueste veröffentlichte Version vor der Installation erneut bestätigen …'),
-      };
-      push();
+      if (unasked && !(await parts.mayRestart())) {
+        // Until somebody chooses the moment.
+        automatic.defer();
+        return { ok: true };
+      }
       const reply = await select();
       if (reply.ok && reply.current) {
         run.known = undefined;
