@@ -144,10 +144,14 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     };
     push();
     try {
-      if (unasked && !(await parts.mayRestart())) {
-        // Until somebody chooses the moment.
+      if (!(await parts.mayRestart())) {
         automatic.defer();
-        return { ok: true };
+        // Who didn't ask needs no answer.
+        if (unasked) return { ok: true };
+        const error = t(
+          'Im Control Room steht noch etwas, das nicht gespeichert ist. Speichere oder verwirf es, und installiere das Update dann.',
+        );
+        return { ok: false, error };
       }
       const reply = await select();
       if (reply.ok && reply.current) {

@@ -203,10 +203,13 @@ test('an installer that failed unseen is not started again by the old version', 
   assert.deepEqual(config, {});
 });
 
-test('what is half written in the Control Room puts the restart off, until somebody asks for it', async () => {
-  const app = openUpdates({ mayRestart: async () => false });
+test('what is half written in the Control Room holds the restart up, and whoever asks for it hears why', async () => {
+  let written = true;
+  const app = openUpdates({ mayRestart: async () => !written });
   await app.pass(600);
   assert.deepEqual([app.state().status, app.done()], ['deferred', ['load 1.9.1']]);
+  assert.match(JSON.stringify(await app.ask('install-update')), /Im Control Room steht noch/);
+  written = false;
   assert.deepEqual(await app.ask('install-update'), { ok: true });
   assert.deepEqual(app.done(), installs(1));
 });
