@@ -181,6 +181,7 @@ export function createConversations(parts: {
     window.addEventListener('tivora-block-changed', () => {
       talk.blocksChanged();
       void list.refresh();
+      side.refresh();
     });
     setInterval(() => {
       if (document.hidden || !own() || document.querySelector('dialog[open]')) return;

@@ -13,6 +13,7 @@ import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
+import { whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -160,6 +161,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     if (changed) wishes.changed?.();
   };
   dialog.signal.addEventListener('abort', end, { once: true });
+  // Who was blocked at their name falls silent here.
+  whenRelationsChange(() => void list.refresh(), ended.signal);
   closeWithAccount(dialog);
   onState(redraw, dialog.signal);
   dialog.signal.addEventListener('abort', onRights(redraw), { once: true });

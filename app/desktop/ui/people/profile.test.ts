@@ -244,6 +244,14 @@ test('a link opens the comments of a post where they are meant, and who comments
   done({ ok: false, error: 'Bitte erneut versuchen.' });
   await there.getByText('Bitte erneut versuchen.').waitFor();
   assert.equal(await field.inputValue(), 'und weiter');
+
+  // Whoever is blocked at their name falls silent at once.
+  server['profile-get'] = ({ self }) => ({ profile: self ? own() : profile() });
+  server['profile-comments'] = () => ({ items: comments.slice(1), more: false });
+  await there.locator('.who-is').first().click();
+  await page.getByRole('button', { name: 'Blockieren' }).click();
+  await there.getByText('Kommentar 50').waitFor({ state: 'detached' });
+  assert.equal(await field.inputValue(), 'und weiter');
 });
 
 test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {
