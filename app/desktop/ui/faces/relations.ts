@@ -4,8 +4,8 @@ import { askPeople } from './ask-people.ts';
 
 /** What lists friends may lie below the dialogue in which that happens. */
 const CHANGED = 'tivora-relations-changed';
-export const whenRelationsChange = (run: () => void, signal: AbortSignal): void =>
-  window.addEventListener(CHANGED, run, { signal });
+export const whenRelationsChange = (run: () => void, signal?: AbortSignal): void =>
+  window.addEventListener(CHANGED, run, signal ? { signal } : {});
 
 export async function befriend(user: string, operation: FriendshipOperation): Promise<void> {
   await askPeople('friendship', { user, operation });

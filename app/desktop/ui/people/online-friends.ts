@@ -14,6 +14,7 @@ import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { whereabouts } from '../faces/presence.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
+import { whenRelationsChange } from '../faces/relations.ts';
 import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -69,6 +70,7 @@ export function followFriends(redraw: () => void): void {
   setInterval(look, EVERY);
   window.addEventListener('focus', look);
   window.addEventListener('tivora-block-changed', look);
+  whenRelationsChange(look);
 }
 
 async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Promise<void> {
