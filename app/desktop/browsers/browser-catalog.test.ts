@@ -94,6 +94,27 @@ test('a tab that the app hid for good is back once its user shows it in the brow
   assert.deepEqual(config.tabRules, {});
 });
 
+test('who shows a tab in the app and hides it again at once is not taken at an earlier word', async () => {
+  const rule = tabRuleKey('brave', SHOES);
+  const { config, browsers, report, shown } = connect({ tabRules: { [rule]: false } });
+  const says = (visible: boolean) => report('brave', [{ id: 1, url: SHOES, visible }]);
+  says(false);
+  browsers.choose('brave', 1, false);
+  const answer = Promise.withResolvers<boolean>();
+  const hiding = browsers.carryOut('brave', 1, () => answer.promise);
+  // The browser comes to the first wish only now.
+  for (const visible of [false, true]) {
+    says(visible);
+    assert.deepEqual(shown(), [['brave', '-1']]);
+  }
+  assert.deepEqual(config.tabRules, { [rule]: false });
+  says(false);
+  answer.resolve(true);
+  await hiding;
+  says(true);
+  assert.deepEqual([shown(), config.tabRules], [[['brave', '+1']], {}]);
+});
+
 test('a tab’s new title is one new row', () => {
   const { report, browsers } = connect({ hiddenPages: [SOCKS] });
   const tabs = (title: string) => [

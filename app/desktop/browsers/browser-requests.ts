@@ -81,8 +81,9 @@ export function createBrowserRequests(parts: BrowserRequestParts): HandlersOf<'b
     // The tab behind it is private: its browser keeps it to itself, whatever the app shows of its site.
     if (row.publicHomeProjection) return { ok: true, browserSynced: false, publicHomeOnly: true } as const;
     const controls = browsers.groups.find(({ id }) => id === browser)?.controls === true;
-    const browserSynced = controls && (await parts.bridge()?.setTabVisibility(browser, row.id, visible)) === true;
-    return { ok: true, browserSynced } as const;
+    const bridge = controls ? parts.bridge() : undefined;
+    const ask = bridge && (() => bridge.setTabVisibility(browser, row.id, visible));
+    return { ok: true, browserSynced: ask ? await browsers.carryOut(browser, row.id, ask) : false } as const;
   }
 
   return {

@@ -18,7 +18,7 @@ import {
   preferences,
 } from './browser-catalog.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
-import { createVisibility } from './tab-visibility.ts';
+import { createVisibility, type Visibility } from './tab-visibility.ts';
 
 export interface ConnectedBrowsers {
   /** In the order in which they first sent their tabs. */
@@ -30,6 +30,7 @@ export interface ConnectedBrowsers {
   remove(browser: string, connection: object): boolean;
   /** Holds until the browser itself says the same. */
   choose(browser: string, tab: TabId, visible: boolean): void;
+  readonly carryOut: Visibility['carryOut'];
   /** Anew from the snapshots, the pages added by hand and the user's rules. */
   refresh(): readonly BrowserEntry[];
   /** The same, when only browsers have told something new: the others stay as they are. */
@@ -117,6 +118,7 @@ export function createConnectedBrowsers(parts: {
       return true;
     },
     choose: visibility.set,
+    carryOut: visibility.carryOut,
     refresh() {
       resting.clear();
       rules = rulesNow();

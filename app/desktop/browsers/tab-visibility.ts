@@ -6,7 +6,9 @@ export const rowId = ({ id }: SanitizedTab, place: number): TabId => id ?? `lega
 
 export interface Visibility {
   set(browser: string, tab: TabId, visible: boolean): void;
-  /** The browser has not yet done what the user chose for the tab. */
+  /** Asks the browser to do what the user chose for the tab. */
+  carryOut(browser: string, tab: TabId, ask: () => Promise<boolean>): Promise<boolean>;
+  /** The browser is still at that: what it says of the tab is the app's doing, and maybe an earlier choice. */
   isAwaited(browser: string, tab: TabId | undefined): boolean;
   apply(browser: string, tabs: readonly SanitizedTab[]): readonly SanitizedTab[];
   remove(browser: string): void;
@@ -14,13 +16,22 @@ export interface Visibility {
 
 export function createVisibility(): Visibility {
   const chosen = new Map<string, Map<TabId, boolean>>();
+  const underWay = new Set<{ readonly browser: string; readonly tab: TabId }>();
   return {
     set(browser, tab, visible) {
       const tabs = chosen.get(browser) ?? new Map<TabId, boolean>();
       tabs.set(tab, visible);
       chosen.set(browser, tabs);
     },
-    isAwaited: (browser, tab) => tab !== undefined && chosen.get(browser)?.has(tab) === true,
+    carryOut(browser, tab, ask) {
+      const asked = { browser, tab };
+      underWay.add(asked);
+      return ask().finally(() => underWay.delete(asked));
+    },
+    isAwaited: (browser, tab) =>
+      tab !== undefined &&
+      (chosen.get(browser)?.has(tab) === true ||
+        [...underWay].some((asked) => asked.browser === browser && asked.tab === tab)),
     apply(browser, tabs) {
       const wanted = chosen.get(browser);
       if (!wanted) return tabs;
