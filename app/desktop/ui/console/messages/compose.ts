@@ -19,8 +19,9 @@ import { pick } from '../blocks/fields.ts';
 import { settle } from '../blocks/follow.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
-import { type Chosen, createChooser } from './chooser.ts';
+import { createChooser } from './chooser.ts';
 import { line, platforms, wording, wordsIn } from './fields.ts';
+import { leaveBehind, takeUp } from './left-behind.ts';
 import { openPreview } from './preview.ts';
 import { ACTIONS, ALL, actionIn, kindsOf, OTHERS, PLATFORMS, SEVERITIES } from './words.ts';
 
@@ -37,9 +38,6 @@ export interface Compose {
   sent(id: string): void;
   withdrawn(id: string): void;
 }
-
-/** What somebody was writing when they went to another page, such as to look up a name. */
-let leftBehind: { readonly draft: OperatorMessageDraft; readonly chosen: Chosen } | undefined;
 
 export function createCompose(page: Page): Compose {
   const isOwner = page.role === 'owner';
@@ -58,18 +56,21 @@ export function createCompose(page: Page): Compose {
     },
     ttl: 24 * HOUR,
   });
-  let draft = leftBehind?.draft ?? empty();
+  const before = takeUp();
+  let draft = before?.draft ?? empty();
   /** Another draft gets a form of its own: nothing that was typed goes with it. */
   let forms = 0;
   let form: HTMLFormElement | undefined;
-  let unsaved = leftBehind !== undefined;
+  let unsaved = before !== undefined;
   let sends = false;
   /** What is chosen now decides which fields there are. */
   let kind: MessageAction['kind'] = draft.messageAction.kind;
   let mode = draft.targets.mode;
-  const chooser = createChooser(page, () => touch(), leftBehind?.chosen);
+  const chooser = createChooser(page, () => touch(), before?.chosen);
   page.signal.addEventListener('abort', () => {
-    leftBehind = form && unsaved ? { draft: read(new FormData(form)), chosen: chooser.chosen } : undefined;
+    // Without an answer of the server, there was no form this time.
+    const written = form ? read(new FormData(form)) : draft;
+    leaveBehind(unsaved ? { draft: written, chosen: chooser.chosen } : undefined);
   });
 
   function touch(): void {

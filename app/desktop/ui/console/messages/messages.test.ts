@@ -170,10 +170,22 @@ test('what is written outlives a look at another page, and becomes a new message
   await page.fill('[name=title-de]', 'Neue Fassung');
   await button('Konten suchen').click();
   await button('hanno_k').click();
-  for (const key of ['mail', 'operator-messages']) {
+  const go = async (key: string) => {
     await page.evaluate((hash) => (location.hash = hash), key);
     await page.waitForSelector(`[data-dashboard-page=${key}]`);
-  }
+  };
+  await go('mail');
+  const mayClose = () =>
+    page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-may-close', { cancelable: true })));
+  assert.equal(await mayClose(), false, 'the words would go with the window');
+  // Once the server doesn't answer, and there is no form to write in.
+  const overview = answers['admin-operator-messages'] ?? assert.fail();
+  answers['admin-operator-messages'] = { ok: false, status: 503, error: 'Gerade nicht.' };
+  await go('operator-messages');
+  await page.getByText('Gerade nicht.').first().waitFor();
+  await go('mail');
+  answers['admin-operator-messages'] = overview;
+  await go('operator-messages');
   await button('hanno_k ×').waitFor();
   const save = answers['admin-operator-messages-save'] ?? assert.fail();
   answers['admin-operator-messages-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
@@ -186,6 +198,7 @@ test('what is written outlives a look at another page, and becomes a new message
   const { id, revision, texts, targets } = last('admin-operator-messages-save') as OperatorMessageDraft;
   assert.deepEqual([id, revision, texts.de.title], ['', 0, 'Neue Fassung']);
   assert.deepEqual([targets.userIds, targets.platforms], [['a', 'b', 'c'], ['pcapp']]);
+  assert.equal(await mayClose(), true);
 });
 
 test('an owner changes a rule and a text, and administrators find neither', async (t) => {
