@@ -12,7 +12,7 @@ export interface OwnWork {
 
 /** `fetch`: how it reaches its own hosts from outside. */
 export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
-  const { monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections } = ground;
+  const { monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections, messages } = ground;
   const all: readonly OwnWork[] = [
     { begin: () => monitor.begin(fetch), close: monitor.close },
     mirror,
@@ -22,6 +22,7 @@ export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<v
     sourceJobs,
     feedback.rounds,
     corrections.rounds,
+    messages.forgetting,
   ];
   for (const work of all) work.begin();
   return {

@@ -37,6 +37,8 @@ export interface AutomaticMessages {
   latest(count: number): readonly AutomaticMessage[];
   /** Of the last day. */
   errors(): { readonly code: ErrorCode; readonly count: number; readonly lastAt: number }[];
+  /** With all that came of them. */
+  forgetOld(): void;
 }
 
 const COLUMNS = 'id, code, content, published, expires, resolved';
@@ -70,12 +72,11 @@ export function openAutomaticMessages({
     for (const each of forget) each.run(scopeOf(id, ''));
     return undefined;
   });
-  forgetErrors.run(clock.now() - DAY);
   const old = 'SELECT id FROM service_notices WHERE published < ?';
-  for (const table of ['service_message_receipts', 'service_message_sums']) {
-    database.prepare(`DELETE FROM ${table} WHERE message IN (${old})`).run(clock.now() - KEPT);
-  }
-  database.prepare('DELETE FROM service_notices WHERE published < ?').run(clock.now() - KEPT);
+  const forgetOld = [
+    ...['service_message_receipts', 'service_message_sums'].map((table) => `${table} WHERE message IN (${old})`),
+    'service_notices WHERE published < ?',
+  ].map((rows) => database.prepare(`DELETE FROM ${rows}`));
 
   const since = ({ scope, client }: Asker, time: number) => own.all(scope, client, clock.now() - time).map(messageIn);
   return {
@@ -92,6 +93,10 @@ export function openAutomaticMessages({
       const { texts, severity, action } = template;
       const content = JSON.stringify({ texts, severity, action });
       insert.run(newId(), scope, client, code, content, now, now + rule.ttlSeconds * 1000);
+    },
+    forgetOld() {
+      forgetErrors.run(clock.now() - DAY);
+      for (const each of forgetOld) each.run(clock.now() - KEPT);
     },
     resolve: (code, { scope, client }) => void resolve.run(scope, client, code),
     of: (asker) => since(asker, DAY).filter(({ resolved, expires }) => !resolved && expires > clock.now()),

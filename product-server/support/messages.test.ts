@@ -123,9 +123,11 @@ test('a message comes to whom it is for, the most urgent first, until it is conf
   assert.deepEqual([messages.map(({ title }) => title), revoked], [['a'], [b.id]]);
   pass(3_600_000);
   assert.deepEqual(await titles({ client: id('2') }), []);
-  // At a later start, only the sums are left.
+  // Later, only the sums are left.
   pass(7 * 86_400_000);
-  openMessages(server);
+  const { forgetting } = openMessages(server);
+  forgetting.begin();
+  forgetting.close();
   assert.deepEqual(server.database.prepare('SELECT * FROM service_message_receipts').all(), []);
   assert.equal((await overview()).messages.find((each) => each.id === a.id)?.delivery.acknowledged, 2);
 });

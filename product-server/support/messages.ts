@@ -5,6 +5,8 @@ import type { MessageTargets } from '../../app/shared/console/messages-actions.t
 import type { OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
 import type { Setting } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
+import type { OwnWork } from '../own-work.ts';
+import { repeating } from '../rounds.ts';
 import { growTables } from '../tables.ts';
 import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
 import { FIRST_SETTINGS } from './first-rules.ts';
@@ -14,19 +16,30 @@ import { openReceipts, type Receipts } from './receipts.ts';
 import { createReceivers, type Receivers } from './receivers.ts';
 import { openWrittenMessages, type WrittenMessages } from './written-messages.ts';
 
+const HOUR = 3_600_000;
+
 export interface Messages {
   readonly written: WrittenMessages;
   readonly automatic: AutomaticMessages;
   readonly receipts: Receipts;
   readonly receivers: Receivers;
   readonly settings: Setting<MessageSettings>;
+  /** The privacy page tells how long what is known of their readers. */
+  readonly forgetting: OwnWork;
 }
 
 export function openMessages(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'settings'>): Messages {
   growTables(ground.database, 'service-messages', MESSAGE_TABLES);
+  const written = openWrittenMessages(ground);
+  const automatic = openAutomaticMessages(ground);
+  function forget(): void {
+    written.forgetReaders();
+    automatic.forgetOld();
+  }
   return {
-    written: openWrittenMessages(ground),
-    automatic: openAutomaticMessages(ground),
+    written,
+    automatic,
+    forgetting: repeating(forget, () => HOUR),
     receipts: openReceipts(ground),
     receivers: createReceivers(ground.clock),
     settings: ground.settings.of('service-messages', messageSettings, FIRST_SETTINGS),

@@ -32,6 +32,8 @@ export interface WrittenMessages {
   current(): readonly WrittenMessage[];
   /** The newest that no screen shows any more. */
   withdrawn(): readonly string[];
+  /** Who has seen what matters as long as it is shown. The sums stay. */
+  forgetReaders(): void;
 }
 
 /** No message lives longer, so nobody has to hear of it any more. */
@@ -66,6 +68,9 @@ export function openWrittenMessages({
   const gone = database.prepare(
     `SELECT id FROM withdrawn_messages WHERE at > ? ORDER BY at DESC LIMIT ${MOST_WITHDRAWN}`,
   );
+  const forgetReaders = database.prepare(
+    'DELETE FROM service_message_receipts WHERE message IN (SELECT id FROM service_messages WHERE published < ?)',
+  );
   const forgetWriter = database.prepare('UPDATE service_messages SET writer = NULL WHERE writer = ?');
   const removeDrafts = database.prepare('DELETE FROM service_messages WHERE writer = ? AND published IS NULL');
   const aimedAt = database.prepare(
@@ -81,13 +86,6 @@ export function openWrittenMessages({
     }
     return undefined;
   });
-
-  // Who has seen what matters as long as it is shown; the sums stay.
-  database
-    .prepare(
-      'DELETE FROM service_message_receipts WHERE message IN (SELECT id FROM service_messages WHERE published < ?)',
-    )
-    .run(clock.now() - WEEK);
 
   const known = (id: string) => messageIn(find.get(id) ?? {});
   return {
@@ -119,6 +117,7 @@ export function openWrittenMessages({
         .all(clock.now() - WEEK)
         .map(messageIn)
         .filter((message) => expiryOf(message) > clock.now()),
+    forgetReaders: () => void forgetReaders.run(clock.now() - WEEK),
     withdrawn: () => gone.all(clock.now() - WEEK).map(({ id }) => String(id)),
   };
 }
