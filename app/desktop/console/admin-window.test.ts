@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createRecordingShell, type RecordedWindow } from '../../../platform/shell/recording.ts';
-import { timers } from '../../../platform/time/timers.ts';
 import { until } from '../../../tests/waiting.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { createAdminWindow } from './admin-window.ts';
@@ -23,7 +22,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
   const room = createAdminWindow({
     create: shell.open,
     openSite: shell.openSite,
-    clock: { after: (_, run) => timers.after(0, run) },
+    clock: { after: () => () => {} },
     openLink: note('link'),
     openProjectChat: note('project-chat'),
     askAccess: async () => answers.access as Answer,
@@ -160,7 +159,10 @@ test('the protected console takes the place of the other one, unless something i
     ['storage', 'development'],
   );
   assert.deepEqual([shell.sites.length, site?.focused, window.sent.length], [1, 1, 1]);
-  assert.equal(await room.mayGo(), false, 'the first one still stands');
+  const asked = room.mayGo();
+  await until(() => window.sent.length === 2);
+  await call('stay');
+  assert.equal(await asked, false);
   if (site) site.objects = ['tivora-admin-may-close'];
   assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
   assert.deepEqual([site?.loaded.length, site?.focused], [2, 2], 'what is written there would be gone');

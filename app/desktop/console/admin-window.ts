@@ -41,8 +41,8 @@ const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
-/** In milliseconds. A page that has not closed by then holds something. */
-const PATIENCE = 2000;
+/** In milliseconds. A page that says nothing may hold something. */
+const PATIENCE = 10_000;
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   const windows = createKeyedWindows<'admin'>({
@@ -59,6 +59,8 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   });
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
+  /** Whoever wants it closed hears that it holds something. */
+  let stays = () => {};
   function letClose(): ShellWindow | undefined {
     mayClose = windows.get('admin');
     mayClose?.send('may-close', undefined);
@@ -80,7 +82,8 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       const window = letClose();
       if (!window) return true;
       return new Promise((answer) => {
-        const cancel = parts.clock.after(PATIENCE, () => answer(false));
+        stays = () => answer(false);
+        const cancel = parts.clock.after(PATIENCE, stays);
         window.on('closed', () => {
           cancel();
           answer(true);
@@ -107,7 +110,10 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     },
     async answer({ window, mainFrame }, call) {
       if (!mainFrame || windows.key(window) === undefined) throw new Error('Untrusted administration caller');
-      if (window === mayClose && isRecord(call) && call.name === 'close') return windows.close('admin');
+      if (window === mayClose && isRecord(call)) {
+        if (call.name === 'close') return windows.close('admin');
+        if (call.name === 'stay') return stays();
+      }
       return administration(call);
     },
   };

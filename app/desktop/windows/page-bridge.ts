@@ -35,7 +35,7 @@ function installPageBridge(
     // It isn't needed any more, unless the page objects.
     shell.on('may-close', () => {
       const wish = new Event('tivora-admin-may-close', { cancelable: true });
-      if (page.dispatchEvent(wish)) void shell.invoke('administration', { name: 'close' });
+      void shell.invoke('administration', { name: page.dispatchEvent(wish) ? 'close' : 'stay' });
     });
     return;
   }
