@@ -279,7 +279,8 @@ test('who is invited stands in the open list at once, and who leaves a group lat
   // A new group leads on to who is to join it.
   await page.getByRole('button', { name: 'Mitglied einladen', exact: true }).click();
   const members = page.locator('.group-members');
-  await page.getByLabel('Benutzername').fill('Jonas');
+  // Her friends are suggested from the start.
+  await page.getByRole('option', { name: 'Jonas' }).click();
   await page.getByRole('button', { name: 'Einladen', exact: true }).click();
   await members.locator('li', { hasText: 'Jonas' }).getByText('eingeladen').waitFor();
 

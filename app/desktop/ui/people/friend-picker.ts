@@ -37,7 +37,9 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   function paint(): void {
     const typed = input.value.toLowerCase();
     const found = friends.filter((name) => name.toLowerCase().includes(typed)).slice(0, MOST_SHOWN);
-    if (!found.length || !isHere()) {
+    // With the whole name written, it would only cover what one presses next.
+    const isWritten = found.length === 1 && found[0]?.toLowerCase() === typed;
+    if (!found.length || isWritten || !isHere()) {
       hide();
       return;
     }
@@ -60,10 +62,13 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
     if (!list.isConnected) floatAt(list, input);
   }
 
-  input.addEventListener('focus', async () => {
+  async function begin(): Promise<void> {
     if (!loaded) await load();
     paint();
-  });
+  }
+  input.addEventListener('focus', begin);
+  // A dialogue begins with its first field.
+  if (document.activeElement === input) void begin();
   input.addEventListener('input', paint);
   for (const part of [host, list]) {
     part.addEventListener('focusout', () => setTimeout(() => isHere() || hide()));
