@@ -81,17 +81,19 @@ export function createMemberships(
   }
   /** What only who leads the group may do. */
   function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
+    // Pressed again after a lost answer, as with who is removed already.
+    if (wish.operation === 'transfer' && find(wish.username) === owner) return;
     if (type !== 'group' || owner !== account) throw new Refused('Das kann nur die Gruppenleitung.', 403);
     if (wish.operation === 'rename') return void rename.run(wish.name.trim(), id);
     if (!('username' in wish)) return;
     const other = find(wish.username);
-    const status = wish.operation === 'invite' ? 'active' : statusOf.get(id, other)?.status;
-    const isThere = wish.operation === 'remove' ? status !== undefined : status === 'active';
-    if (!isThere || (other === account && wish.operation !== 'invite')) {
+    if (wish.operation === 'invite') return void invite(id, account, other);
+    const status = statusOf.get(id, other)?.status;
+    if (wish.operation === 'remove' && !status) return;
+    if (other === account || (wish.operation === 'transfer' && status !== 'active')) {
       throw new Refused('Diese Person ist kein Mitglied.', 409);
     }
-    if (wish.operation === 'invite') invite(id, account, other);
-    else if (wish.operation === 'remove') remove({ id, owner }, other);
+    if (wish.operation === 'remove') remove({ id, owner }, other);
     else lead.run(other, id);
   }
 

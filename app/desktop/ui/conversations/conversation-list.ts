@@ -90,6 +90,8 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       if (operation === 'accept' && waits()) open(item.id);
     } catch (error) {
       tellFailure(error);
+      // It may be answered all the same, or withdrawn.
+      void list.refresh();
     }
   }
 
