@@ -142,6 +142,20 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.equal((await report({ kind: 'content', target: post })).duplicate, true);
   assert.equal((await reports('Adm')).length, 1);
 
+  // Two delete it at once: what each of them noted stays.
+  const other = things.post();
+  await report({ kind: 'content', target: other });
+  const [seen] = await reports('Adm');
+  for (const [name, staffNote] of [
+    ['Adm', 'Werbung'],
+    ['Own', 'Dreimal da'],
+  ] as const) {
+    const wanted = { source, id: seen?.id, version: seen?.version, staffNote, requestId: next() };
+    assert.equal((await ask(name, 'admin-content-report-delete', wanted)).status, 200);
+  }
+  const closed = (await reports('Adm', 'resolved')).find((each) => each.id === seen?.id);
+  assert.equal(closed?.staffNote, 'Werbung\nDreimal da');
+
   // An author's own deletion closes none: somebody should still look.
   await ask('Author', 'delete', { id: post });
   assert.equal((await reports('Adm'))[0]?.preview.snapshot, true);

@@ -78,12 +78,15 @@ export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling
       const thing = things.thing(row.kind, row.target);
       if (refusal !== undefined || !thing) throw Refused.of(refusal ?? 'Das lässt sich hier nicht löschen.', 409);
       const note = staffNote.trim();
+      const isNewest = versionOf(row) === version;
       if (things.exists(thing)) {
-        if (versionOf(row) !== version) throw changedMeanwhile();
+        if (!isNewest) throw changedMeanwhile();
         tidy({ ...thing, reason: note }, operator);
       }
       close.run(clock.now(), row.kind, row.target);
-      write(row, 'resolved', note || row.note);
+      // Whoever deletes what is gone already doesn't know the other one's note: both stay.
+      const notes = isNewest ? note || row.note : [row.note, note].filter(Boolean).join('\n');
+      write(row, 'resolved', notes);
       madeBefore.remember(member.id, requestId, row.id);
       log(report, { status: row.status }, { status: 'resolved', deleted: { kind: thing.kind, id: thing.id } });
     },

@@ -143,6 +143,13 @@ test('nobody sees a button for what they may not do', async (t) => {
     assert.equal(await admin.page.isDisabled('[name=role]'), true);
     await button(admin.page, 'Schließen').last().click();
   }
+  await deedOf(admin.page, 'aylin.demir').click();
+  await button(admin.page, 'Zugang sperren').click();
+  admin.answers['admin-user-detail'] = { ...DETAIL, user: { ...DETAIL.user, blocked: true, revision: 'two' } };
+  await button(admin.page, 'Sperren').last().click();
+  await button(admin.page, 'Sperre aufheben').waitFor();
+  assert.equal(await admin.page.isChecked('[name=blocked]'), true);
+  await button(admin.page, 'Schließen').last().click();
   admin.answers['admin-users'] = { items: [], more: false };
   await admin.page.locator('.filters input').press('Enter');
   await admin.page.getByText('Keine passenden Konten gefunden.').waitFor();

@@ -14,11 +14,21 @@ const ROLES = {
 };
 
 export function editUser(page: Page, row: AdminUserRow): Edit {
-  const { id, username, email, role, blocked, revision } = row;
+  const { id, username, email, role } = row;
+  let { blocked, revision } = row;
   const isOwner = role === 'owner';
   const mayChange = page.may('admin-user-update') && !isOwner;
-  const lock = () => restrict(page, `u:${id}`, username, blocked);
-  return openEdit(page, {
+  /** The editor stays open below. */
+  async function locked(): Promise<void> {
+    const { user } = await page.ask('admin-user-detail', { user: id });
+    blocked = user.blocked;
+    // Who has got another role meanwhile isn't saved over.
+    if (user.role === role) revision = user.revision;
+    edit.redraw();
+  }
+  // Without news it would show what no longer holds.
+  const lock = () => restrict(page, `u:${id}`, username, blocked, () => void locked().catch(() => edit.close()));
+  const edit = openEdit(page, {
     heading: `Konto verwalten · ${username}`,
     ...(email && { intro: () => html`<p class="note">${email}</p>` }),
     fields: () =>
@@ -46,4 +56,5 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
         : nothing,
     leave: 'Schließen',
   });
+  return edit;
 }

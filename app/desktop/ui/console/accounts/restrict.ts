@@ -18,8 +18,11 @@ const fields = () => html`
   <div class="fields">${pick({ name: 'duration', label: 'Dauer', options: DURATIONS, value: USUAL })}</div>
   <div class="part">${tick({ name: 'network', label: NETWORK, note: RISK })}</div>`;
 
-/** `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. */
-export const restrict = (page: Page, peer: string, name: string, lifting = false): Edit =>
+/**
+ * `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. `done` is for what else
+ * shows their state.
+ */
+export const restrict = (page: Page, peer: string, name: string, lifting = false, done?: () => void): Edit =>
   openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
@@ -30,5 +33,6 @@ export const restrict = (page: Page, peer: string, name: string, lifting = false
       const reason = String(data.get('reason') ?? '');
       await page.ask('admin-restrict', { peer, blocked: !lifting, reason, duration, network: data.has('network') });
       void page.refresh();
+      done?.();
     },
   });

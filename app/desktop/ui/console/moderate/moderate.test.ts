@@ -153,6 +153,9 @@ test('reported content goes once, however often somebody presses, and a note out
   await button(page, 'Bearbeitung speichern').click();
   await page.locator('dialog').getByText('Deine Notiz bleibt erhalten').waitFor();
   assert.equal(await page.inputValue('dialog textarea'), 'Schaue ich mir an');
+  await button(page, 'Abbrechen').click();
+  await card(page, 1).getByText('Meldung bearbeiten').click();
+  assert.match(await page.inputValue('dialog textarea'), /Schaue ich mir an$/);
 });
 
 test('a chat message goes in two confirmed steps, and only in the room that the report names', async (t) => {

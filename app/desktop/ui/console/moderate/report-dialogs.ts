@@ -12,24 +12,31 @@ import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
 import { reportedTitleOf, STATES } from './report-words.ts';
 
+/** Somebody else had saved first: opened anew, the report has these words below theirs. */
+let unsaved: { readonly page: Page; readonly id: string; readonly note: string } | undefined;
+
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
-  const { source, id, version, status, details, staffNote = '' } = item;
+  const { source, id, version, status, details, staffNote } = item;
+  const own = unsaved?.page === page && unsaved.id === id ? unsaved.note : undefined;
+  const note = [staffNote, own].filter(Boolean).join('\n');
   return openEdit(page, {
     heading: 'Meldung bearbeiten',
     fields: () => html`<p class="quoted told">${details || 'Keine zusätzliche Begründung.'}</p>
       <p class="note ids">Quelle: ${source} · Änderungsstand ${version}</p>
       ${pick({ name: 'status', label: 'Bearbeitungsstand', options: STATES, value: status })}
       <label class="field"><span>Interne Moderationsnotiz · keine persönlichen Geheimnisse</span>
-        <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH} .defaultValue=${staffNote}></textarea></label>`,
+        <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH} .defaultValue=${note}></textarea></label>`,
     send: 'Bearbeitung speichern',
     async submit(data) {
-      await page.ask('admin-content-report-update', {
-        source,
-        id,
-        version,
-        status: String(data.get('status')) as ReportState,
-        staffNote: String(data.get('staffNote')),
-      });
+      const typed = String(data.get('staffNote'));
+      const chosen = String(data.get('status')) as ReportState;
+      try {
+        await page.ask('admin-content-report-update', { source, id, version, status: chosen, staffNote: typed });
+      } catch (error) {
+        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: typed };
+        throw error;
+      }
+      if (own !== undefined) unsaved = undefined;
       void page.refresh();
     },
     conflict:
