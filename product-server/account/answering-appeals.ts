@@ -1,14 +1,19 @@
 // Appeals as the operators read and answer them.
 import type { AccessAppeal, AppealsActions } from '../../app/shared/console/appeals-actions.ts';
 import { NAMELESS } from '../chat/guests.ts';
+import { changedMeanwhile } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
+import { hashOf } from './accounts.ts';
 import { growAppeals } from './appeals.ts';
 
 const MOST = 200;
 const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
   LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
   ORDER BY status = 'open' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
+
+const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) =>
+  hashOf(JSON.stringify([status, response])).slice(0, 32);
 
 type Answer = AppealsActions['admin-appeal-update']['in'];
 
@@ -21,7 +26,7 @@ export interface AnsweringAppeals {
 
 export function createAnsweringAppeals({ database, search }: Pick<Ground, 'database' | 'search'>): AnsweringAppeals {
   growAppeals(database);
-  const find = database.prepare('SELECT status FROM appeals WHERE id = ?');
+  const find = database.prepare('SELECT status, response FROM appeals WHERE id = ?');
   const write = database.prepare('UPDATE appeals SET status = ?, response = ? WHERE id = ?');
   return {
     async list() {
@@ -34,12 +39,18 @@ export function createAnsweringAppeals({ database, search }: Pick<Ground, 'datab
         status: status as AccessAppeal['status'],
         response: String(response ?? ''),
         peer: String(person),
+        revision: revisionOf({ status, response }),
       }));
     },
-    answer({ id, status, response }) {
+    answer({ id, status, response, revision }) {
       const before = find.get(id);
-      if (before) write.run(status, response.trim() || null, id);
-      return before && String(before.status);
+      if (!before) return undefined;
+      const after = { status, response: response.trim() || null };
+      // After a lost answer it comes again.
+      const isNews = revisionOf(before) !== revisionOf(after);
+      if (isNews && revision !== undefined && revision !== revisionOf(before)) throw changedMeanwhile();
+      write.run(after.status, after.response, id);
+      return String(before.status);
     },
   };
 }

@@ -1,5 +1,5 @@
 // What operators are answered about appeals against restrictions.
-import { maxLength, object, picklist, pipe, string } from 'valibot';
+import { exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import {
   ANSWER_LENGTH,
   APPEAL_STATES,
@@ -31,6 +31,7 @@ export function appealsArea(ground: Ground): Area<AppealsActions, typeof APPEALS
           id,
           response: pipe(string(), maxLength(ANSWER_LENGTH)),
           status: picklist(APPEAL_STATES),
+          revision: exactOptional(string()),
         }),
         run(answer, { log }) {
           const target = { kind: 'appeal', id: answer.id };

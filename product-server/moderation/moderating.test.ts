@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import type { AccountActions } from '../../app/shared/account/account-actions.ts';
 import type { ChatAction } from '../../app/shared/chat/chat-exchange.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
+import type { AccessAppeal } from '../../app/shared/console/appeals-actions.ts';
 import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
 import type { ReportedContentItem } from '../../app/shared/console/reports-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
@@ -186,15 +187,15 @@ test('who was shut out appeals, and reads the answer', async () => {
     });
   server.restrictions.add(`u:${author.id}`, { reason: 'Werbung', until: null });
   await appeal('submit');
-  const [item] = (await ask('Adm', 'admin-appeals')).items as { id: string; name: string; peer: string }[];
+  const [item] = (await ask('Adm', 'admin-appeals')).items as AccessAppeal[];
   assert.deepEqual([item?.name, item?.peer], ['Author', `u:${author.id}`]);
-  const answer = { id: item?.id, response: 'Stimmt.', status: 'resolved' };
+  const answer = { id: item?.id, response: 'Stimmt.', status: 'resolved', revision: item?.revision };
+  const save = async (name: string, change = {}) =>
+    (await ask(name, 'admin-appeal-update', { ...answer, ...change })).status;
+  // The third comes after a lost answer, the last from somebody who hasn't seen that one.
   assert.deepEqual(
-    [
-      (await ask('Mod', 'admin-appeal-update', answer)).status,
-      (await ask('Adm', 'admin-appeal-update', answer)).status,
-    ],
-    [403, 200],
+    [await save('Mod'), await save('Adm'), await save('Adm'), await save('Own', { response: 'Nein.' })],
+    [403, 200, 200, 409],
   );
   const { restricted, items } = await appeal('status');
   assert.deepEqual([restricted, (items as { response: string }[])[0]?.response], [true, 'Stimmt.']);

@@ -19,13 +19,21 @@ export interface AccessAppeal {
   readonly response: string;
   /** What lifts the restriction: answering doesn't. */
   readonly peer: string;
+  /** Stands for state and answer. */
+  readonly revision: string;
 }
 
 export interface AppealsActions {
   /** The open ones first, and of each the newest. */
   'admin-appeals': { in: object; out: { readonly items: readonly AccessAppeal[] } };
   'admin-appeal-update': {
-    in: { readonly id: string; readonly response: string; readonly status: AnsweredState };
+    in: {
+      readonly id: string;
+      readonly response: string;
+      readonly status: AnsweredState;
+      /** What its operator has seen: an answer that came meanwhile isn't replaced. */
+      readonly revision?: string;
+    };
     out: object;
   };
 }

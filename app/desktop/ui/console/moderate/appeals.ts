@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import { UserError } from '../../../../shared/user-error.ts';
 import { restrict } from '../accounts/restrict.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
@@ -17,20 +18,33 @@ const ANSWERS: Readonly<Record<AnsweredState, string>> = {
 };
 const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen', ...ANSWERS };
 
-function answer(page: Page, { id, name, body, status, response, peer }: AccessAppeal): void {
+function answer(page: Page, { id, name, body, status, response, peer, revision }: AccessAppeal): void {
   const mayAnswer = page.may('admin-appeal-update');
+  /** Somebody else has answered since this was opened. */
+  let newest: AccessAppeal | undefined;
   openEdit(page, {
     heading: `Einspruch · ${name}`,
     fields: () => html`<p class="quoted told">${body}</p>
+      ${newest ? html`<p class="note told">Inzwischen „${STATES[newest.status]}“ · ${newest.response || 'ohne Antwort'}</p>` : ''}
       <label class="field"><span>Antwort · für die betroffene Person sichtbar</span>
         <textarea class="input" name="response" rows="5" maxlength=${ANSWER_LENGTH} ?readonly=${!mayAnswer} .defaultValue=${response ?? ''}></textarea></label>
       ${pick({ name: 'status', label: 'Bearbeitungsstand', options: ANSWERS, value: status === 'open' ? 'working' : status, disabled: !mayAnswer })}`,
     ...(mayAnswer && { send: 'Antwort speichern' }),
     async submit(data) {
       const state = String(data.get('status')) as AnsweredState;
-      await page.ask('admin-appeal-update', { id, response: String(data.get('response')), status: state });
+      const answered = { id, response: String(data.get('response')), status: state };
+      try {
+        await page.ask('admin-appeal-update', { ...answered, revision: newest?.revision ?? revision });
+      } catch (error) {
+        if (error instanceof UserError && error.status === 409) {
+          const { items } = await page.ask('admin-appeals', {});
+          newest = items.find((item) => item.id === id) ?? newest;
+        }
+        throw error;
+      }
       void page.refresh();
     },
+    conflict: 'Deine Antwort steht noch hier. Speicherst du noch einmal, ersetzt sie die andere.',
     more: () =>
       page.may('admin-restrict')
         ? html`<button type="button" class="btn line" @click=${() => restrict(page, peer, name, true)}>Sperre aufheben</button>`

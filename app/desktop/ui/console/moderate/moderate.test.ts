@@ -205,11 +205,12 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     status,
     response: '',
     peer: `u:${id('a')}`,
+    revision: status,
   });
   const items = [appeal('open', '1'), appeal('rejected', '2')];
   const console = await open({ page: 'appeals', role: 'admin', answers: { 'admin-appeals': { items } } });
   t.after(console.close);
-  const { page, all } = console;
+  const { page, all, answers } = console;
   await inspect(console, 'appeals');
   const state = async (at: number) => {
     await button(page, 'Bearbeiten').nth(at).click();
@@ -224,11 +225,23 @@ test('an appeal is answered, and its author let in again by a step of its own', 
   await until(async () => (await page.locator('dialog').count()) === 1);
   await page.fill('dialog textarea', 'Stimmt, das war ein Rezept.');
   await page.selectOption('dialog [name=status]', 'resolved');
+  answers['admin-appeal-update'] = { ok: false, status: 409, error: 'Geändert.' };
+  answers['admin-appeals'] = { items: [{ ...items[0], status: 'rejected', response: 'Nein.', revision: 'two' }] };
+  await button(page, 'Antwort speichern').click();
+  await page.getByText('Inzwischen „Abgelehnt“ · Nein.').waitFor();
+  answers['admin-appeal-update'] = {};
   await button(page, 'Antwort speichern').click();
   await page.waitForSelector('dialog', { state: 'detached' });
+  const sent = { id: id('1'), response: 'Stimmt, das war ein Rezept.', status: 'resolved' };
   assert.deepEqual(
     [all('admin-restrict')[0]?.peer, all('admin-appeal-update')],
-    [`u:${id('a')}`, [{ id: id('1'), response: 'Stimmt, das war ein Rezept.', status: 'resolved' }]],
+    [
+      `u:${id('a')}`,
+      [
+        { ...sent, revision: 'open' },
+        { ...sent, revision: 'two' },
+      ],
+    ],
   );
 });
 
