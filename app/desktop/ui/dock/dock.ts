@@ -101,7 +101,8 @@ export function createDock(
     void workspaceCall({ place: kind, position });
   }
   async function openWebsite(view: SiteView, position: 'left' | 'right' | 'full'): Promise<void> {
-    const address = appState()?.workspace.layerTarget?.page?.url || addressBar()?.bar.text;
+    const layer = appState()?.workspace.layerTarget;
+    const address = layer?.page?.url || layer?.url || addressBar()?.bar.text;
     try {
       if (address) await view.open(address, { mode: 'website' });
     } catch (error) {

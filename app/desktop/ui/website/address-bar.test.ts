@@ -130,6 +130,14 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   assert.equal(await address(), other);
   await alone.push(docked(null, null, false, other));
   await until(async () => (await address()) === PAGE);
+  // Somebody came for one post.
+  const { workspace } = docked('layer', null, false);
+  const layerTarget = { type: 'layer', id: 'a'.repeat(64), item: 'b'.repeat(32), url: other, title: 'Mond' };
+  await alone.push(someState({ workspace: { ...workspace, layerTarget } }));
+  await until(async () => (await address()) === other);
+  await page.click('[data-page-mode=chat]');
+  await until(() => commands('open-page').length > 0);
+  assert.equal((commands('open-page') as { url: string }[])[0]?.url, other);
 });
 
 test('an address that is refused leaves the website there, and tells why until something else is said', async () => {

@@ -92,7 +92,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   }
 
   function takeLayer(target: LayerTarget | null | undefined): void {
-    const url = target?.type === 'page' ? target.page?.url : undefined;
+    // Also where somebody came for one post.
+    const url = target?.page?.url ?? target?.url;
     if (!url || bar.closing || bar.closePin || bar.pinned) return;
     const next = publicForm(url);
     if (next === bar.last && next === bar.current) return;

@@ -95,7 +95,10 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     redraw();
     let paired = false;
     let visible = false;
-    const hasCome = () => publicForm(appState()?.workspace.layerTarget?.page?.url ?? '') === bar.current;
+    const hasCome = () => {
+      const target = appState()?.workspace.layerTarget;
+      return publicForm(target?.page?.url ?? target?.url ?? '') === bar.current;
+    };
     try {
       const seen = await look(address, own.signal);
       const target = seen.url;
