@@ -89,7 +89,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await page.fill('#private-message', 'Ich bringe Oliven mit.');
   server.fail('/layers.php', { kind: 'lost' });
   await page.press('#private-message', 'Enter');
-  await page.getByText('momentan nicht erreichbar').waitFor();
+  await page.getByText('Unterhaltungen sind gerade nicht erreichbar').waitFor();
   server.fail('/layers.php');
   await page.press('#private-message', 'Enter');
   await until(async () => (await page.inputValue('#private-message')) === '');

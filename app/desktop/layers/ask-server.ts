@@ -2,6 +2,7 @@
 import { type Fetch, HttpError, type HttpReply, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { serverEndpoint } from '../../shared/addresses/server-endpoint.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -61,9 +62,12 @@ export const createAskServer =
       }),
     );
 
+/** Nobody answers there, or something else does. */
+export const UNREACHABLE = 'Second Layer ist momentan nicht erreichbar.' satisfies Text;
+
 /** What the network says, in words for the user; every other failure stays what it is. */
 export const unreachable = (error: unknown): unknown =>
-  error instanceof HttpError ? new UserError('Second Layer ist momentan nicht erreichbar.', { cause: error }) : error;
+  error instanceof HttpError ? new UserError(UNREACHABLE, { cause: error }) : error;
 
 export async function readReply(exchange: Promise<HttpReply>): Promise<ServerReply> {
   let reply: HttpReply;
@@ -78,7 +82,7 @@ export async function readReply(exchange: Promise<HttpReply>): Promise<ServerRep
   const said = jsonOf(reply);
   // Wherever a redirect leads: what was asked is for this server alone.
   if (!isRecord(said) || (reply.status >= 300 && reply.status < 400)) {
-    throw new UserError('Second Layer ist momentan nicht erreichbar.');
+    throw new UserError(UNREACHABLE);
   }
   if (!succeeded(reply) || said.ok !== true) {
     const reason = typeof said.error === 'string' && said.error.slice(0, ERROR_LENGTH);

@@ -6,7 +6,15 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount, isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { type Asker, type AskServer, askerOf, type ServerAction, type ServerReply, signInOf } from './ask-server.ts';
+import {
+  type Asker,
+  type AskServer,
+  askerOf,
+  type ServerAction,
+  type ServerReply,
+  signInOf,
+  UNREACHABLE,
+} from './ask-server.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
 const BUSY = 503;
@@ -87,9 +95,11 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       refuseStale(from);
       const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
         const busy = error instanceof UserError && error.status === BUSY;
-        if (!busy || !isTalk(given.action)) throw error;
+        // Who writes to a friend knows of no Second Layer.
+        const away = busy || (error instanceof UserError && error.message === UNREACHABLE);
+        if (!away || !isTalk(given.action)) throw error;
         const text = 'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.';
-        throw new UserError(text, { status: BUSY, cause: error });
+        throw new UserError(text, { ...(busy ? { status: BUSY } : {}), cause: error });
       });
       refuseStale(from);
       const { prefs } = reply;
