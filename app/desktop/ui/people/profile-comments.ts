@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { openForm } from '../../../page/kit/form.ts';
-import { createPagedList } from '../../../page/kit/paged-list.ts';
+import { createPagedList, type Page } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { timeTag } from '../../../page/kit/time.ts';
@@ -17,7 +17,7 @@ import { whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { highlightShared } from '../ground/shared-focus.ts';
+import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { appState, onState } from '../ground/state.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
@@ -45,8 +45,21 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   /** Of the next comment, until it is there. */
   let requestId = newId();
 
+  /** Just written: it stands behind all others, and its author wants to see it there. */
+  let written = '';
+
+  async function load(offset: number): Promise<Page<ProfileComment>> {
+    const page = (from: number) => askPeople('profile-comments', { post, offset: start + from });
+    let { items, more } = await page(offset);
+    while (written && more && items.every(({ id }) => id !== written)) {
+      const next = await page(offset + items.length);
+      items = [...items, ...next.items];
+      more = next.more && next.items.length > 0;
+    }
+    return { items, more };
+  }
   const list = createPagedList<ProfileComment>({
-    load: (offset) => askPeople('profile-comments', { post, offset: start + offset }),
+    load,
     key: ({ id }) => id,
     row,
     nothing: () => html`<p class="note">${t('Noch keine Kommentare.')}</p>`,
@@ -55,11 +68,13 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     redraw,
     signal: ended.signal,
   });
-  const reload = () => {
+  async function reload(): Promise<void> {
+    const stays = start === 0;
     start = 0;
     changed = true;
-    return list.reload();
-  };
+    // Who reads on further down keeps their place.
+    if (!stays || !(await list.refresh())) await list.reload();
+  }
 
   const sending = createSending({
     element: () => dialog?.element as HTMLDialogElement,
@@ -69,10 +84,15 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
-      await askPeople('profile-comment', { post, body, asModerator: saysAsModerator(data), requestId });
+      const asModerator = saysAsModerator(data);
+      const { id } = await askPeople('profile-comment', { post, body, asModerator, requestId });
       requestId = newId();
       takeAway(body);
+      written = id;
       await reload();
+      written = '';
+      const own = dialog?.element.querySelector(`[data-share-id="${id}"]`);
+      if (own) bringToMiddle(own);
       return { ok: true };
     },
   });
@@ -81,10 +101,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   function takeAway(sent: string): void {
     const field = dialog?.element.querySelector('textarea');
     if (!field) return;
-    // The form hands lines over with other ends than the field has.
-    const words = sent.replaceAll('\r\n', '\n');
     committed(field);
-    if (field.value.startsWith(words)) field.value = field.value.slice(words.length).trimStart();
+    if (field.value.startsWith(sent)) field.value = field.value.slice(sent.length).trimStart();
     capture();
     // The next words belong here, also after a press on the button.
     field.focus();

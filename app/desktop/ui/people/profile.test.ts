@@ -254,6 +254,33 @@ test('a link opens the comments of a post where they are meant, and who comments
   assert.equal(await field.inputValue(), 'und weiter');
 });
 
+test('who comments sees it stand there, however many others do', async () => {
+  const all = Array.from({ length: 60 }, (_, index) => profileComment(index + 100));
+  server = {
+    'profile-get': () => ({ profile: own() }),
+    'profile-posts': () => ({ items: [profilePost(40)], more: false }),
+    'profile-comments': ({ offset }) => {
+      const from = Number(offset);
+      return { items: all.slice(from, from + 50), more: all.length > from + 50 };
+    },
+    'profile-comment': () => ({ id: all[all.push(profileComment(200)) - 1]?.id }),
+  };
+  await open({ self: true });
+  await page.locator('.profile .card').getByText('Kommentar').click();
+  const there = dialog('Kommentare');
+  await there.getByText('Kommentar 100').waitFor();
+  await there.getByLabel('Dein Kommentar').fill('Ich auch');
+  await there.getByRole('button', { name: 'Kommentieren' }).click();
+  const last = there.getByText('Kommentar 200');
+  await last.waitFor();
+  await until(() =>
+    last.evaluate((element) => {
+      const { left, top } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(left + 2, top + 2));
+    }),
+  );
+});
+
 test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {
   const shared = `https://tivora.example/public-share.php?type=user&id=${id(5)}`;
   server['profile-get'] = () => ({ profile: profile() });
