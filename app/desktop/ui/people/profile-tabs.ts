@@ -90,7 +90,11 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
     });
 
   function posts(user: string, media: 'image' | 'video' | ''): List {
-    const again = () => void show(user, 'posts');
+    // In the timeline, whoever reads on further down keeps their place.
+    const follow = async () => {
+      if (tab !== 'posts' || !(await list?.refresh())) await show(user, 'posts');
+    };
+    const again = () => void follow();
     const { item } = media ? {} : parts.focus;
     const load = async (offset: number) => {
       const wanted = offset ? undefined : item;

@@ -281,6 +281,26 @@ test('who comments sees it stand there, however many others do', async () => {
   );
 });
 
+test('who changes a post further down the timeline stays there', async () => {
+  const mine = { author: id(999), username: 'mira', canDelete: true };
+  const all = Array.from({ length: 25 }, (_, index) => profilePost(index, { ...mine, body: `Beitrag ${index}` }));
+  server = {
+    'profile-get': () => ({ profile: own() }),
+    'profile-posts': ({ offset }) => ({ items: all.slice(Number(offset)).slice(0, 20), more: Number(offset) < 5 }),
+    'profile-post-save': ({ body }) => {
+      all[24] = { ...(all[24] as (typeof all)[0]), body: String(body) };
+      return { id: all[24].id };
+    },
+  };
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Weitere laden' }).click();
+  const last = page.locator('.profile .card').nth(24);
+  await last.getByRole('button', { name: 'Bearbeiten' }).click();
+  await page.getByLabel('Deine Gedanken').fill('Anders');
+  await page.getByRole('button', { name: 'Änderungen speichern' }).click();
+  await last.getByText('Anders').waitFor();
+});
+
 test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {
   const shared = `https://tivora.example/public-share.php?type=user&id=${id(5)}`;
   server['profile-get'] = () => ({ profile: profile() });
