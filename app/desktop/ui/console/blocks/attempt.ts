@@ -7,6 +7,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
 
 const CONFLICT = 409;
+const GONE = 404;
 const LOCKED = 428;
 /** Who is signed out, or asks too often. */
 const NOT_NOW = [401, 429];
@@ -78,6 +79,11 @@ export async function attempt(
     }
     // Read once the door is open again.
     if (error.status === LOCKED) return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
+    if (error.status === GONE) {
+      // Somebody else took it away, and the page still shows it.
+      void page.refresh();
+      return { ok: false, error: error.message, field: null };
+    }
     if (error.status !== CONFLICT) {
       page.failed(error);
       return { ok: false, error: error.message, ...(isOurs(error) && { field: null }) };

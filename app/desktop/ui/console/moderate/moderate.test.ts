@@ -317,8 +317,11 @@ test('public contents are found by kind and words, looked at and deleted; in the
 
   answers['moderation-delete'] = { ok: false, status: 404, error: 'Dieser Inhalt ist nicht mehr da.' };
   await entry(0).locator('.bad').click();
+  const looks = all('moderation-list').length;
   await button(page, 'Für alle löschen').click();
   await page.locator('dialog').getByText('nicht mehr da').waitFor();
+  // Somebody else has deleted it: the list doesn't offer it any longer.
+  await until(() => all('moderation-list').length > looks);
   answers['moderation-delete'] = { deleted: true };
   await button(page, 'Für alle löschen').click();
   await page.waitForSelector('dialog', { state: 'detached' });
