@@ -7,6 +7,14 @@ const LEADS_ON = /^(?:Tab|Arrow\w+|Home|End|Page\w+|F6)$/;
 /** A frame's is its name, and what lies in it has tooltips of its own. */
 const TITLED = '[title]:not(iframe)';
 
+/** It stands there, whole: only where a line is cut does its tooltip tell more. */
+const isRead = (element: Element, text: string): boolean =>
+  element.textContent?.trim() === text &&
+  // Words beside a sign may be hidden.
+  element.childElementCount === 0 &&
+  element.clientWidth > 0 &&
+  element.scrollWidth <= element.clientWidth;
+
 /** `isTold`: something else tells more about this element now. */
 export function showTooltips(signal?: AbortSignal, isTold: (element: Element) => boolean = () => false): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -41,6 +49,7 @@ export function showTooltips(signal?: AbortSignal, isTold: (element: Element) =>
   function show(element: HTMLElement): void {
     const text = lent.get(element) ?? element.title;
     if (!text || !element.isConnected || !element.matches(':hover, :focus-visible') || isTold(element)) return;
+    if (isRead(element, text)) return;
     // What it has opened tells more, and lies where the tip would.
     if (element instanceof HTMLButtonElement && element.popoverTargetElement?.matches(':popover-open')) return;
     tip = document.createElement('div');
