@@ -6,6 +6,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { sayWhy } from '../writing/marks.ts';
+import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
 import { createNoticeList, isOfLayers } from './notice-list.ts';
 import type { Around, View } from './views.ts';
@@ -45,7 +46,7 @@ export function openActivity(around: Around): View {
   queueMicrotask(news.list.reload);
 
   return {
-    draw: () => html`<section class="finding"><header><h2>${t('Deine Aktivität')}</h2>
+    draw: () => html`<section class="finding">${backToBoard(around)}<header><h2>${t('Deine Aktivität')}</h2>
         <button type="button" class="btn small quiet" aria-disabled=${news.marking} @click=${news.markAll}>${t('Alle als gelesen markieren')}</button></header>
       ${news.list.draw()}</section>`,
   };

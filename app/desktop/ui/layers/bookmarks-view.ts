@@ -4,6 +4,7 @@ import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
@@ -21,5 +22,8 @@ export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Ar
     signal,
   });
   queueMicrotask(kept.reload);
-  return { draw: () => html`<section class="finding"><h2>${t('Gespeicherte Inhalte')}</h2>${kept.draw()}</section>` };
+  return {
+    draw: () =>
+      html`<section class="finding">${backToBoard({ navigate })}<h2>${t('Gespeicherte Inhalte')}</h2>${kept.draw()}</section>`,
+  };
 }

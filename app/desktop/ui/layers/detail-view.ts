@@ -4,7 +4,6 @@ import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText } from '../../../page/kit/failure.ts';
 import { holdLine } from '../../../page/kit/hold-line.ts';
-import { icon } from '../../../page/kit/icon.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { live } from '../../../page/live.ts';
@@ -14,6 +13,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { commentWords, sayWhy, turnMark } from '../writing/marks.ts';
+import { backToBoard } from './back-to-board.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
 import { commentRow } from './comments.ts';
 import { loadDiscussion, type Wanted } from './discussion.ts';
@@ -168,8 +168,7 @@ export function openDetail(around: Around): View {
       ${form.draw()}</section>`;
   }
 
-  const back = () =>
-    html`<button type="button" class="btn small quiet back" @click=${() => around.navigate('board')}>${icon('back', 's')}${t('Zur Übersicht')}</button>`;
+  const back = () => backToBoard(around);
 
   return {
     draw() {

@@ -5,6 +5,7 @@ import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts
 import { t } from '../../../page/texts.ts';
 import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
@@ -64,7 +65,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
     )}</select>${icon('open', 's')}</label>`;
 
   return {
-    draw: () => html`<section class="finding">
+    draw: () => html`<section class="finding">${backToBoard({ navigate })}
       <form role="search" @submit=${search}>
         <div class="line"><input class="input" name="query" type="search" required maxlength="200" dir="auto"
           placeholder=${t('Beiträge, Kommentare, Bewertungen und Medien durchsuchen')} aria-label=${t('Second Layer durchsuchen')}>
