@@ -12,7 +12,7 @@ import type { Participant, ParticipantList, ProfileFact } from '../../../shared/
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
-import { befriend } from '../faces/relations.ts';
+import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { request } from '../ground/bridge.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -106,7 +106,7 @@ export async function openParticipants(room: string): Promise<void> {
     get busy() {
       return sending.busy;
     },
-    befriend: (user) => act(() => befriend(user, 'request').then(load)),
+    befriend: (user) => act(() => befriend(user, 'request')),
     write: (username) => act(() => openPrivateTalk(username).then(() => dialog.close())),
   };
 
@@ -137,6 +137,7 @@ export async function openParticipants(room: string): Promise<void> {
     dialog.redraw();
   }
 
+  whenRelationsChange(() => void load(), dialog.signal);
   const timer = setInterval(() => document.hidden || load(), REFRESH);
   dialog.signal.addEventListener('abort', () => clearInterval(timer));
   const account = appState()?.account?.id;
