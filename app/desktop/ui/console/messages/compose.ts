@@ -4,30 +4,25 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { createSending } from '../../../../page/kit/sending.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
-import { MAKER_HOST } from '../../../../shared/build-settings.ts';
-import {
-  MOST_ACCOUNTS,
-  type OperatorMessageDraft,
-  type OperatorMessageRow,
-  type OperatorMessagesOverview,
+import type {
+  OperatorMessageDraft,
+  OperatorMessageRow,
+  OperatorMessagesOverview,
 } from '../../../../shared/console/messages-actions.ts';
-import type { Surface } from '../../../../shared/support/help.ts';
-import type { MessageAction, Severity } from '../../../../shared/support/service-messages.ts';
+import type { MessageAction } from '../../../../shared/support/service-messages.ts';
 import { attempt } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
-import { pick } from '../blocks/fields.ts';
 import { settle } from '../blocks/follow.ts';
-import { fold, panel } from '../blocks/panel.ts';
+import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 import { createChooser } from './chooser.ts';
-import { line, platforms, wording, wordsIn } from './fields.ts';
+import { complaintAbout, draftIn, emptyDraft } from './draft.ts';
+import { draftFields } from './draft-fields.ts';
 import { leaveBehind, takeUp } from './left-behind.ts';
 import { openPreview } from './preview.ts';
-import { ACTIONS, ALL, actionIn, kindsOf, OTHERS, PLATFORMS, SEVERITIES } from './words.ts';
+import { OTHERS } from './words.ts';
 
-const HOUR = 3600;
 const LANGUAGES = ['de', ...OTHERS] as const;
-const VERSION = 'z. B. 0.68.0';
 const OUT = 'Meldung bereitgestellt. Tatsächliche Anzeige und Bestätigung werden getrennt gemeldet.';
 
 export interface Compose {
@@ -41,21 +36,7 @@ export interface Compose {
 
 export function createCompose(page: Page): Compose {
   const isOwner = page.role === 'owner';
-  const empty = (): OperatorMessageDraft => ({
-    id: '',
-    revision: 0,
-    texts: { de: { title: '', body: '' } },
-    severity: 'info',
-    messageAction: { kind: 'none' },
-    targets: {
-      mode: isOwner ? 'all' : 'users',
-      userIds: [],
-      platforms: Object.keys(PLATFORMS) as Surface[],
-      minVersion: null,
-      maxVersion: null,
-    },
-    ttl: 24 * HOUR,
-  });
+  const empty = () => emptyDraft(isOwner);
   const before = takeUp();
   let draft = before?.draft ?? empty();
   /** Another draft gets a form of its own: nothing that was typed goes with it. */
@@ -107,33 +88,8 @@ export function createCompose(page: Page): Compose {
       });
   }
 
-  function read(data: FormData): OperatorMessageDraft {
-    const others = OTHERS.map((language) => [language, wordsIn(data, language)] as const);
-    const text = (name: string) => String(data.get(name) ?? '').trim();
-    return {
-      id: draft.id,
-      revision: draft.revision,
-      texts: {
-        de: wordsIn(data, 'de'),
-        ...Object.fromEntries(others.filter(([, { title, body }]) => title || body)),
-      },
-      severity: text('severity') as Severity,
-      messageAction: actionIn(data),
-      targets: {
-        mode,
-        userIds: mode === 'users' ? [...chooser.chosen.keys()] : [],
-        platforms: kindsOf(data),
-        minVersion: text('from') || null,
-        maxVersion: text('to') || null,
-      },
-      ttl: Math.round(Number(data.get('hours')) * HOUR),
-    };
-  }
-  function complaintAbout({ targets }: OperatorMessageDraft): string | undefined {
-    if (targets.platforms.length === 0) return 'Bitte mindestens eine Plattform wählen.';
-    if (targets.mode === 'users' && targets.userIds.length === 0) return 'Bitte mindestens ein Konto auswählen.';
-    return targets.userIds.length > MOST_ACCOUNTS ? 'Bitte höchstens 100 Konten auswählen.' : undefined;
-  }
+  const read = (data: FormData) =>
+    draftIn(data, { id: draft.id, revision: draft.revision, mode, chosen: [...chooser.chosen.keys()] });
 
   const sending = createSending({
     element: () => form as HTMLFormElement,
@@ -209,48 +165,13 @@ export function createCompose(page: Page): Compose {
   }
 
   function drawn(overview: OperatorMessagesOverview) {
-    const { texts, severity, messageAction, targets, ttl } = draft;
-    const templates = Object.entries(overview.settings.values.templates).map(([id, { texts }]) => [id, texts.de.title]);
-    const modes = { ...(isOwner && { all: ALL }), users: 'Ausgewählte Konten' };
-    const href = messageAction.kind === 'link' ? messageAction.href : '';
     const take = ({ target }: Event) => {
       const list = target as HTMLSelectElement;
       if (list.name === 'template' && list.value) fill(overview, list.value);
     };
     return html`<form class="stands" novalidate data-unsaved=${unsaved || nothing} ${ref((element) => (form = (element as HTMLFormElement) ?? form))}
       @submit=${sending.submit} @input=${typed} @change=${take}>
-      <div class="fields two">
-        ${pick({ name: 'template', label: 'Vorlage auswählen', options: { '': 'Eigener Text', ...Object.fromEntries(templates) }, value: '' })}
-        ${pick({ name: 'severity', label: 'Meldungsstufe', options: SEVERITIES, value: severity })}
-        ${wording('de', { words: texts.de, required: true })}
-        <div class="all translations">${OTHERS.map((language) =>
-          fold(
-            `operator:language-${language}`,
-            html`<span class=${texts[language] ? 'filled' : ''}>${language.toUpperCase()} · optionale eigene Übersetzung</span>`,
-            html`<div class="fields two">${wording(language, { words: texts[language], required: false })}</div>`,
-          ),
-        )}</div>
-        <p class="note all">Ohne zusätzliche Sprachfassung wird der deutsche Text mit sichtbarer Sprachkennzeichnung verwendet. Es findet keine automatische Übersetzung statt.</p>
-        ${pick({ name: 'action', label: 'Aktion nach bewusstem Klick', options: ACTIONS, value: messageAction.kind })}
-        <label class="field"><span>Gültigkeit ab Bereitstellung · Stunden</span><input class="input" name="hours" type="number" step="1" min="1"
-          max="168" required data-rule="Gültigkeit: eine ganze Zahl von 1 bis 168 Stunden" .defaultValue=${String(ttl / HOUR)}></label>
-        ${
-          kind === 'link'
-            ? line({
-                name: 'href',
-                label: 'Tivora-Link · nur angebotene eigene Seiten',
-                value: href,
-                placeholder: `https://${MAKER_HOST}/downloads.html`,
-                className: 'all',
-              })
-            : nothing
-        }
-        ${line({ name: 'from', label: 'Ab App-Version · optional', value: targets.minVersion ?? '', placeholder: VERSION })}
-        ${line({ name: 'to', label: 'Bis App-Version · optional', value: targets.maxVersion ?? '', placeholder: VERSION })}
-        ${pick({ name: 'mode', label: 'Empfänger', options: modes, value: targets.mode })}
-        ${platforms(targets.platforms)}
-        ${mode === 'users' ? chooser.draw() : nothing}
-      </div>
+      ${draftFields({ draft, kind, isOwner, templates: overview.settings.values.templates, accounts: mode === 'users' ? chooser.draw() : nothing })}
       ${statusLine(sending.status)}
       <div class="acts"><button type="button" class="btn main" aria-disabled=${sending.busy || nothing} @click=${send}>Senden</button>
         <button class="btn line" aria-disabled=${sending.busy || nothing}>Entwurf speichern</button>
