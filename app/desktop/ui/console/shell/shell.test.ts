@@ -231,6 +231,21 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   assert.equal(await page.locator('.observability-transport-note').count(), 0);
 });
 
+test('a page that couldn’t come without a network comes by itself once there is one', async (t) => {
+  const console = await open();
+  t.after(console.close);
+  const { page, answers } = console;
+  answers['admin-guests'] = GUESTS;
+  const part = '**/chunks/guests-*.js';
+  await page.route(part, (route) => route.abort('internetdisconnected'));
+  await page.reload();
+  await page.locator('[data-page=guests]').click();
+  await page.getByText('Die Ansicht konnte nicht geladen werden.').waitFor();
+  await page.unroute(part);
+  await look(page);
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+});
+
 test('all pages are read anew at once: which of them failed is told, and nothing unsaved is drawn over', async (t) => {
   const effective = { 'admin-users': true, 'admin-refresh-all': true };
   const at = 1_787_420_472;

@@ -233,8 +233,18 @@ export function createStage(parts: StageParts): Stage {
 
   const waitOf = ({ view, failures }: Visit) => view?.wait?.(failures) ?? pace();
 
+  /** Its area didn't come, such as without a network. Until it does, what stands there stays. */
+  async function openAgain(at: Visit): Promise<void> {
+    try {
+      if ((await areas[at.key]?.()) && visit === at) await show(at.key);
+    } catch {
+      // Next time.
+    }
+  }
+
   /** Nobody asked for it: only what disturbs nobody. */
   function look(): void {
+    if (visit?.failure && !visit.view) void openAgain(visit);
     if (!visit?.news || !visit.view?.load || !isOpen() || visit.news.busy) return;
     if (editing() && !visit.view.meanwhile) return;
     void visit.news.refresh();
@@ -254,7 +264,7 @@ export function createStage(parts: StageParts): Stage {
     refresh,
     look,
     tick() {
-      if (!visit?.view || document.hidden || Date.now() < visit.next) return;
+      if (!visit || document.hidden || Date.now() < visit.next) return;
       visit.next = Date.now() + waitOf(visit);
       look();
     },
