@@ -84,6 +84,19 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   assert.ok(((await top(id(45))) ?? 0) > 0);
 });
 
+test('who turns to reading anonymously goes on with their post', async () => {
+  server.items.push(post(1), post(2));
+  await open();
+  await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).click();
+  await frame.getByRole('heading', { name: 'Beitrag 2' }).waitFor();
+  const before = await frame.waitForSelector('.post');
+  await alone.push(at({ anonymous: true }));
+  // It was loaded for somebody else.
+  await until(() => before.evaluate((post) => !post.isConnected));
+  await frame.waitForSelector('.post, .board');
+  assert.equal(await frame.getByRole('heading', { name: 'Beitrag 2' }).count(), 1);
+});
+
 test('a board opens at its top, whichever of its parts comes first', async () => {
   server.items.push(...Array.from({ length: 30 }, (_, number) => post(number + 1)));
   server.items.push(post(40, { type: 'image', files: [picture(1)] }));

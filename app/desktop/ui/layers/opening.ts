@@ -24,8 +24,8 @@ export interface Opening {
   open(wanted: Wanted, target?: LayerTarget): Promise<OpenedLayer | undefined>;
   /** A protected page has a head, and nothing is asked about it. */
   showProtected(page: OpenedLayer['layer']): void;
-  /** What is open stays until its new form is there. */
-  reload(): void;
+  /** What is open stays until its new form is there, and then shows the target. */
+  reload(target?: LayerTarget): void;
   /** After a failure. */
   again(): void;
   close(): void;
@@ -89,8 +89,8 @@ export function createOpening(parts: {
       asked = undefined;
       turn({ is: 'open', layer: { layer, revision: 0, layout: null }, target: undefined });
     },
-    reload() {
-      if (asked && stage.is === 'open') void ask({ layer: stage.layer.layer.id });
+    reload(target) {
+      if (asked && stage.is === 'open') void ask({ layer: stage.layer.layer.id }, target);
     },
     again() {
       if (stage.is === 'failed') again();

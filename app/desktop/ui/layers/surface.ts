@@ -77,6 +77,9 @@ export function createSurface(ownWindow: boolean): Surface {
     return stage.is === 'open' ? { url: stage.layer.layer.url, content: view?.around.target?.item } : undefined;
   });
 
+  /** Whoever reads a post goes on with it, also as somebody else. */
+  const readPost = () => (view?.name === 'detail' ? view.around.target : undefined);
+
   const opening = createOpening({ connected: () => state?.connected === true, changed, say });
 
   function changed(): void {
@@ -254,8 +257,8 @@ export function createSurface(ownWindow: boolean): Surface {
         opening.close();
       } else if (before && before.anonymous !== next.anonymous) {
         closeDialogs();
-        opening.reload();
-      } else if (before && !before.account && next.account) opening.reload();
+        opening.reload(readPost());
+      } else if (before && !before.account && next.account) opening.reload(readPost());
       if (next.connected && !before?.connected) opening.again();
       draw();
     },
