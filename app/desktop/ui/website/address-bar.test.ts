@@ -135,9 +135,17 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   const layerTarget = { type: 'layer', id: 'a'.repeat(64), item: 'b'.repeat(32), url: other, title: 'Mond' };
   await alone.push(someState({ workspace: { ...workspace, layerTarget } }));
   await until(async () => (await address()) === other);
+  const answer = alone.answers['open-page'];
+  const refusal = 'Die Webseite konnte nicht bestätigt werden.';
+  alone.answers['open-page'] = () => ({ ok: false, error: refusal });
   await page.click('[data-page-mode=chat]');
-  await until(() => commands('open-page').length > 0);
+  const told = (text: string) => until(async () => (await page.textContent('#page-address-help')) === text);
+  await told(refusal);
   assert.equal((commands('open-page') as { url: string }[])[0]?.url, other);
+  alone.answers['open-page'] = answer as never;
+  // It was about that page, and not about the next one.
+  await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));
+  await told('');
 });
 
 test('an address that is refused leaves the website there, and tells why until something else is said', async () => {

@@ -66,8 +66,14 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   };
   const isShown = (kind: 'layer' | 'websites') => isLoaded(kind) && !dock.panes.isMinimized(kind);
 
+  /** What was said about another page is over, unless that one still stands there, typed. */
+  function standFor(address: string): void {
+    if (address !== bar.current && !bar.busy && !bar.draft) bar.status = '';
+    bar.current = address;
+  }
+
   function accept(address: string): void {
-    bar.current = publicForm(address);
+    standFor(publicForm(address));
     bar.last = bar.current;
   }
 
@@ -87,7 +93,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     const next = publicForm(address);
     if (next !== bar.current) bar.closePin = false;
     if (bar.pinned) return;
-    bar.current = next;
+    standFor(next);
     if (!bar.draft && !isTyping()) bar.text = next;
   }
 
