@@ -267,6 +267,8 @@ export interface BillingActions {
       readonly status: 'verified' | 'rejected' | 'revoked';
       readonly reference: string;
       readonly reason: string;
+      /** The state that was decided about: what somebody else has decided meanwhile isn't replaced. */
+      readonly seen?: string;
     };
     out: object;
   };

@@ -37,6 +37,7 @@ import { SUPPORT_LINKS } from '../../membership/providers.ts';
 import { seconds } from '../../seconds.ts';
 import { id } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
+import { changedMeanwhile } from '../settings.ts';
 import { WAITS } from './billing-lists.ts';
 import { exportBookings } from './export.ts';
 import { createOverview } from './overview.ts';
@@ -121,10 +122,15 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           status: picklist(['verified', 'rejected', 'revoked']),
           reference: text(1, REFERENCE_LENGTH),
           reason: text(0, IDENTITY_REASON_LENGTH),
+          seen: exactOptional(string()),
         }),
-        run({ user, ...decision }, { log }) {
+        run({ user, seen, ...decision }, { log }) {
           const target = { kind: 'user', id: user };
           log(target);
+          // The same decision comes again after a lost answer.
+          if (seen !== undefined && ![seen, decision.status].includes(subscriptions.identityOf(user))) {
+            throw changedMeanwhile();
+          }
           const before = subscriptions.decide(user, decision);
           if (!before) throw Refused.of('Diese Identitätsprüfung gibt es nicht mehr.', 404);
           log(target, { identity: before }, { identity: decision.status });

@@ -41,9 +41,14 @@ test('a payment is given back once, with its mark, and all figures agree', async
   const ledger = pay({ membership }, jonas.id);
   membership.subscriptions.askForCheck(jonas.id, 'requested');
   assert.equal((await page('private')).counts.pendingIdentity, 1);
-  const decision = { user: jonas.id, status: 'verified', reference: ' Termin ', reason: '' };
+  const decision = { user: jonas.id, status: 'verified', reference: ' Termin ', reason: '', seen: 'requested' };
   assert.equal((await admin('admin-billing-identity', { ...decision, reference: '' })).status, 400);
-  assert.equal((await admin('admin-billing-identity', decision)).status, 200);
+  // The second comes after a lost answer, the third from somebody who hasn't seen that one.
+  const decided = [];
+  for (const change of [{}, {}, { status: 'rejected' }]) {
+    decided.push((await admin('admin-billing-identity', { ...decision, ...change })).status);
+  }
+  assert.deepEqual(decided, [200, 200, 409]);
   assert.equal((await page('private')).identities[0]?.reference, ' Termin ');
   assert.deepEqual(membership.marks.of(jonas.id), { verifiedMembership: { verified: true } });
 

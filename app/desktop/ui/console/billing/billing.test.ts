@@ -177,6 +177,7 @@ test('members and their contracts', async (t) => {
     status: 'rejected',
     reference: ' Termin 22.08. ',
     reason: '',
+    seen: 'requested',
   });
 });
 

@@ -51,9 +51,11 @@ const decide = ({ page }: Desk, { user, username, status, reference = '' }: Iden
         status: String(data.get('status')) as Decision['status'],
         reference: String(data.get('reference')),
         reason: String(data.get('reason')),
+        seen: status,
       });
       void page.refresh();
     },
+    conflict: 'Schließe diesen Dialog und prüfe den neuen Stand; nichts wurde überschrieben.',
   });
 
 export function identities(desk: Desk): TemplateResult {
