@@ -7,13 +7,18 @@ const LEADS_ON = /^(?:Tab|Arrow\w+|Home|End|Page\w+|F6)$/;
 /** A frame's is its name, and what lies in it has tooltips of its own. */
 const TITLED = '[title]:not(iframe)';
 
-/** It stands there, whole: only where a line is cut does its tooltip tell more. */
-const isRead = (element: Element, text: string): boolean =>
-  element.textContent?.trim() === text &&
-  // Words beside a sign may be hidden.
-  element.childElementCount === 0 &&
-  element.clientWidth > 0 &&
-  element.scrollWidth <= element.clientWidth;
+/** It stands there, whole: a tooltip tells more only where the line is cut, or left away. */
+function isRead(element: Element, text: string): boolean {
+  const line = [element, ...element.querySelectorAll('*')].find(
+    (part) => part.childElementCount === 0 && part.textContent?.trim() === text,
+  );
+  // What only screen readers get is a point.
+  if (!line || line.getBoundingClientRect().width <= 1) return false;
+  let box: Element | null = line;
+  while (box && !box.clientWidth) box = box.parentElement;
+  // Letters may reach a little beyond their line.
+  return box !== null && box.scrollWidth <= box.clientWidth && box.scrollHeight <= box.clientHeight + 4;
+}
 
 /** `isTold`: something else tells more about this element now. */
 export function showTooltips(signal?: AbortSignal, isTold: (element: Element) => boolean = () => false): void {
