@@ -3,8 +3,8 @@ import type { AccessAppeal, AppealsActions } from '../../app/shared/console/appe
 import { NAMELESS } from '../chat/guests.ts';
 import { changedMeanwhile } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
+import { fingerprintOf } from '../fingerprint.ts';
 import { seconds } from '../seconds.ts';
-import { hashOf } from './accounts.ts';
 import { growAppeals } from './appeals.ts';
 
 const MOST = 200;
@@ -12,8 +12,7 @@ const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM app
   LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
   ORDER BY status = 'open' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
 
-const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) =>
-  hashOf(JSON.stringify([status, response])).slice(0, 32);
+const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => fingerprintOf(status, response);
 
 type Answer = AppealsActions['admin-appeal-update']['in'];
 

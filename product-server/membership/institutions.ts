@@ -10,9 +10,9 @@ import {
   type Representative,
   SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
-import { hashOf } from '../account/accounts.ts';
 import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { fingerprintOf } from '../fingerprint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import type { BillingValues } from './billing-settings.ts';
@@ -61,7 +61,7 @@ export interface InstitutionState {
 
 /** A name that comes later was checked by nobody. */
 export const revisionOf = ({ name, kind, verified, status, color }: Readonly<Record<string, unknown>>): string =>
-  hashOf(JSON.stringify([name, kind, verified, status, color])).slice(0, 32);
+  fingerprintOf(name, kind, verified, status, color);
 
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 

@@ -13,6 +13,7 @@ import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
 import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { fingerprintOf } from '../fingerprint.ts';
 import { seconds } from '../seconds.ts';
 import { createContextOf, type KeptRow, previewOf, publicContextOf } from './kept-texts.ts';
 import { growReports } from './report-tables.ts';
@@ -154,7 +155,7 @@ export function createArchive(ground: Ground): Archive {
           ...cardOf(row, rows, WHOLE_BODY),
           context: thing ? contextOf(thing) : '',
           files,
-          version: hashOf(JSON.stringify([status, appeal, note, decision, restored])).slice(0, 32),
+          version: fingerprintOf(status, appeal, note, decision, restored),
           canRestore: refusal === undefined,
           ...(refusal !== undefined && { restoreReason: refusal }),
           currentStateSHA: hashOf(JSON.stringify(state)),

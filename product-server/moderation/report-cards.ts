@@ -10,8 +10,8 @@ import {
 } from '../../app/shared/console/reports-actions.ts';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
-import { hashOf } from '../account/accounts.ts';
 import type { Ground } from '../endpoint.ts';
+import { fingerprintOf } from '../fingerprint.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
@@ -53,7 +53,7 @@ export interface ReportRow {
 
 /** Of all that the card shows of the report itself: whatever happens to the thing doesn't outdate it. */
 export const versionOf = ({ status, category, note, details, title, body, created }: ReportRow): string =>
-  hashOf(JSON.stringify([status, category, note, details, title, body, created])).slice(0, 32);
+  fingerprintOf(status, category, note, details, title, body, created);
 
 export interface ReportCards {
   list(

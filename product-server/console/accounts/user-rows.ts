@@ -2,9 +2,9 @@
 import type { Role } from '../../../app/shared/console/roles.ts';
 import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../../app/shared/console/users-actions.ts';
 import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
-import { hashOf } from '../../account/accounts.ts';
 import { growApplications } from '../../account/moderator-application.ts';
 import type { Ground } from '../../endpoint.ts';
+import { fingerprintOf } from '../../fingerprint.ts';
 import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
@@ -45,7 +45,7 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       blocked: blocked !== null,
       online: online.has(String(id)),
       // What moves by itself doesn't make it an old one.
-      revision: hashOf(JSON.stringify([role, blocked, until])).slice(0, 32),
+      revision: fingerprintOf(role, blocked, until),
       ...(points === null ? {} : { progress: progressAt(Number(points)) }),
     };
   }
