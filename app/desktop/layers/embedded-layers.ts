@@ -79,7 +79,7 @@ export function createEmbeddedLayers(parts: {
       return isOpen(target) ? turnTo(target, position, turn) : confirmed(target, position, turn);
     }
     const { workspace } = config;
-    const page = roomFor(target.page?.url ?? target.url)?.id;
+    const page = roomFor(tabs.addressOf(target))?.id;
     const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
     const marked = passing ? { ...target, sessionOnly: true } : target;
     const front = workspace.layerTarget;

@@ -15,6 +15,10 @@ export function layerOf(target: LayerTarget | null | undefined): string | undefi
   return target?.type === 'layer' && isLayerId(target.id) ? target.id : undefined;
 }
 
+/** The page that a target is about, also where somebody came for one post. */
+export const addressOf = (target: LayerTarget | null | undefined): string | undefined =>
+  target?.page?.url ?? target?.url;
+
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = layerOf(target);
   return id && `embedded:${id}`;

@@ -1,12 +1,13 @@
 // Pages opened for this run of the app. They come back after no restart, and nothing saved may point to them.
 import { roomFor } from '../addresses/urls.ts';
+import { addressOf } from './layer-tabs.ts';
 import type { LayerTarget, WorkspaceRecord } from './workspace.ts';
 
 /** By page room id. */
 export type Pages = { has(id: string): boolean };
 
 function pageOf(target: LayerTarget | null | undefined): string | undefined {
-  return roomFor(target?.page?.url ?? target?.url)?.id;
+  return roomFor(addressOf(target))?.id;
 }
 
 /** Sets and clears the marks. Only pinning a page takes its mark away. */

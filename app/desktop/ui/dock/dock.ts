@@ -1,4 +1,5 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
+
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -6,6 +7,7 @@ import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
 import { tellChatsOff } from '../chat/chats-off.ts';
@@ -101,8 +103,7 @@ export function createDock(
     void workspaceCall({ place: kind, position });
   }
   async function openWebsite(view: SiteView, position: 'left' | 'right' | 'full'): Promise<void> {
-    const layer = appState()?.workspace.layerTarget;
-    const address = layer?.page?.url || layer?.url || addressBar()?.bar.text;
+    const address = addressOf(appState()?.workspace.layerTarget) || addressBar()?.bar.text;
     try {
       if (address) await view.open(address, { mode: 'website' });
     } catch (error) {
@@ -237,11 +238,11 @@ export function createDock(
       drawn = view;
       const visible = view.shown.filter((slot) => slot !== null);
       const shown = shownChat(state);
-      const layer = state.workspace.layerTarget;
-      const layerHost = URL.parse(layer?.page?.url ?? layer?.url ?? '')?.hostname ?? '';
+      const layer = addressOf(state.workspace.layerTarget);
+      const layerHost = URL.parse(layer ?? '')?.hostname ?? '';
       const host = shown?.room.host ?? '';
       const both = visible.includes('layer') && visible.includes('websites');
-      const same = both && layerHost === host && shown?.page?.url === (layer?.page?.url ?? layer?.url);
+      const same = both && layerHost === host && shown?.page?.url === layer;
       const open = Boolean(site?.currentURL());
       const share = open
         ? shareWithSite(view.shown, view.split)

@@ -1,4 +1,5 @@
 // Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
+
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
@@ -6,6 +7,7 @@ import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
 import { remember } from '../../../shared/remember.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { ownerOf } from '../ground/state.ts';
@@ -87,8 +89,7 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
     if (!state) return { address: '', docked: false, visible: false };
     const { workspace, rooms, selectedPage } = state;
     const kind: PaneKind = MODES[mode].kind;
-    const layer = workspace.layerTarget;
-    const url = mode === 'layer' ? (layer?.page?.url ?? layer?.url) : roomOf(rooms, selectedPage)?.url;
+    const url = mode === 'layer' ? addressOf(workspace.layerTarget) : roomOf(rooms, selectedPage)?.url;
     const address = paneAddress(url, mode);
     const docked = address !== '' && dock.panes.view(state).slots.includes(kind);
     return { address, docked, visible: docked && !dock.panes.isMinimized(kind) };

@@ -1,7 +1,9 @@
 // What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
+
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { layerFor } from '../../../shared/layers/second-layer.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../ground/state.ts';
@@ -98,8 +100,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   }
 
   function takeLayer(target: LayerTarget | null | undefined): void {
-    // Also where somebody came for one post.
-    const url = target?.page?.url ?? target?.url;
+    const url = addressOf(target);
     if (!url || bar.closing || bar.closePin || bar.pinned) return;
     const next = publicForm(url);
     if (next === bar.last && next === bar.current) return;

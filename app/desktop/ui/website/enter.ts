@@ -3,6 +3,7 @@
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { Dock } from '../dock/dock.ts';
 import { request } from '../ground/bridge.ts';
 import { appState } from '../ground/state.ts';
@@ -95,10 +96,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     redraw();
     let paired = false;
     let visible = false;
-    const hasCome = () => {
-      const target = appState()?.workspace.layerTarget;
-      return publicForm(target?.page?.url ?? target?.url ?? '') === bar.current;
-    };
+    const hasCome = () => publicForm(addressOf(appState()?.workspace.layerTarget) ?? '') === bar.current;
     try {
       const seen = await look(address, own.signal);
       const target = seen.url;
