@@ -141,7 +141,8 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   await page.click('[data-page-mode=chat]');
   const told = (text: string) => until(async () => (await page.textContent('#page-address-help')) === text);
   await told(refusal);
-  assert.equal((commands('open-page') as { url: string }[])[0]?.url, other);
+  // The chat may take the place of conversations where none is open.
+  assert.deepEqual(commands('open-page'), [{ url: other, mode: 'chat', preservePanes: true, fromSidebar: true }]);
   alone.answers['open-page'] = answer as never;
   // It was about that page, and not about the next one.
   await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));

@@ -18,6 +18,12 @@ import type { SiteMode, SiteView } from './site-view.ts';
 const PANES = { layer: 'layer', chat: 'websites' } as const;
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
 
+/** There is something in the pane of conversations. */
+const isTalking = (): boolean => {
+  const state = appState();
+  return state !== undefined && (state.globalChat.open || state.workspace.conversation !== '');
+};
+
 export type AddressBar = ReturnType<typeof createAddressBar>;
 
 export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw: () => void) {
@@ -153,7 +159,9 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     const refused = t('Die Ansicht konnte nicht geöffnet werden.');
     const isFirst = shown !== '' && keeper.isDockEmpty();
     return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
-      const reply = await request('open-page', { url: target, mode: view, preservePanes: true });
+      const beside = { url: target, mode: view, preservePanes: true } as const;
+      // A place for conversations in which there is none is free.
+      const reply = await request('open-page', isTalking() ? beside : { ...beside, fromSidebar: true });
       if (!isSame()) return false;
       if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
       // The first free place is the website's own side.
