@@ -1,8 +1,7 @@
 // Appeals as the operators read and answer them.
 import type { AccessAppeal, AppealsActions } from '../../app/shared/console/appeals-actions.ts';
 import { NAMELESS } from '../chat/guests.ts';
-import { changedMeanwhile } from '../console/settings.ts';
-import type { Ground } from '../endpoint.ts';
+import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { seconds } from '../seconds.ts';
 import { growAppeals } from './appeals.ts';
@@ -47,7 +46,9 @@ export function createAnsweringAppeals({ database, search }: Pick<Ground, 'datab
       const after = { status, response: response.trim() || null };
       // After a lost answer it comes again.
       const isNews = revisionOf(before) !== revisionOf(after);
-      if (isNews && revision !== undefined && revision !== revisionOf(before)) throw changedMeanwhile();
+      if (isNews && revision !== undefined && revision !== revisionOf(before)) {
+        throw Refused.of('Inzwischen hat jemand anderes geantwortet.', 409);
+      }
       write.run(after.status, after.response, id);
       return String(before.status);
     },

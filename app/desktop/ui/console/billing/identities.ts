@@ -55,7 +55,7 @@ const decide = ({ page }: Desk, { user, username, status, reference = '' }: Iden
       });
       void page.refresh();
     },
-    conflict: 'Schließe diesen Dialog und prüfe den neuen Stand; nichts wurde überschrieben.',
+    conflict: 'Schließe dafür diesen Dialog; nichts wurde überschrieben.',
   });
 
 export function identities(desk: Desk): TemplateResult {

@@ -1,5 +1,5 @@
 // What people say who were shut out. Answering them and letting them in again are two things.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -22,7 +22,13 @@ function answer(page: Page, { id, name, body, status, response, peer, revision }
   const mayAnswer = page.may('admin-appeal-update');
   /** Somebody else has answered since this was opened. */
   let newest: AccessAppeal | undefined;
-  openEdit(page, {
+  let lifted = false;
+  const lift = () =>
+    restrict(page, peer, name, true, () => {
+      lifted = true;
+      edit.redraw();
+    });
+  const edit = openEdit(page, {
     heading: `Einspruch · ${name}`,
     fields: () => html`<p class="quoted told">${body}</p>
       ${newest ? html`<p class="note told">Inzwischen „${STATES[newest.status]}“ · ${newest.response || 'ohne Antwort'}</p>` : ''}
@@ -47,7 +53,8 @@ function answer(page: Page, { id, name, body, status, response, peer, revision }
     conflict: 'Deine Antwort steht noch hier. Speicherst du noch einmal, ersetzt sie die andere.',
     more: () =>
       page.may('admin-restrict')
-        ? html`<button type="button" class="btn line" @click=${() => restrict(page, peer, name, true)}>Sperre aufheben</button>`
+        ? html`<button type="button" class="btn line" aria-disabled=${lifted || nothing} @click=${lifted ? nothing : lift}
+            >${lifted ? 'Sperre aufgehoben' : 'Sperre aufheben'}</button>`
         : '',
   });
 }

@@ -223,6 +223,7 @@ test('an appeal is answered, and its author let in again by a step of its own', 
   await button(page, 'Sperre aufheben').click();
   await page.locator('dialog').last().getByRole('button', { name: 'Sperre aufheben' }).click();
   await until(async () => (await page.locator('dialog').count()) === 1);
+  await button(page, 'Sperre aufgehoben').waitFor();
   await page.fill('dialog textarea', 'Stimmt, das war ein Rezept.');
   await page.selectOption('dialog [name=status]', 'resolved');
   answers['admin-appeal-update'] = { ok: false, status: 409, error: 'Geändert.' };
