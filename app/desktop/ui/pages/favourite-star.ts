@@ -35,6 +35,7 @@ export function favoriteButton(
     const words = saved ? t('Gespeichert') : t('Favorit');
     button.ariaPressed = String(saved);
     button.ariaLabel = words;
+    button.title = saved ? t('Aus deinen Favoriten entfernen') : t('In deinen Favoriten bei Mein Profil speichern');
     const sign = icon(saved ? 'starfull' : 'star', bare ? undefined : 's');
     render(bare ? sign : html`${sign}<span class="t">${words}</span>`, button);
   }
@@ -53,7 +54,6 @@ export function favoriteButton(
   }
 
   button.type = 'button';
-  button.title = t('In deinen Favoriten bei Mein Profil speichern');
   button.className = bare ? 'btn icon' : 'btn small';
   if (id) button.id = id;
   button.addEventListener('click', press);
