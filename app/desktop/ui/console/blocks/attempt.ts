@@ -9,8 +9,9 @@ import type { Page } from '../page.ts';
 const CONFLICT = 409;
 const GONE = 404;
 const LOCKED = 428;
+const SIGNED_OUT = 401;
 /** Who is signed out, or asks too often. */
-const NOT_NOW = [401, 429];
+const NOT_NOW = [SIGNED_OUT, 429];
 /** No other input would help, also where the server failed, or nobody answered at all. */
 const isOurs = ({ status = 500 }: UserError) => status >= 500 || NOT_NOW.includes(status);
 
@@ -78,7 +79,9 @@ export async function attempt(
       return { ok: false, error: error.message, field: error.field };
     }
     // Read once the door is open again.
-    if (error.status === LOCKED) return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
+    if (error.status === LOCKED || (error.status === SIGNED_OUT && place.closest('dialog'))) {
+      return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
+    }
     if (error.status === GONE) {
       // Somebody else took it away, and the page still shows it.
       void page.refresh();

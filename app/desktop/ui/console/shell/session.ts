@@ -68,7 +68,13 @@ export function createSession(parts: SessionParts): Session {
     try {
       return (await call('request', { ...fields, action })) as unknown as ServerActions[Name]['out'];
     } catch (error) {
-      isSignedOut ||= accessError(error).login;
+      const { login } = accessError(error);
+      isSignedOut ||= login;
+      // The page itself tells the way back, but a dialogue covers it.
+      if (login && isOpen && document.querySelector('dialog:modal')) {
+        isOpen = false;
+        door.close({ kind: 'failed', error });
+      }
       const forbidden = error instanceof UserError && error.status === FORBIDDEN;
       if (forbidden && isOpen && action !== 'admin-status') void refreshRights();
       throw error;

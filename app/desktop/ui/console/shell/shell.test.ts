@@ -112,6 +112,20 @@ test('who has no business here, and whoever the server can’t answer, stands be
   await page.getByRole('heading', { name: 'Erneut anmelden' }).waitFor({ state: 'detached' });
   await button(page, 'Verwalten').waitFor();
 
+  // The way back stands above what is half-written in a dialogue, which waits.
+  await button(page, 'Verwalten').click();
+  await button(page, 'Zugang sperren').click();
+  await page.fill('[name=reason]', 'Werbung');
+  answers['admin-restrict'] = { ok: false, status: 401, error: 'Deine Anmeldung ist abgelaufen.' };
+  await button(page, 'Sperren').last().click();
+  await page.locator('.door').getByRole('link', { name: 'Zur sicheren Anmeldung' }).click({ trial: true });
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.locator('.door').waitFor({ state: 'detached' });
+  assert.equal(await page.inputValue('[name=reason]'), 'Werbung');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('dialog', { state: 'detached' });
+
   // A lost answer while rights are read anew is no dead end either.
   answers['admin-users'] = { ok: false, status: 403, error: 'Nicht erlaubt.' };
   answers['admin-status'] = { ok: false, status: 500, error: 'Der Server antwortet nicht.' };
