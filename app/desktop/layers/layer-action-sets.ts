@@ -1,6 +1,7 @@
 // What the app knows of each action before it sends it.
 
 import type { Trait } from '../../shared/action-traits.ts';
+import { CONVERSATION_ACTIONS } from '../../shared/conversations/conversation-actions.ts';
 import { SERVER_ACTIONS, type ServerActions } from '../../shared/server-actions.ts';
 
 const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
@@ -21,15 +22,7 @@ const among =
     names.some((name) => name === action);
 
 /** Of these, a refusal speaks of conversations. */
-export const isTalk = among(
-  'conversations',
-  'messages',
-  'message-search',
-  'message-send',
-  'conversation-read',
-  'conversation-manage',
-  'conversation-create',
-);
+export const isTalk = (action: string): boolean => Object.hasOwn(CONVERSATION_ACTIONS, action);
 /** Refused while the user has switched the chats off. */
 export const needsChats = among('message-send', 'conversation-create', 'conversation-manage');
 /** Afterwards the list of news may be another one. */
