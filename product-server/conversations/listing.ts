@@ -10,12 +10,14 @@ const HITS = 50;
 /** Of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
 
+/** Whoever was blocked leaves nothing unread: nobody has to open their words to be rid of the mark. */
+const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
 /** Words that the reader hears: not what somebody blocked says in a group. */
-const HEARD = "(type = 'dm' OR author NOT IN (SELECT value FROM json_each(?2)))";
+const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 
 const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
     SELECT count(*) FROM conversation_messages AS message
-      WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${HEARD}
+      WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
   ) AS unread
   FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
   WHERE account = ?1 AND status <> 'waiting' ORDER BY activity DESC, talk.id`;
