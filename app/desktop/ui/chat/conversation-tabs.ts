@@ -131,6 +131,8 @@ export function createConversationTabs(
         void store();
       }
       community = { open: value?.open ?? false, unread: value?.unread ?? 0 };
+      // The conversation before it is closed, and stays so once this is closed, too.
+      if (community.open) active = '';
     },
     async closeAll() {
       tabs.clear();

@@ -91,6 +91,7 @@ export function createDock(
   const chat = createChatView(guests, redraw);
   const community = createCommunityChat(guests, redraw);
   const drag = createPaneDrag(place);
+  let communityOpen = false;
   let reported = '';
   let drawn: DockView | undefined;
   let unseen: string | undefined;
@@ -232,6 +233,9 @@ export function createDock(
     layout: redraw,
     update(state) {
       panes.update(state);
+      // Opened in the main window, it is written to here.
+      if (surface === 'inbox' && state.globalChat.open && !communityOpen) community.write();
+      communityOpen = state.globalChat.open;
     },
     draw(state) {
       const view = viewOf(state);

@@ -141,7 +141,9 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   const take = (state: AppState) => {
     document.title = titles(state)[surface];
     showTheme(state);
-    conversations.community(state.globalChat, state.account?.id);
+    // In a window of its own it has its tab here all the same, as every conversation there.
+    const open = state.workspace.globalOpen;
+    conversations.community({ ...state.globalChat, open }, state.account?.id);
     talks.update(state);
     dock.update(state);
     address?.update(state);
