@@ -163,6 +163,17 @@ test('a home page gets one more try, where its redirects had led', async () => {
   assert.deepEqual(asked.map((line) => line.split(' ')[1]).slice(4), ['http://www.shop.de/', 'https://laden.de/']);
 });
 
+test('a page that is only slow gets one more try with more time', async () => {
+  let tries = 0;
+  const probe: PageCheckOptions['probe'] = async ({ href }, _, signal) => {
+    if (href !== 'https://langsam.de/rad') throw new Error('refused');
+    if (++tries > 1) return { status: 200, challenge: false };
+    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  };
+  const result = await web({}).check('langsam.de/rad', { probe });
+  assert.deepEqual([result.ok && result.url, tries], ['https://langsam.de/rad', 2]);
+});
+
 test('a mapped host is asked under its own name and authority, and no other host is let through', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'tivora-check-'));
   const { certificate, key, authority } = serverCertificate(folder, ['laden.example']);

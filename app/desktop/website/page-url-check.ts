@@ -99,6 +99,8 @@ class PageCheck {
   #inputIsPublic = false;
   #inputIsMissing = false;
   #retry: { rank: number; url: URL } | undefined;
+  /** The first that gave no answer to a quick try: it may only be slow. */
+  #silent: URL | undefined;
 
   constructor(input: URL, budget: TimeBudget, options: PageCheckOptions) {
     this.#input = input;
@@ -113,9 +115,9 @@ class PageCheck {
       if (result instanceof Answer) return result.result;
       results.push(result);
     }
-    const retry = this.#retry?.url;
+    const retry = isHome(this.#input) ? this.#retry?.url : this.#silent;
     const timeLeft = this.#budget.deadline - this.#budget.now();
-    if (retry && isHome(this.#input) && timeLeft > RETRY_NEEDS && results.some(({ code }) => code === 'unconfirmed')) {
+    if (retry && timeLeft > RETRY_NEEDS && results.some(({ code }) => code === 'unconfirmed')) {
       this.#lookups.delete(retry.hostname);
       const result = await this.#follow(retry, true);
       if (result instanceof Answer) return result.result;
@@ -210,6 +212,7 @@ class PageCheck {
         if (budget.spent) return new Answer(failure('timeout'));
       }
     }
+    if (quick) this.#silent ??= url;
     return failure('unconfirmed');
   }
 
