@@ -45,8 +45,8 @@ export function openSignedOut({ ask, mode, handOff, redraw, signedIn }: SignedOu
       <header><h1 id="account-heading">${headingOf(form.place)}</h1>${handOff?.warning() ?? nothing}</header>
       <form id="account-form" novalidate @submit=${form.submit}>
         ${form.fields()} ${savingNote(form.place)}
-        <footer>${form.buttons()}${statusLine(form.status)}
-          <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p></footer>
+        <footer>${form.buttons()}</footer>${statusLine(form.status)}
+        <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>
       </form></main>`,
   };
 }
