@@ -21,9 +21,9 @@ after(async () => {
   for (const end of ends) await end();
 });
 
-test('what was typed for a registration is still there after a look at the mail', async () => {
+test('a registration on a phone: what is wrong stands in sight, and what was typed is still there after a look at the mail', async () => {
   const page = await person();
-  const status = (text: string) => page.locator('.status', { hasText: text }).waitFor();
+  await page.setViewportSize({ width: 360, height: 740 });
   await page.goto(`${PAGE}?mode=register`);
   const typed = { username: 'Jonas', email: 'jonas@post.example', 'reg-firstName': 'Jonas', 'reg-lastName': 'Wolff' };
   for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
@@ -32,7 +32,8 @@ test('what was typed for a registration is still there after a look at the mail'
   await page.fill('#account-password', 'Jonas mag Tee');
   await page.fill('#account-confirm-password', 'Jonas mag Kaffee');
   await page.keyboard.press('Enter');
-  await status('Die Passwörter stimmen nicht überein.');
+  const wrong = await page.locator('.status', { hasText: 'Die Passwörter stimmen nicht überein.' }).boundingBox();
+  assert.ok(wrong && wrong.y > 0 && wrong.y + wrong.height < 740, JSON.stringify(wrong));
   await page.fill('#account-confirm-password', 'Jonas mag Tee');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#account-code:focus');
