@@ -45,16 +45,20 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
 
-/** The field that needs the user: in sight, with the focus, and marked until it changes. */
-function mark(field: Field | undefined): void {
-  if (!field) return;
+/** The field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
+function mark(field: Field | undefined): () => void {
+  if (!field) return () => {};
   const fold = field.closest('details');
   if (fold) fold.open = true;
   field.ariaInvalid = 'true';
   field.focus();
   // All its seats are taken: the next code comes in place of this one.
   if (field.autocomplete === 'one-time-code') (field as HTMLInputElement).select();
-  field.addEventListener('input', () => (field.ariaInvalid = null), { once: true });
+  const unmark = () => {
+    field.ariaInvalid = null;
+  };
+  field.addEventListener('input', unmark, { once: true });
+  return unmark;
 }
 
 /** A field may say itself what it takes, as `data-rule`. */
@@ -69,7 +73,10 @@ export function createSending(parts: SendingParts): Sending {
   const { element, redraw, send, done, meanwhile = '' } = parts;
   let status: Status = { text: '' };
   let busy = false;
+  /** The mark goes with the words that gave the reason for it. */
+  let unmark = () => {};
   const say = (text: string, tone?: 'bad') => {
+    unmark();
     status = { text, tone };
     redraw();
   };
@@ -98,7 +105,9 @@ export function createSending(parts: SendingParts): Sending {
     const named = answer?.field;
     if (named === null) return;
     const chosen = [...element().querySelectorAll<Field>('select:enabled')];
-    mark(named ? [...texts, ...chosen].find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined);
+    unmark = mark(
+      named ? [...texts, ...chosen].find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined,
+    );
   }
 
   return {
@@ -117,7 +126,8 @@ export function createSending(parts: SendingParts): Sending {
       const wrong = fieldsOf(form).find((field) => !field.checkValidity());
       if (wrong) {
         say(complaint(wrong), 'bad');
-        return mark(wrong);
+        unmark = mark(wrong);
+        return;
       }
       const data = new FormData(form);
       await run(async () => {

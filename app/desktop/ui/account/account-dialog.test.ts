@@ -99,17 +99,18 @@ test('who closes the dialogue, or goes back, leaves no question for an authentic
   await close();
 });
 
-test('a password that is shown is emptied too, and hidden again', async () => {
+test('a password that is shown is emptied too, and hidden again, and is no longer the wrong one', async () => {
   const { page } = alone;
-  await page.click('#account-open');
-  await page.click('#account-method-password');
-  await page.fill('#account-password', 'Mira mag Tee');
+  replies.login = { ok: false, error: 'Die E-Mail-Adresse oder das Passwort stimmt nicht.' };
+  await signIn('password');
+  await page.waitForSelector('#account-password[aria-invalid=true]');
   await page.click('.password-toggle:visible');
   assert.equal(await page.getAttribute('#account-password', 'type'), 'text');
   await page.click('#account-method-code');
   await page.click('#account-method-password');
   const field = page.locator('#account-password');
   assert.deepEqual([await field.inputValue(), await field.getAttribute('type')], ['', 'password']);
+  assert.equal(await field.getAttribute('aria-invalid'), null);
   await close();
 });
 
