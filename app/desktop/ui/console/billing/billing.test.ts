@@ -320,6 +320,8 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await press(console, 'Einstellungen speichern');
   await page.getByText(/Höchstens enthaltene Vertreter: eine ganze Zahl/).waitFor();
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('9');
+  // What was refused before still stands among the requests.
+  console.asked.length = 0;
   await press(console, 'Einstellungen speichern');
   const { revision, settings } = (await sent(console, 'admin-billing-settings')) as never as {
     revision: number;
