@@ -124,9 +124,12 @@ async function start(api: BrowserApi): Promise<void> {
     line.classList.toggle('on', connected);
     showPairing(stored, !build.asksFirst || (sharing && native));
     // What was said of the connection holds until the connection changes.
-    const aboutConnection = said === 'codeSaved' || said === 'pagesReady';
+    const aboutConnection = ['codeSaved', 'pagesReady', ...Object.values(STATUS_TEXTS)].includes(said);
     if (connected && (!said || aboutConnection)) feedback('pagesReady');
-    else if (aboutConnection && status !== shownStatus && status !== 'connecting') feedback('');
+    else if (aboutConnection && status !== shownStatus && status !== 'connecting') {
+      // Whoever has entered a code doesn't see the line above any more.
+      feedback(said === 'codeSaved' ? known : '');
+    }
     shownStatus = status;
   }
   const refresh = () => void render().catch(() => feedback('reopen'));
