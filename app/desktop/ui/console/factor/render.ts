@@ -79,7 +79,8 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
         },
       }),
     );
-    host.querySelector('.enrolment')?.scrollIntoView({ block: 'nearest' });
+    // At the door, it would push out of sight what this is about, and the way to sign out.
+    if (!host.closest('.door')) host.querySelector('.enrolment')?.scrollIntoView({ block: 'nearest' });
   }
 
   function panelsOf(view: FactorView): unknown[] {
