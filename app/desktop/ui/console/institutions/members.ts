@@ -94,6 +94,6 @@ export function editAssignment(
       });
       void page.refresh();
     },
-    conflict: 'Schließe diesen Dialog und prüfe die Institution, wie sie jetzt heißt; nichts wurde überschrieben.',
+    conflict: 'Schließe dafür diesen Dialog, und prüfe die Institution neu; nichts wurde überschrieben.',
   });
 }

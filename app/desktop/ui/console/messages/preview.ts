@@ -43,6 +43,7 @@ export async function openPreview(
       await page.ask('admin-operator-messages-send', { id, revision: preview.revision, digest, confirmed: true });
       sent(id);
     },
+    conflict: 'Geh dafür zurück, und öffne die Versandvorschau neu; es wurde nichts gesendet.',
   });
   dialog.signal.addEventListener('abort', () => void page.refresh());
 }
