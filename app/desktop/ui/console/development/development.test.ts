@@ -54,6 +54,18 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
     approved: false,
     approvalRevision: 'one',
   });
+
+  // Saved, but the line was cut before anybody heard of it.
+  const { workspace: current = {} } = review.answers;
+  const cut = { ok: false, status: 502, error: 'Keine Verbindung.' };
+  Object.assign(review.answers, { 'approval-check': cut, workspace: cut });
+  review.now = workspace();
+  await box.click();
+  await line.getByText('wird neu angezeigt. Keine Verbindung.').waitFor();
+  review.answers.workspace = current;
+  await review.poll();
+  await until(async () => !(await box.isChecked()));
+  assert.equal(await line.isVisible(), false);
 });
 
 test('only the owner’s password lets changes go out by themselves', async (t) => {

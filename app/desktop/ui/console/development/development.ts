@@ -37,9 +37,13 @@ export const openReview: Open = (page) => {
     told.action = text;
     page.redraw();
   }
-  function refresh(): Promise<boolean> {
+  /** Who did something waits for how it is now, also where the focus is still on what they pressed. */
+  let isAwaited = false;
+  async function refresh(): Promise<boolean> {
     told.action = '';
-    return page.refresh();
+    const came = await page.refresh();
+    isAwaited = !came;
+    return came;
   }
   const publication = createPublication({
     client,
@@ -99,7 +103,9 @@ export const openReview: Open = (page) => {
     },
     meanwhile(reading) {
       // All is published, or there is something new: nobody can go on with what stood there.
-      if (shown && publishedWorkspace(shown.workspace) !== publishedWorkspace(reading.workspace)) take(reading);
+      const isOver = shown && publishedWorkspace(shown.workspace) !== publishedWorkspace(reading.workspace);
+      if (isOver || isAwaited) take(reading);
+      isAwaited = false;
       newest = reading;
       page.redraw();
     },

@@ -60,6 +60,9 @@ test('whatever goes wrong on the way is told in words, and what was read stays',
     assert.equal(status, expected[1], name);
   }
 
+  const away = open(t, () => Promise.reject(new TypeError('Failed to fetch')));
+  await assert.rejects(away.query(), { message: 'Keine Verbindung zum Server (Failed to fetch).' });
+
   const silent = open(t, () => new Promise(() => {}));
   const reading = silent.query();
   const acting = silent.requestJSON('/', { method: 'POST' }, 20);
