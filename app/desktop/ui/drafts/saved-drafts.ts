@@ -94,7 +94,7 @@ export async function showSavedDrafts(): Promise<void> {
       attached === 1 ? t('{count} privater Anhang', { count: 1 }) : t('{count} private Anhänge', { count: attached });
     return html`<section aria-label=${title}>
       <h3>${title}</h3>
-      <textarea class="input" dir="auto" rows="3" readonly aria-label=${title} .value=${text}></textarea>
+      ${text ? html`<textarea class="input" dir="auto" rows="3" readonly aria-label=${title} .value=${text}></textarea>` : ''}
       ${where ? html`<p class="note" dir="auto">${[where, attached ? count : ''].filter(Boolean).join(' · ')}</p>` : ''}
       <div class="acts">
         ${
