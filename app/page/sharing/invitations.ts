@@ -52,6 +52,13 @@ const contactPicker = () =>
     ? (navigator as unknown as { readonly contacts?: ContactPicker }).contacts
     : undefined;
 
+/** Among a hundred addresses, the one that is none stands chosen. */
+function toWrong(field: HTMLTextAreaElement): void {
+  field.focus();
+  const wrong = [...field.value.matchAll(/[^\s,;]+/g)].find(([each]) => !isMailAddress(each));
+  if (wrong) field.setSelectionRange(wrong.index, wrong.index + wrong[0].length);
+}
+
 export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialog {
   const options = createShareOptions(app, JOIN_PAGE, JOIN_TITLE);
   const { authenticated, status } = parts;
@@ -113,7 +120,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
         void sending.submit(event);
         return;
       }
-      recipients().focus();
+      toWrong(recipients());
       sending.say(t('Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.'), 'bad');
     } else if (step === 'review' && reviewed) void send(reviewed);
     event.preventDefault();
@@ -215,7 +222,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
           <button type="button" class="btn line" ?disabled=${sending.busy} @click=${edit}>${t('Bearbeiten')}</button>`,
       sent: () => nothing,
     }[step]();
-    return html`${main}${statusLine(sending.status)}${out}`;
+    return html`${main}${out}${statusLine(sending.status)}`;
   }
 
   const dialog: OpenDialog = openDialog({

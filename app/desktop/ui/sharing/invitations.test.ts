@@ -15,9 +15,10 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   const press = (name: string) => dialog.getByRole('button', { name }).click();
   await page.getByRole('button', { name: 'Freunde einladen' }).click();
 
-  await dialog.getByLabel('E-Mail-Adressen deiner Freunde').fill('ada@x');
+  await dialog.getByLabel('E-Mail-Adressen deiner Freunde').fill('bo@x.example, ada@x, cy@x.example');
   await press('Einladung prüfen');
   await dialog.getByText('Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.').waitFor();
+  assert.equal(await page.evaluate(() => getSelection()?.toString()), 'ada@x', 'the one that is wrong');
   const card = {
     name: 'a.vcf',
     mimeType: 'text/vcard',
