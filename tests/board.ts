@@ -89,12 +89,16 @@ export function boardServer() {
     },
     avatars: () => ({ items: [] }),
   };
+  const asked: string[] = [];
   return {
     items,
     comments,
     answers,
+    /** The names of all questions, in order. */
+    asked,
     changed: () => revision++,
     answer({ action, ...fields }: Asked): unknown {
+      asked.push(action);
       if (action === 'open') return { ok: true, layer: LAYER, revision, layout: null };
       if (action === 'layer-revision') return { ok: true, revision };
       const answer = answers[action as keyof BoardActions] as ((given: unknown) => object) | undefined;

@@ -97,6 +97,28 @@ test('who turns to reading anonymously goes on with their post', async () => {
   assert.equal(await frame.getByRole('heading', { name: 'Beitrag 2' }).count(), 1);
 });
 
+test('whoever has gone on from the post they came for finds the board in its tab, until they come for it anew', async () => {
+  server.items.push(post(1), post(2));
+  const wish = (number: number) => ({ layerWish: { number } });
+  await open(wish(1), id(2));
+  await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.waitForSelector('.board .module');
+  const { workspace } = at();
+  const elsewhere = { type: 'page', page: { url: 'https://backtag.example/', title: 'Brot' } } as const;
+  const opened = () => server.asked.filter((action) => action === 'open').length;
+  for (const [number, shown] of [
+    [1, '.board .module'],
+    [2, '.discussion'],
+  ] as const) {
+    const before = opened();
+    await alone.push(at({ ...wish(1), workspace: { ...workspace, layerTarget: elsewhere } }));
+    await until(() => opened() > before);
+    await alone.push(at(wish(number), id(2)));
+    await until(() => opened() > before + 1);
+    await frame.waitForSelector(shown);
+  }
+});
+
 test('a board opens at its top, whichever of its parts comes first', async () => {
   server.items.push(...Array.from({ length: 30 }, (_, number) => post(number + 1)));
   server.items.push(post(40, { type: 'image', files: [picture(1)] }));

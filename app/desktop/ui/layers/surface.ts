@@ -21,6 +21,7 @@ import type { RatingSaved } from '../ratings/rating-dialog.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
+import { createCameFor } from './came-for.ts';
 import { type ComposeTarget, compose } from './compose.ts';
 import { openEditor } from './editor.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
@@ -61,6 +62,7 @@ export function createSurface(ownWindow: boolean): Surface {
   /** What the user came for last: a layer that is loaded anew opens no editor again. */
   let wanted: ComposeTarget | undefined;
   let left: LeftBoard = { lists: new Map() };
+  const cameFor = createCameFor();
   let view:
     | { readonly name: ViewName; readonly content: View; readonly around: Around; readonly ended: AbortController }
     | undefined;
@@ -93,7 +95,10 @@ export function createSurface(ownWindow: boolean): Surface {
       seen = stage.layer.revision;
       left = { lists: new Map() };
       arrangement = createArrangement(stage.layer, stage.target?.section, arranged);
-      if (!isProtected(stage.layer)) show(stage.target?.item ? 'detail' : 'board', stage.target);
+      const post = stage.target?.item;
+      // A window of its own is told only what somebody wants now.
+      const toPost = ownWindow ? post : cameFor.isWanted(post, state?.layerWish?.number);
+      if (!isProtected(stage.layer)) show(toPost ? 'detail' : 'board', stage.target);
     }
     say('');
     if (stage.is === 'open' && stage.target !== wanted) {
@@ -149,6 +154,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const before = view;
     // The chat beside the board is no longer read.
     if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;
+    cameFor.turned(readPost()?.item, target?.item);
     show(name, target);
     say('');
   }
