@@ -10,7 +10,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
-import { tellChatsOff } from '../chat/chats-off.ts';
+import { chatsOff, tellChatsOff } from '../chat/chats-off.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
@@ -153,15 +153,21 @@ export function createDock(
     void request('open-community', true);
   }
 
-  const inbox = (state: AppState) =>
-    state.globalChat.open
-      ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${community.draw(state)}</div>`
-      : state.account && state.workspace.conversation
-        ? html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${conversation.draw()}</div>`
-        : html`<div id="private-conversation" class="empty start">${icon('group')}
-          <p class="inbox-placeholder">${t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.')}</p>
-          <button type="button" class="btn soft big" @click=${openCommunity}>${t('Alle Chats')}</button>
-        </div>`;
+  function inbox(state: AppState): TemplateResult {
+    const talks = (content: TemplateResult) =>
+      html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${content}</div>`;
+    const nothingOpen = (words: string, way: TemplateResult | '' = '') =>
+      html`<div id="private-conversation" class="empty start">${icon('group')}
+        <p class="inbox-placeholder">${words}</p>${way}</div>`;
+    // A window of its own stays while the chats are off.
+    if (state.chatDisabled) return nothingOpen(chatsOff());
+    if (state.globalChat.open) return talks(community.draw(state));
+    if (state.account && state.workspace.conversation) return talks(conversation.draw());
+    return nothingOpen(
+      t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.'),
+      html`<button type="button" class="btn soft big" @click=${openCommunity}>${t('Alle Chats')}</button>`,
+    );
+  }
 
   /** No side stays blank. */
   function placeholder({ split, shown: [left, right] }: DockView): TemplateResult | '' {

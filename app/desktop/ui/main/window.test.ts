@@ -447,6 +447,9 @@ test('a window of its own shows the list that could not be brought back there', 
   assert.ok(await shown('#personal-chats'));
   assert.ok(await shown('#pause'));
   assert.equal(await page.locator('.frame-close').count(), 0);
+  // It stays while the chats are off, and says so.
+  await alone.push(someState({ chatDisabled: true }));
+  await page.locator('[data-pane=inbox]').getByText('Die Chat-Funktionen sind ausgeschaltet.').waitFor();
 });
 
 test('a refused domain is named in the language of the page', async () => {
