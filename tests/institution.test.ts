@@ -80,7 +80,15 @@ test('somebody registers for an institution, with a proposed address, and invite
   assert.deepEqual(asked, ['Ufe', 'Uferw'], 'nothing without the tick, and nothing for what was chosen');
   await press(mira, 'Institution verwalten');
   await mira.getByText('Stammdaten und weitere Vertreter verwalten').click();
-  await mira.getByLabel('Registrierten persönlichen Benutzernamen einladen').fill('jonas');
+  const representative = mira.getByLabel('Registrierten persönlichen Benutzernamen einladen');
+  await representative.press('Enter');
+  const missing = await representative.evaluate((field) => (field as HTMLInputElement).validationMessage);
+  assert.equal(
+    missing,
+    'Bitte ausfüllen: Registrierten persönlichen Benutzernamen einladen',
+    'whatever the browser speaks',
+  );
+  await representative.fill('jonas');
   await mira.keyboard.press('Enter');
   await mira.getByText('Jonas · Eingeladen').waitFor();
 

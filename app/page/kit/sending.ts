@@ -41,7 +41,7 @@ export interface Sending {
 /** What one writes into. */
 const TYPED = ':is(input, textarea):enabled:not([type=checkbox], [type=radio], [readonly])';
 
-type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
+export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
 
@@ -62,7 +62,7 @@ function mark(field: Field | undefined): () => void {
 }
 
 /** A field may say itself what it takes, as `data-rule`. */
-function complaint(field: Field): string {
+export function complaint(field: Field): string {
   const label = field.labels?.[0];
   const name = (label?.querySelector('span') ?? label)?.textContent?.trim() ?? field.ariaLabel ?? '';
   if (field.validity.valueMissing) return t('Bitte ausfüllen: {field}', { field: name });

@@ -12,6 +12,7 @@ import {
 import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
+import { ownWords } from '../kit/own-words.ts';
 import { type Status, statusLine } from '../kit/status.ts';
 import { t, tAny } from '../texts.ts';
 import { type InstitutionFields, institutionFields } from './institution-fields.ts';
@@ -127,7 +128,7 @@ export async function manageInstitutions(
   };
 
   const beginning =
-    () => html`<form @submit=${act(() => ask('organization-create', { organization: entryOf('') }), true)}>
+    () => html`<form @invalid=${ownWords} @submit=${act(() => ask('organization-create', { organization: entryOf('') }), true)}>
       <p>${t('Du kannst dein persönliches Konto als namentlichen Vertreter einer Institution kennzeichnen.')}</p>
       ${forms.get('')?.node}<div class="acts"><button class="btn main">${t('Institutionszugang erstellen')}</button></div></form>`;
 
@@ -168,10 +169,10 @@ export async function manageInstitutions(
               ${membersMore ? html`<button type="button" class="btn line" @click=${turnTo(offset + MEMBER_PAGE)}>${t('Weitere Vertreter')}</button>` : nothing}</div>`
             : nothing
         }
-        <form class="invite" @submit=${invite}><label class="field"><span>${t('Registrierten persönlichen Benutzernamen einladen')}</span>
+        <form class="invite" @invalid=${ownWords} @submit=${invite}><label class="field"><span>${t('Registrierten persönlichen Benutzernamen einladen')}</span>
           <input class="input" name="username" required maxlength="24" autocomplete="off" spellcheck="false"></label>
           <button class="btn line">${t('Vertreter einladen')}</button></form>
-        <form @submit=${save}>${forms.get(id)?.node}<div class="acts"><button class="btn line">${t('Institutionsangaben speichern')}</button></div></form>
+        <form @invalid=${ownWords} @submit=${save}>${forms.get(id)?.node}<div class="acts"><button class="btn line">${t('Institutionsangaben speichern')}</button></div></form>
       </details>`;
   }
 

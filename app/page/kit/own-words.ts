@@ -1,0 +1,17 @@
+// The browser says at the field itself what is missing there, but in its own language. In that of the page:
+//   html`<form @invalid=${ownWords} …>`
+import { complaint, type Field } from './sending.ts';
+
+export const ownWords = {
+  // It doesn't bubble.
+  capture: true,
+  handleEvent({ target }: Event): void {
+    const field = target as Field;
+    // Ours from before would count as a fault of its own.
+    const forget = () => field.setCustomValidity('');
+    forget();
+    if (field.validity.valid) return;
+    field.setCustomValidity(complaint(field));
+    field.addEventListener('input', forget, { once: true });
+  },
+};
