@@ -32,6 +32,9 @@ test('a guest takes back what they wrote, also after a new start, and nobody els
   const { id, room, ownerProof } = await find(late, 'Zwei Stunden, zugedeckt.');
   assert.equal(ownerProof, undefined);
   assert.equal((await late.call('delete-message', { id, room })).ok, false);
-  assert.deepEqual(await writer.call('delete-message', { id, room }), { ok: true });
+  // The answer to the first press may have been lost.
+  for (let press = 0; press < 2; press++) {
+    assert.deepEqual(await writer.call('delete-message', { id, room }), { ok: true });
+  }
   await reader.until(({ messages }) => messages.length === 0);
 });

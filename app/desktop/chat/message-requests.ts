@@ -71,7 +71,9 @@ export function createMessageRequests(
           }
           if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
           const { deleted } = await link.dispatch({ type: 'message-delete', id, room });
-          if (deleted !== true) throw new UserError('Die Löschung wurde nicht bestätigt.');
+          // Gone is gone: the first answer may have been lost.
+          if (deleted !== true && !store.isDeleted(room, id))
+            throw new UserError('Die Löschung wurde nicht bestätigt.');
           store.deleteMessage(room, id);
           parts.push();
           return { ok: true };

@@ -147,6 +147,10 @@ export class MessageStore {
     return true;
   }
 
+  isDeleted(room: string, id: string): boolean {
+    return this.#deleted.get(room)?.has(id) === true;
+  }
+
   remove(room: string): void {
     for (const part of [this.messages, this.unread, this.#seen, this.#passed, this.#deleted, this.#initialized])
       part.delete(room);
