@@ -14,6 +14,7 @@ import { live } from '../../../page/live.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { face } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -89,7 +90,9 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       await list.refresh();
       if (operation === 'accept' && waits()) open(item.id);
     } catch (error) {
-      tellFailure(error);
+      // Declined with the first press, whose answer was lost.
+      const isGone = operation === 'decline' && error instanceof UserError && error.status === 404;
+      if (!isGone) tellFailure(error);
       // It may be answered all the same, or withdrawn.
       void list.refresh();
     }
