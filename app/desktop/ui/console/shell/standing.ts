@@ -2,6 +2,7 @@
 import { dashboardStatus } from '../../../../shared/console/service-health.ts';
 import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import type { Health, PageHealth } from '../../../../shared/console/shell-actions.ts';
+import { isRecord } from '../../../../shared/is-record.ts';
 
 export interface Standing {
   readonly serverTime: unknown;
@@ -39,8 +40,8 @@ export function createStanding(): Standing {
     came(reply, pace) {
       const fields = fieldsOf(reply);
       serverTime = fields.serverTime ?? serverTime;
-      // Lists measure nothing.
-      isMeasuring = fields.services !== undefined;
+      // Lists measure nothing, those of other services either.
+      isMeasuring = isRecord(fields.services);
       if (isMeasuring) measured = dashboardStatus(fields);
       stale = false;
       const at = Date.now();
