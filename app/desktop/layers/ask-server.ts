@@ -69,6 +69,12 @@ export const UNREACHABLE = 'Second Layer ist momentan nicht erreichbar.' satisfi
 export const unreachable = (error: unknown): unknown =>
   error instanceof HttpError ? new UserError(UNREACHABLE, { cause: error }) : error;
 
+export const TALKS_AWAY =
+  'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.' satisfies Text;
+/** Who writes to a friend knows of no Second Layer. */
+export const toldOfTalks = (error: unknown): unknown =>
+  error instanceof UserError && error.message === UNREACHABLE ? new UserError(TALKS_AWAY, { cause: error }) : error;
+
 export async function readReply(exchange: Promise<HttpReply>): Promise<ServerReply> {
   let reply: HttpReply;
   try {

@@ -6,7 +6,7 @@ import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
-import { type Asker, askerOf, unreachable } from './ask-server.ts';
+import { type Asker, askerOf, toldOfTalks, unreachable } from './ask-server.ts';
 import { attachmentName, endingOf } from './attachment-name.ts';
 import { readFile } from './stored-files.ts';
 
@@ -22,7 +22,7 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
 
   async function open(asker: Asker, id: string): Promise<HttpStream> {
     const stream = await readFile(transfer, asker, id, { needsAccount: true }).catch((error) => {
-      throw unreachable(error);
+      throw toldOfTalks(unreachable(error));
     });
     if (succeeded(stream)) return stream;
     stream.cancel();
@@ -45,7 +45,7 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
         yield* stream.parts;
       } catch (error) {
         const tooBig = error instanceof HttpError && error.problem === 'too-big';
-        throw tooBig ? new UserError('Der Anhang ist zu groß.', { cause: error }) : unreachable(error);
+        throw tooBig ? new UserError('Der Anhang ist zu groß.', { cause: error }) : toldOfTalks(unreachable(error));
       }
       if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
     }

@@ -13,7 +13,8 @@ import {
   type ServerAction,
   type ServerReply,
   signInOf,
-  UNREACHABLE,
+  TALKS_AWAY,
+  toldOfTalks,
 } from './ask-server.ts';
 import { isRepeatable, isTalk } from './layer-action-sets.ts';
 
@@ -94,12 +95,9 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
       const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
+        if (!isTalk(given.action)) throw error;
         const busy = error instanceof UserError && error.status === BUSY;
-        // Who writes to a friend knows of no Second Layer.
-        const away = busy || (error instanceof UserError && error.message === UNREACHABLE);
-        if (!away || !isTalk(given.action)) throw error;
-        const text = 'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.';
-        throw new UserError(text, { ...(busy ? { status: BUSY } : {}), cause: error });
+        throw busy ? new UserError(TALKS_AWAY, { status: BUSY, cause: error }) : toldOfTalks(error);
       });
       refuseStale(from);
       const { prefs } = reply;

@@ -13,7 +13,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
-import { askerOf, layerEndpoint } from './ask-server.ts';
+import { askerOf, layerEndpoint, toldOfTalks } from './ask-server.ts';
 import type { LayerRequestParts } from './layer-requests.ts';
 import { isProfileKind, type ProfileKind, profileMedium } from './profile-image.ts';
 import { type FileToSend, fileAt, fileOfBytes, uploadFile } from './upload-file.ts';
@@ -104,9 +104,15 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
       path !== undefined && requestId ? { requestId: sha256(`${requestId} ${path} ${file.size}`).slice(0, 32) } : {};
     const medium = profileKind ? await profileMedium(file, profileKind, window) : file;
     refuseStale();
-    const reply = await parts.withSession(captureAccount(config), () =>
-      uploadFile(transfer, asker, medium, { ...fields, ...own }, (percent) => window.send('upload-progress', percent)),
-    );
+    const reply = await parts
+      .withSession(captureAccount(config), () =>
+        uploadFile(transfer, asker, medium, { ...fields, ...own }, (percent) =>
+          window.send('upload-progress', percent),
+        ),
+      )
+      .catch((error) => {
+        throw fields.conversation === undefined ? error : toldOfTalks(error);
+      });
     if (isStale()) throw new UserError('Anmeldung geändert. Der Upload gehört zum vorherigen Konto.');
     return stored(reply);
   }
@@ -142,7 +148,9 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
             parts.withSession(captureAccount(config), () =>
               uploadFile(transfer, asker, file, { conversation, kind: 'voice' }),
             ),
-          );
+          ).catch((error) => {
+            throw toldOfTalks(error);
+          });
           if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
           return stored(reply);
         }),
