@@ -260,6 +260,19 @@ test('a page that couldn’t come without a network comes by itself once there i
   await page.getByText('Gäste · stabile Kennungen').waitFor();
 });
 
+test('whoever has an older console open than the server has loads it anew', async (t) => {
+  const { page, close } = await open();
+  t.after(close);
+  const part = '**/chunks/guests-*.js';
+  await page.route(part, (route) => route.fulfill({ status: 404 }));
+  await page.reload();
+  await page.locator('[data-page=guests]').click();
+  await button(page, 'Control Room neu laden').waitFor();
+  await page.unroute(part);
+  await button(page, 'Control Room neu laden').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+});
+
 test('all pages are read anew at once: which of them failed is told, and nothing unsaved is drawn over', async (t) => {
   const effective = { 'admin-users': true, 'admin-refresh-all': true };
   const at = 1_787_420_472;

@@ -1,6 +1,6 @@
 // The page that is shown: its area is loaded, asked, drawn and kept current. Another page, or the same one opened again,
 // is another visit; what belongs to the earlier one has ended by then.
-import { html, type RootPart, render } from 'lit-html';
+import { html, nothing, type RootPart, render } from 'lit-html';
 import { type Live, live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -112,10 +112,15 @@ export function createStage(parts: StageParts): Stage {
     left.delete(key);
   }
 
-  const waiting = ({ failure }: Visit) =>
+  /** A server with a newer build no longer has the files of the one that is open. */
+  const anew = () => html`<p>Wurde der Control Room inzwischen erneuert, hilft nur, ihn neu zu laden.</p>
+    <button type="button" class="btn line small" @click=${() => location.reload()}>Control Room neu laden</button>`;
+
+  const waiting = ({ failure, view }: Visit) =>
     failure
       ? html`<div class="nothing"><p>Die Ansicht konnte nicht geladen werden.</p>
-          <button type="button" class="btn line small" @click=${again}>Erneut versuchen</button></div>`
+          <button type="button" class="btn line small" @click=${again}>Erneut versuchen</button>
+          ${view || failure instanceof UserError || !navigator.onLine ? nothing : anew()}</div>`
       : html`<p class="nothing">Wird geladen …</p>`;
 
   function again(): void {
