@@ -86,7 +86,7 @@ function links(page: Page, entry: StoreEntry): TemplateResult {
 
 /** `editor` is there for whoever may confirm what was handed in. */
 export function storePanel(page: Page, entry: StoreEntry, editor: TemplateResult | undefined): TemplateResult {
-  const { name, platform, state, package: prepared, assets, resubmission: packet } = entry;
+  const { id, name, platform, state, package: prepared, assets, resubmission: packet } = entry;
   const isBroken = [prepared, assets, packet].some((part) => part?.verified === false);
   return panel(
     { title: name, detail: platform, health: isBroken ? 'critical' : state === 'published' ? 'ok' : 'attention' },
@@ -102,7 +102,7 @@ export function storePanel(page: Page, entry: StoreEntry, editor: TemplateResult
     entry.interface ? speech(entry.interface) : nothing,
     state === 'prepared'
       ? note(
-          'Das Paket ist lokal vorbereitet. Der aktuelle Entwurfs- oder Prüfstatus im Google-Dashboard wurde nicht bestätigt.',
+          `Das Paket ist lokal vorbereitet. Der aktuelle Entwurfs- oder Prüfstatus im ${id === 'firefox' ? 'Firefox' : 'Google'}-Dashboard wurde nicht bestätigt.`,
         )
       : nothing,
     assets ? earlier(assets) : nothing,
