@@ -68,6 +68,7 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
       await load().catch(() => say(`${done} ${texts.listError}`, 'bad'));
     } catch {
       say(texts.changeError, 'bad');
+      field?.focus();
     } finally {
       busy = false;
       draw();
@@ -81,7 +82,7 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
     const { createdAt, lastUsedAt } = passkey;
     const used = lastUsedAt ? ` · ${texts.used} ${timeOf(lastUsedAt)}` : '';
     return html`<li><span class="grow">${texts.created} ${timeOf(createdAt)}${used}</span>
-      <button type="button" class="btn small quiet" ?disabled=${busy} @click=${() => remove(passkey)}
+      <button type="button" class="btn small quiet" aria-disabled=${busy || nothing} @click=${() => remove(passkey)}
         aria-label=${`${texts.remove} · ${texts.title} ${index + 1}`}>${texts.remove}</button></li>`;
   };
 
@@ -93,7 +94,7 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
       html`${summary}<p>${texts.intro}</p>${loaded ? list : nothing}
         <form class="with" novalidate @submit=${submitted}>
           ${passwordField({ id: 'account-passkey-password', name: 'currentPassword', label: texts.password, autocomplete: 'current-password', hidden: !proof })}
-          <button class="btn line" ?hidden=${!available()} ?disabled=${busy}>${texts.add}</button>
+          <button class="btn line" ?hidden=${!available()} aria-disabled=${busy || nothing}>${texts.add}</button>
         </form>${statusLine(status)}`,
       section,
     );
