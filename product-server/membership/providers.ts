@@ -94,10 +94,8 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
         throw Refused.of('Dieses Zugangsfeld kennt der Anbieter nicht.');
       }
       if (mode !== MODE && enabled) {
-        throw Refused.of(
-          'Der Produktivbetrieb lässt sich hier nicht einschalten: Dieser Server hat nur Testanbieter.',
-          409,
-        );
+        // No conflict: nothing newer would help to load.
+        throw Refused.of('Der Produktivbetrieb lässt sich hier nicht einschalten: Dieser Server hat nur Testanbieter.');
       }
       const access = accessOf(provider, mode);
       const { keys } = access.now().values;

@@ -228,7 +228,7 @@ test('no reply, row or file tells a key that was typed, and nobody switches on w
   ];
   assert.deepEqual(
     said.map(({ status }) => status),
-    [200, 200, 409, 409],
+    [200, 200, 409, 400],
   );
   const { providers } = await page('providers');
   assert.match(providers[0]?.fingerprint ?? '', /^[0-9a-f]{8}$/);
