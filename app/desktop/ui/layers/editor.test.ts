@@ -127,13 +127,20 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
     active: url === LAYER.url,
   }));
   alone.answers['layer-tab'] = () => ({ ok: true });
-  await openBoard({ layerWindows });
+  await openBoard({
+    layerWindows,
+    workspaceFavorites: [{ id: 'f', url: 'https://tee.example/kanne', title: 'Kanne' }],
+  });
   await write();
   await frame.getByLabel('Titel').fill('Steg');
   await alone.page.locator('.layer-tab', { hasText: 'Kanne' }).getByRole('button').first().click();
   await frame.waitForSelector('.post-editor', { state: 'detached' });
   await write();
   assert.equal(await frame.getByLabel('Titel').inputValue(), 'Steg');
+  await alone.page.locator('[data-page]').hover();
+  await alone.page.getByRole('button', { name: 'Second Layer für Kanne' }).click();
+  await frame.waitForSelector('.post-editor', { state: 'detached' });
+  await write();
   await frame.getByLabel('Titel').fill('Steg am See');
   await alone.push(someState());
   await until(() => draft()?.title === 'Steg am See');

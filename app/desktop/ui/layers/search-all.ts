@@ -5,6 +5,7 @@ import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts
 import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { leaveEditor } from './around-frame.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 
 const QUERY_LENGTH = 200;
@@ -16,7 +17,7 @@ export function searchAll(words: string): void {
     hits = createPagedList<SearchHit>({
       load: (offset) => askServer('search', { query, type: 'all', sort: 'new', offset }),
       key: ({ id, comment }) => comment ?? id,
-      row: (hit) => foundRow(hit, open),
+      row: (hit) => foundRow(hit, (found) => void open(found)),
       nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,
       further: () => t('Weitere Treffer'),
       redraw: dialog.redraw,
@@ -24,9 +25,9 @@ export function searchAll(words: string): void {
     });
     void hits.reload();
   }
-  function open(hit: SearchHit): void {
+  async function open(hit: SearchHit): Promise<void> {
     dialog.close();
-    void openElsewhere(hit);
+    if (await openElsewhere(hit)) leaveEditor();
   }
   function submit(event: SubmitEvent): void {
     event.preventDefault();

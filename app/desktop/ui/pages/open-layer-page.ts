@@ -3,7 +3,11 @@
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
+import { layerFor } from '../../../shared/layers/second-layer.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
+import { appState } from '../ground/state.ts';
+import { leaveEditor } from '../layers/around-frame.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */
@@ -16,8 +20,13 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   }
   const chosen = await choosePage(choices);
   if (!chosen) return undefined;
-  if (turn) return requestOrTell('switch-surface', { to: 'layer', url: chosen.url });
-  return requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] });
+  const before = addressOf(appState()?.workspace.layerTarget);
+  const opened = await (turn
+    ? requestOrTell('switch-surface', { to: 'layer', url: chosen.url })
+    : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
+  // Who comes back to what they are writing goes on with it.
+  if (opened && layerFor(before)?.id !== layerFor(chosen.url)?.id) leaveEditor();
+  return opened;
 }
 
 /** A shared link led nowhere. All else that is sent here opens elsewhere, or has no view yet. */
