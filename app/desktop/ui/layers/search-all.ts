@@ -4,8 +4,8 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
+import { leaveEditor } from '../ground/around-frame.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { leaveEditor } from './around-frame.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 
 const QUERY_LENGTH = 200;

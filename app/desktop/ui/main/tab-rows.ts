@@ -12,9 +12,9 @@ import { chatTabs } from '../chat/chat-tabs.ts';
 import type { ConversationTabs } from '../chat/conversation-tabs.ts';
 import type { Dock } from '../dock/dock.ts';
 import { workspaceCall } from '../dock/workspace-call.ts';
+import { leaveEditor } from '../ground/around-frame.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
-import { leaveEditor } from '../layers/around-frame.ts';
 import { latestNews } from '../layers/latest-news.ts';
 import { tabNames } from '../pages/list-model.ts';
 

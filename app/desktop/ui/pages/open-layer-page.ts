@@ -3,11 +3,10 @@
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { layerFor } from '../../../shared/layers/second-layer.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
+import { leaveEditorFor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
-import { leaveEditor } from '../layers/around-frame.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */
@@ -24,8 +23,7 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   const opened = await (turn
     ? requestOrTell('switch-surface', { to: 'layer', url: chosen.url })
     : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
-  // Who comes back to what they are writing goes on with it.
-  if (opened && layerFor(before)?.id !== layerFor(chosen.url)?.id) leaveEditor();
+  if (opened) leaveEditorFor(chosen.url, before);
   return opened;
 }
 

@@ -11,7 +11,6 @@ import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { Dock } from '../dock/dock.ts';
 import { ownerOf } from '../ground/state.ts';
-import { leaveEditor } from '../layers/around-frame.ts';
 import { displayOf, roomOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 
@@ -125,7 +124,6 @@ export function createPaneButtons(dock: Dock, getState: () => AppState | undefin
       if (to === from) redirects.delete(mode);
       else redirects.set(mode, { owner, from, to });
       dock.restore(kind);
-      if (mode === 'layer') leaveEditor();
     }
     redraw();
   }

@@ -1,6 +1,7 @@
 // What the window around a Second Layer's frame wishes of it. Words that are being written there keep their place.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
-import { isEditingLayer } from '../ground/editing.ts';
+import { layerFor } from '../../../shared/layers/second-layer.ts';
+import { isEditingLayer } from './editing.ts';
 
 interface LayerFrame extends Window {
   readonly TivoraLayers?: { showBoard(): void };
@@ -21,6 +22,11 @@ export function leaveEditor(): void {
     if (editor.dataset.ownDraft !== undefined || !hasWords(editor)) editor.querySelector<HTMLElement>('.out')?.click();
     else editor.querySelector('textarea')?.focus();
   }
+}
+
+/** Once a page was opened: who comes back to the one that they are writing about goes on with it. */
+export function leaveEditorFor(url: unknown, before: string | undefined): void {
+  if (layerFor(String(url))?.id !== layerFor(before)?.id) leaveEditor();
 }
 
 export function showBoard(): void {
