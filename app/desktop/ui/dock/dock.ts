@@ -1,5 +1,4 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
-
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';

@@ -1,5 +1,4 @@
 // Two buttons in each row: they show or hide the page's Second Layer and its chat in the dock.
-
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';

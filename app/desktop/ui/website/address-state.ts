@@ -1,5 +1,4 @@
 // What the address bar stands for: the page on screen, unless somebody types, or holds on to another address.
-
 import { sitePresentation } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { layerFor } from '../../../shared/layers/second-layer.ts';

@@ -1,5 +1,4 @@
 // Where it is remembered what somebody has confirmed, so that nothing brings it again.
-
 import { recordIn } from '../../../shared/is-record.ts';
 import { type ConfirmedMessage, confirmedIn, withConfirmed } from '../../../shared/support/confirmed-messages.ts';
 import { keep, kept } from '../../kit/kept.ts';

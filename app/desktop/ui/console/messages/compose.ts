@@ -165,13 +165,15 @@ export function createCompose(page: Page): Compose {
   }
 
   function drawn(overview: OperatorMessagesOverview) {
+    const { templates } = overview.settings.values;
+    const accounts = mode === 'users' ? chooser.draw() : nothing;
     const take = ({ target }: Event) => {
       const list = target as HTMLSelectElement;
       if (list.name === 'template' && list.value) fill(overview, list.value);
     };
     return html`<form class="stands" novalidate data-unsaved=${unsaved || nothing} ${ref((element) => (form = (element as HTMLFormElement) ?? form))}
       @submit=${sending.submit} @input=${typed} @change=${take}>
-      ${draftFields({ draft, kind, isOwner, templates: overview.settings.values.templates, accounts: mode === 'users' ? chooser.draw() : nothing })}
+      ${draftFields({ draft, kind, isOwner, templates, accounts })}
       ${statusLine(sending.status)}
       <div class="acts"><button type="button" class="btn main" aria-disabled=${sending.busy || nothing} @click=${send}>Senden</button>
         <button class="btn line" aria-disabled=${sending.busy || nothing}>Entwurf speichern</button>

@@ -27,35 +27,35 @@ export function draftFields({ draft, kind, isOwner, templates, accounts }: Draft
   const modes = { ...(isOwner && { all: ALL }), users: 'Ausgewählte Konten' };
   const href = messageAction.kind === 'link' ? messageAction.href : '';
   return html`<div class="fields two">
-        ${pick({ name: 'template', label: 'Vorlage auswählen', options: { '': 'Eigener Text', ...Object.fromEntries(names) }, value: '' })}
-        ${pick({ name: 'severity', label: 'Meldungsstufe', options: SEVERITIES, value: severity })}
-        ${wording('de', { words: texts.de, required: true })}
-        <div class="all translations">${OTHERS.map((language) =>
-          fold(
-            `operator:language-${language}`,
-            html`<span class=${texts[language] ? 'filled' : ''}>${language.toUpperCase()} · optionale eigene Übersetzung</span>`,
-            html`<div class="fields two">${wording(language, { words: texts[language], required: false })}</div>`,
-          ),
-        )}</div>
-        <p class="note all">Ohne zusätzliche Sprachfassung wird der deutsche Text mit sichtbarer Sprachkennzeichnung verwendet. Es findet keine automatische Übersetzung statt.</p>
-        ${pick({ name: 'action', label: 'Aktion nach bewusstem Klick', options: ACTIONS, value: messageAction.kind })}
-        <label class="field"><span>Gültigkeit ab Bereitstellung · Stunden</span><input class="input" name="hours" type="number" step="1" min="1"
-          max="168" required data-rule="Gültigkeit: eine ganze Zahl von 1 bis 168 Stunden" .defaultValue=${String(ttl / HOUR)}></label>
-        ${
-          kind === 'link'
-            ? line({
-                name: 'href',
-                label: 'Tivora-Link · nur angebotene eigene Seiten',
-                value: href,
-                placeholder: `https://${MAKER_HOST}/downloads.html`,
-                className: 'all',
-              })
-            : nothing
-        }
-        ${line({ name: 'from', label: 'Ab App-Version · optional', value: targets.minVersion ?? '', placeholder: VERSION })}
-        ${line({ name: 'to', label: 'Bis App-Version · optional', value: targets.maxVersion ?? '', placeholder: VERSION })}
-        ${pick({ name: 'mode', label: 'Empfänger', options: modes, value: targets.mode })}
-        ${platforms(targets.platforms)}
-        ${accounts}
-      </div>`;
+    ${pick({ name: 'template', label: 'Vorlage auswählen', options: { '': 'Eigener Text', ...Object.fromEntries(names) }, value: '' })}
+    ${pick({ name: 'severity', label: 'Meldungsstufe', options: SEVERITIES, value: severity })}
+    ${wording('de', { words: texts.de, required: true })}
+    <div class="all translations">${OTHERS.map((language) =>
+      fold(
+        `operator:language-${language}`,
+        html`<span class=${texts[language] ? 'filled' : ''}>${language.toUpperCase()} · optionale eigene Übersetzung</span>`,
+        html`<div class="fields two">${wording(language, { words: texts[language], required: false })}</div>`,
+      ),
+    )}</div>
+    <p class="note all">Ohne zusätzliche Sprachfassung wird der deutsche Text mit sichtbarer Sprachkennzeichnung verwendet. Es findet keine automatische Übersetzung statt.</p>
+    ${pick({ name: 'action', label: 'Aktion nach bewusstem Klick', options: ACTIONS, value: messageAction.kind })}
+    <label class="field"><span>Gültigkeit ab Bereitstellung · Stunden</span><input class="input" name="hours" type="number" step="1" min="1"
+      max="168" required data-rule="Gültigkeit: eine ganze Zahl von 1 bis 168 Stunden" .defaultValue=${String(ttl / HOUR)}></label>
+    ${
+      kind === 'link'
+        ? line({
+            name: 'href',
+            label: 'Tivora-Link · nur angebotene eigene Seiten',
+            value: href,
+            placeholder: `https://${MAKER_HOST}/downloads.html`,
+            className: 'all',
+          })
+        : nothing
+    }
+    ${line({ name: 'from', label: 'Ab App-Version · optional', value: targets.minVersion ?? '', placeholder: VERSION })}
+    ${line({ name: 'to', label: 'Bis App-Version · optional', value: targets.maxVersion ?? '', placeholder: VERSION })}
+    ${pick({ name: 'mode', label: 'Empfänger', options: modes, value: targets.mode })}
+    ${platforms(targets.platforms)}
+    ${accounts}
+  </div>`;
 }
