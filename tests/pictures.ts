@@ -34,14 +34,20 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 async function barriers(frame: Frame, part: string): Promise<string[]> {
   await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
-    // In the middle of a change between two designs, colours have a contrast that nobody sees. What turns for ever, or
-    // moves as somebody scrolls, never ends.
-    const passing = document
-      .getAnimations()
-      .filter(
-        ({ timeline, effect }) => timeline === document.timeline && effect?.getComputedTiming().endTime !== Infinity,
-      );
-    await Promise.allSettled(passing.map(({ finished }) => finished));
+    // In the middle of a change between two designs, colours have a contrast that nobody sees. Waiting for its end might
+    // take for ever: what is folded away meanwhile never tells that it got there. What turns for ever, or moves as
+    // somebody scrolls, has no end.
+    const passing = () =>
+      document
+        .getAnimations()
+        .filter(
+          ({ timeline, effect, playState }) =>
+            playState !== 'finished' &&
+            timeline === document.timeline &&
+            effect?.getComputedTiming().endTime !== Infinity,
+        );
+    // Where one ends, those that inherit from it may only begin.
+    for (let moving = passing(); moving.length > 0; moving = passing()) for (const each of moving) each.finish();
     // An open menu belongs to its button, not to a part of the page.
     const region = { enabled: !document.querySelector('[role=menu]:popover-open') };
     // With a frame in it, the check would overlook that a dialogue covers the page.
