@@ -14,6 +14,9 @@ const once = (shared: string, build: (folder: string) => Promise<string>) => {
   };
 };
 
+/** Of all tests. */
+export const isWholeRun = 'TIVORA_TEST_PAGES' in process.env;
+
 export const pages = once('TIVORA_TEST_PAGES', buildPages);
 export const webPages = once('TIVORA_TEST_WEB', buildWeb);
 

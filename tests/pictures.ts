@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync } from 'node:fs';
 import axe from 'axe-core';
 import type { Frame, Page } from 'playwright-core';
+import { isWholeRun } from './built-pages.ts';
 
 const SCREENS = 'build/screens';
 const SIZES = { wide: [1440, 900], medium: [1000, 800], narrow: [640, 900] } as const;
@@ -19,8 +20,9 @@ export async function picture(
   }
 }
 
-/** As large as it is. */
+/** As large as it is. A whole run takes none: nobody looks at them there, and they cost it a tenth of its time. */
 export async function pictureOf(page: Page, name: string): Promise<void> {
+  if (isWholeRun) return;
   mkdirSync(SCREENS, { recursive: true });
   await page.screenshot({ path: `${SCREENS}/${name}.png`, animations: 'disabled' });
 }
