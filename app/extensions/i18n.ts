@@ -1,5 +1,6 @@
 // The extension's language: the user's choice for this browser profile, else the browser's.
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
+import { bound } from '../shared/texts/bound.ts';
 import type { BrowserApi } from './browser-api.ts';
 import texts from './texts.json' with { type: 'json' };
 
@@ -20,8 +21,10 @@ export interface I18n {
 
 const CATALOGUE: Readonly<Record<string, Readonly<Record<Language, string>>>> = texts;
 /** Arguments still stand in it as `$ARG1$`, the way the browsers' own message files have them. */
-export const textIn = (language: Language, key: string): string | undefined =>
-  CATALOGUE[key]?.[language].replaceAll('$HOST$', PRODUCT_HOST);
+export function textIn(language: Language, key: string): string | undefined {
+  const text = CATALOGUE[key]?.[language];
+  return text && bound(text.replaceAll('$HOST$', PRODUCT_HOST), language);
+}
 const languageIn = (value: unknown) => LANGUAGES.find((known) => known === value);
 
 export function createI18n(api?: BrowserApi): I18n {

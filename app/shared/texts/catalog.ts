@@ -1,5 +1,6 @@
 // The interface message catalogue: made from the message files, never edited by hand.
 // What is edited: the German texts in code and markup, and their translations in `messages-….json`.
+import { bound } from './bound.ts';
 import { sources } from './sources.ts';
 
 export interface Translations {
@@ -10,7 +11,9 @@ export interface Translations {
 export type Catalogue = Readonly<Record<string, Translations>>;
 
 function read(): Catalogue {
-  const entries = Object.values(sources).flatMap((file) => Object.entries<Translations>(file));
+  const entries = Object.values(sources)
+    .flatMap((file) => Object.entries<Translations>(file))
+    .map(([german, forms]) => [german, { ...forms, fr: bound(forms.fr, 'fr') }] as const);
   entries.sort(([a], [b]) => (a < b ? -1 : 1));
   return Object.freeze(Object.fromEntries(entries));
 }

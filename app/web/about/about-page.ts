@@ -1,7 +1,8 @@
 // A page about Tivora as a document: what a part is about at the left, the things themselves at the right.
 
 import { escaped } from '../../shared/escaped.ts';
-import { bound, partsOf } from '../../shared/support/guide/words.ts';
+import { partsOf } from '../../shared/support/guide/words.ts';
+import { bound } from '../../shared/texts/bound.ts';
 import type { Language } from '../../shared/texts/language.ts';
 import { homeHead } from '../home-head.ts';
 import { siteDocument } from '../site-document.ts';
@@ -11,7 +12,7 @@ const STAYS: InAll = { de: 'Bleibt', en: 'Stays', es: 'Se queda', fr: 'Reste' };
 const SEEN: InAll = { de: 'Sieht', en: 'Seen by', es: 'Lo ve', fr: 'Vu par' };
 
 export function aboutPage({ page, title, lead, parts }: AboutWords, language: Language): string {
-  const say = (text: string) => escaped(language === 'fr' ? bound(text) : text);
+  const say = (text: string) => escaped(bound(text, language));
   const sentence = (text: string) =>
     partsOf(text, language)
       .map(({ text: words, names }) => (names ? `<b>${say(words)}</b>` : say(words)))

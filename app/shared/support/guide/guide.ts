@@ -1,4 +1,5 @@
 // The user guide, topic by topic.
+import { bound } from '../../texts/bound.ts';
 import type { Language } from '../../texts/language.ts';
 import { ACCOUNT } from './account.ts';
 import { BROWSER } from './browser.ts';
@@ -9,7 +10,6 @@ import { PEOPLE } from './people.ts';
 import type { GuideSection } from './section.ts';
 import { START } from './start.ts';
 import { UPKEEP } from './upkeep.ts';
-import { bound } from './words.ts';
 import { WORKSPACE } from './workspace.ts';
 
 /** It has no steps of its own: it leads to all others by the questions that they answer. */
@@ -52,7 +52,7 @@ const WRITTEN = [
 export const GUIDE: readonly GuideSection[] = TOPICS.flatMap((topic) => [
   ...WRITTEN.filter(({ id }) => id === topic),
   ...WRITTEN.filter(({ under }) => under === topic),
-]).map((section) => ({ ...section, fr: bound(section.fr) }));
+]).map((section) => ({ ...section, fr: JSON.parse(bound(JSON.stringify(section.fr), 'fr')) }));
 
 export const topicOf = ({ id, under }: GuideSection): string => under ?? id;
 

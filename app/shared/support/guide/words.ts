@@ -11,14 +11,6 @@ export function buttonWords(german: string, language: Language): string {
   return translate(german, language, catalogue).replace(SIGNS, '');
 }
 
-/** What French sets apart from a word stays in its line. */
-export const bound = <Words>(words: Words): Words =>
-  JSON.parse(
-    JSON.stringify(words)
-      .replace(/ ([:;?!»])/g, '\u00a0$1')
-      .replaceAll('« ', '«\u00a0'),
-  );
-
 export interface Part {
   readonly text: string;
   /** Something to press or to look for; with the app's own German text, if it is the app's. */
