@@ -132,7 +132,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       async run({ values, review, ...what }, caller) {
         const { member } = caller;
         if (!mayRate(ownerOf(what, member.id), caller)) {
-          throw new Refused('Eigenes und Fremdes, das nicht mehr da ist, kann nicht bewertet werden.', 403);
+          throw new Refused('Was von dir ist oder nicht mehr da ist, kannst du nicht bewerten.', 403);
         }
         if (!Object.keys(values).every((key) => Object.hasOwn(CRITERIA[what.kind], key))) {
           throw new Refused('Ungültige Anfrage.');

@@ -95,11 +95,11 @@ const FIRST: Readonly<Record<ErrorCode, First>> = {
       },
       es: {
         title: 'Sin conexión con Tivora',
-        body: 'La aplicación vuelve a conectarse sola. Lo que estás escribiendo se conserva.',
+        body: 'La app vuelve a conectarse sola. Lo que estás escribiendo se conserva.',
       },
       fr: {
         title: 'Pas de connexion à Tivora',
-        body: 'L’application se reconnecte toute seule. Ce que tu es en train d’écrire reste là.',
+        body: 'L’app se reconnecte toute seule. Ce que tu es en train d’écrire reste là.',
       },
     },
   },
@@ -118,11 +118,11 @@ const FIRST: Readonly<Record<ErrorCode, First>> = {
       },
       es: {
         title: 'Una reparación ayuda',
-        body: 'La aplicación ha encontrado en sí misma algo que no está bien. La reparación te muestra primero lo que va a hacer.',
+        body: 'La app ha encontrado algo que no está bien en ella misma. La reparación te muestra primero lo que va a hacer.',
       },
       fr: {
         title: 'Une réparation aidera',
-        body: 'L’application a trouvé chez elle quelque chose d’anormal. La réparation te montre d’abord ce qu’elle va faire.',
+        body: 'L’app a trouvé chez elle quelque chose d’anormal. La réparation te montre d’abord ce qu’elle va faire.',
       },
     },
   },

@@ -20,7 +20,7 @@ export const HOME: AboutWords = {
     de: 'Gespräche zu jeder Seite',
     en: 'Conversations on every page',
     es: 'Conversaciones en cada página',
-    fr: 'Des échanges sur chaque page',
+    fr: 'Des conversations sur chaque page',
   },
   lead: {
     de: 'Tivora zeigt dir, wer gerade dieselbe Webseite liest wie du. Ihr könnt dort miteinander reden.',
@@ -46,7 +46,7 @@ export const HOME: AboutWords = {
         },
         {
           de: ['In der Anleitung blättern', 'Sie zeigt jeden Schritt, auch mit Bildern.'],
-          en: ['Leaf through the guide', 'It shows each step, also in pictures.'],
+          en: ['Leaf through the guide', 'It shows each step, with pictures, too.'],
           es: ['Hojea la guía', 'Muestra cada paso, también con imágenes.'],
           fr: ['Feuillette le guide', 'Il montre chaque étape, aussi en images.'],
           way: {

@@ -8,7 +8,7 @@ export const IMPRINT: AboutWords = {
   title: { de: 'Impressum', en: 'Legal notice', es: 'Aviso legal', fr: 'Mentions légales' },
   lead: {
     de: 'Wer für diesen Server und diese Seiten da ist.',
-    en: 'Who is there for this server and these pages.',
+    en: 'Who is responsible for this server and these pages.',
     es: 'Quién está detrás de este servidor y de estas páginas.',
     fr: 'Qui s’occupe de ce serveur et de ces pages.',
   },
@@ -46,7 +46,7 @@ export const IMPRINT: AboutWords = {
           ],
           en: [
             'What people write here',
-            'Posts, pictures and comments are by those whose name stands beside them. Report what mustn’t be there in the menu next to it, with [Inhalt melden].',
+            'Posts, pictures and comments are by the people whose names appear beside them. If something mustn’t be there, report it in the menu next to it with [Inhalt melden].',
           ],
           es: [
             'Lo que la gente escribe aquí',

@@ -9,8 +9,8 @@ export const JOIN: AboutWords = {
   title: {
     de: 'Du bist im Web nicht allein',
     en: 'You are not alone on the web',
-    es: 'No estás solo en la web',
-    fr: 'Tu n’es pas seul sur le web',
+    es: 'En la web tienes compañía',
+    fr: 'Sur le web, tu as de la compagnie',
   },
   lead: {
     de: 'Tivora zeigt dir, wer gerade dieselbe Webseite liest wie du. Ihr könnt dort miteinander reden.',
@@ -48,7 +48,7 @@ export const JOIN: AboutWords = {
           ],
           en: [
             'The Second Layer',
-            'Beside the page lies a board for posts, photos, videos and reviews. What stands there stays for the next ones.',
+            'Beside the page lies a board for posts, photos, videos and reviews. What is posted there stays for those who come next.',
           ],
           es: [
             'El Second Layer',

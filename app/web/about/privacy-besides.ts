@@ -37,25 +37,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'Feedback',
-        'Dein Text und was du dazugibst: E-Mail-Adresse, Bildschirmfoto, Angaben zum Gerät. Liest auch ein KI-Dienst den Text, steht es im Formular; alles andere bleibt hier.',
+        'Dein Text, die Sprache der App und was du dazugibst: E-Mail-Adresse, Bildschirmfoto, Angaben zum Gerät. Liest auch ein KI-Dienst den Text, steht es im Formular; alles andere bleibt hier.',
         FOR_EVER.de,
         OPERATORS.de,
       ],
       en: [
         'Feedback',
-        'Your text and what you add to it: email address, screenshot, facts about the device. If an AI service reads the text, too, the form says so; everything else stays here.',
+        'Your text, the app’s language and what you add: email address, screenshot, facts about the device. If an AI service reads the text, too, the form says so; everything else stays here.',
         FOR_EVER.en,
         OPERATORS.en,
       ],
       es: [
         'Comentarios para nosotros',
-        'Tu texto y lo que añadas: correo, captura de pantalla, datos del dispositivo. Si también lo lee un servicio de IA, el formulario lo dice; todo lo demás se queda aquí.',
+        'Tu texto, el idioma de la app y lo que añadas: correo, captura de pantalla, datos del dispositivo. Si también lo lee un servicio de IA, el formulario lo dice; todo lo demás se queda aquí.',
         FOR_EVER.es,
         OPERATORS.es,
       ],
       fr: [
         'Retours',
-        'Ton texte et ce que tu y joins : adresse e-mail, capture d’écran, données sur l’appareil. Si un service d’IA le lit aussi, le formulaire le dit ; tout le reste demeure ici.',
+        'Ton texte, la langue de l’app et ce que tu y joins : adresse e-mail, capture d’écran, données sur l’appareil. Si un service d’IA le lit aussi, le formulaire le dit ; tout le reste demeure ici.',
         FOR_EVER.fr,
         OPERATORS.fr,
       ],
@@ -132,8 +132,8 @@ export const ELSE: AboutPart = {
         OPERATORS.es,
       ],
       fr: [
-        'Exclusions et candidatures',
-        'Qui est exclu et pourquoi, ce que quelqu’un y oppose, qui se propose pour la modération, et ce que les exploitants changent aux comptes.',
+        'Blocages et candidatures',
+        'Quels accès sont bloqués et pourquoi, ce que quelqu’un y oppose, qui se propose pour la modération, et ce que les exploitants changent aux comptes.',
         'au plus jusqu’à la fin du compte ; pour les invités, sans limite',
         OPERATORS.fr,
       ],
@@ -291,7 +291,7 @@ export const THE_END: AboutPart = {
     },
     {
       de: ['Noch Fragen?', 'Frag den Betreiber dieses Servers. Ob es schon einen gibt, steht im Impressum.'],
-      en: ['More questions?', 'Ask the operator of this server. Whether there is one yet stands in the legal notice.'],
+      en: ['More questions?', 'Ask the operator of this server. The legal notice says whether there is one yet.'],
       es: ['¿Más preguntas?', 'Pregunta al responsable de este servidor. El aviso legal dice si ya hay uno.'],
       fr: [
         'D’autres questions ?',

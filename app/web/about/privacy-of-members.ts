@@ -47,13 +47,13 @@ export const OF_MEMBERS: AboutPart = {
       ],
       es: [
         'Con qué inicias sesión',
-        'Un valor de comprobación de tu contraseña, tus claves de acceso, la clave de tu app de autenticación y cuándo iniciaste sesión.',
+        'Un valor de comprobación de tu contraseña, tus llaves de acceso, la clave de tu app de autenticación y cuándo iniciaste sesión.',
         'hasta que lo quites o termine tu cuenta',
         OPERATORS.es,
       ],
       fr: [
         'De quoi te connecter',
-        'Une valeur de contrôle de ton mot de passe, tes passkeys, la clé de ton app d’authentification, et quand tu t’es connecté.',
+        'Une valeur de contrôle de ton mot de passe, tes clés d’accès, la clé de ton app d’authentification et les dates de tes connexions.',
         'jusqu’à ce que tu le retires ou à la fin de ton compte',
         OPERATORS.fr,
       ],
@@ -112,10 +112,10 @@ export const OF_MEMBERS: AboutPart = {
     },
     {
       de: [
-        'Dein Level',
+        'Deine Stufe',
         'Deine Punkte, wofür und wann es sie gab, auch an welchem Tag du in welchem Chat geschrieben hast.',
         'bis dein Konto endet, auch wenn du das Geschriebene löschst',
-        'das Level alle, das Übrige die Betreiber',
+        'die Stufe alle, das Übrige die Betreiber',
       ],
       en: [
         'Your level',
@@ -165,20 +165,25 @@ export const OF_MEMBERS: AboutPart = {
     {
       de: [
         'Kündigungen',
-        'Was du in das Formular schreibst, mit dem du einen Vertrag kündigst.',
+        'Was du in das Formular schreibst, mit dem du einen Vertrag kündigst, und seine Sprache.',
         FOR_EVER.de,
         OPERATORS.de,
       ],
-      en: ['Cancellations', 'What you write into the form with which you end a contract.', FOR_EVER.en, OPERATORS.en],
+      en: [
+        'Cancellations',
+        'What you write into the form with which you end a contract, and its language.',
+        FOR_EVER.en,
+        OPERATORS.en,
+      ],
       es: [
         'Cancelaciones',
-        'Lo que escribes en el formulario con el que cancelas un contrato.',
+        'Lo que escribes en el formulario con el que cancelas un contrato, y su idioma.',
         FOR_EVER.es,
         OPERATORS.es,
       ],
       fr: [
         'Résiliations',
-        'Ce que tu écris dans le formulaire avec lequel tu résilies un contrat.',
+        'Ce que tu écris dans le formulaire avec lequel tu résilies un contrat, et sa langue.',
         FOR_EVER.fr,
         OPERATORS.fr,
       ],

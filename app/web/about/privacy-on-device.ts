@@ -263,7 +263,7 @@ export const IN_BROWSER: AboutPart = {
         'los demás, solo como número',
       ],
       fr: [
-        'Indications en direct',
+        'Infos en direct',
         'Seulement si tu les autorises : l’extension signale alors au serveur tes pages publiques ouvertes, sous un identifiant qui change chaque jour.',
         '90 secondes dans la mémoire du serveur',
         'les autres, seulement comme un nombre',

@@ -78,7 +78,7 @@ export const IN_PUBLIC: AboutPart = {
       ],
       fr: [
         'Ce que tu publies',
-        'Publications, images, commentaires, notes et ton profil.',
+        'Publications, images, commentaires, évaluations et ton profil.',
         'jusqu’à ce que tu le supprimes',
         'tout le monde ; dans le profil, qui tu choisis',
       ],
@@ -123,13 +123,13 @@ export const IN_PUBLIC: AboutPart = {
         'everybody',
       ],
       es: [
-        'Second Layer visitados',
+        'Second Layers visitados',
         'Dirección y título de una página cuyo Second Layer abrió alguien. Quién fue, el servidor lo recuerda un día como mucho, en memoria.',
         'sin límite',
         'todos',
       ],
       fr: [
-        'Second Layer visités',
+        'Second Layers visités',
         'Adresse et titre d’une page dont quelqu’un a ouvert le Second Layer. Le serveur ne retient qui c’était qu’un jour au plus, en mémoire.',
         'sans limite',
         'tout le monde',

@@ -44,7 +44,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
     'people_release_mail',
     'saved_pages',
   ],
-  'Dein Level': ['level_members', 'level_points', 'level_milestones', 'level_told'],
+  'Deine Stufe': ['level_members', 'level_points', 'level_milestones', 'level_told'],
   Rechnungen: ['invoices', 'bookings', 'contracts', 'orders', 'payment_disputes', 'memberships', 'billing_customers'],
   Kündigungen: ['cancellations'],
   Netzwerkadresse: ['closed_networks'],

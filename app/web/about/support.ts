@@ -61,7 +61,7 @@ export const SUPPORT: AboutWords = {
           ],
           en: [
             'Voluntary contribution',
-            `${SUPPORT_TEXTS.en.contribution} The ways that there are at the moment stand below.`,
+            `${SUPPORT_TEXTS.en.contribution} The ways available at the moment are listed below.`,
           ],
           es: [
             'Aportación voluntaria',
@@ -86,15 +86,15 @@ export const SUPPORT: AboutWords = {
           ],
           en: [
             'End a contract',
-            'With one click in your account, or here without signing in. What you have paid for stays valid until its month ends.',
+            'With one click in your account, or here without signing in. What you have paid for stays valid until the end of that month.',
           ],
           es: [
             'Terminar un contrato',
-            'Con un clic en tu cuenta, o aquí sin iniciar sesión. Lo que has pagado sigue valiendo hasta que termine su mes.',
+            'Con un clic en tu cuenta, o aquí sin iniciar sesión. Lo que has pagado sigue siendo válido hasta el final de ese mes.',
           ],
           fr: [
             'Mettre fin à un contrat',
-            'D’un clic dans ton compte, ou ici sans te connecter. Ce que tu as payé reste valable jusqu’à la fin de son mois.',
+            'D’un clic dans ton compte, ou ici sans te connecter. Ce que tu as payé reste valable jusqu’à la fin du mois en question.',
           ],
           way: {
             text: {

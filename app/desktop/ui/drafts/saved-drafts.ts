@@ -31,6 +31,7 @@ function titleOf(key: string, value: unknown): string {
   if (key.startsWith('chat:')) return t('Webseiten-Chat');
   if (key === 'global') return t('Alle Chats');
   if (key.startsWith('private:')) return t('Persönlich & Gruppen');
+  if (key.startsWith('uploaded:')) return t('Veröffentlichtes Bild · Link noch nicht gesendet');
   const title = isRecord(value) && typeof value.title === 'string' ? value.title : '';
   return title || (postOf(value) ? t('Beitrag ohne Titel') : t('Entwurf'));
 }

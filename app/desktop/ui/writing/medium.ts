@@ -25,7 +25,7 @@ export async function saveFile({ id, name }: MediaFile): Promise<void> {
 
 const document_ = (file: MediaFile): TemplateResult => html`<p class="document"><span aria-hidden="true">▤</span>
   <button type="button" class="link" @click=${() => saveFile(file)}>${file.name || t('Dokument herunterladen')}</button>
-  <small>${count(Math.ceil((file.size || 0) / BYTES.KiB))} KB</small></p>`;
+  <small>${t('{size} KB', { size: count(Math.ceil((file.size || 0) / BYTES.KiB)) })}</small></p>`;
 
 /** What doesn't load says so, and can be tried again. */
 class Medium extends AsyncDirective {

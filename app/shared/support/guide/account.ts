@@ -108,11 +108,11 @@ export const ACCOUNT: readonly GuideSection[] = [
     },
     en: {
       title: 'Sign in, and passwords',
-      lead: 'You get in with a code from your e-mail, with your password or with a passkey.',
+      lead: 'You get in with a code from your email, with your password or with a passkey.',
       questions: [
         'I forgot my password',
         'How do I sign in, log in or log out?',
-        'How do I change my password or my e-mail address?',
+        'How do I change my password or my email address?',
         'How do I set up a passkey or an authenticator app?',
         'The sign-in code doesn’t arrive',
       ],
@@ -120,7 +120,7 @@ export const ACCOUNT: readonly GuideSection[] = [
         'Click [Anmelden / Konto erstellen] at the bottom left. Choose [E-Mail-Code] or [Passwort].',
         'Password gone? [Passwort vergessen?] sends you a code with which you set a new one.',
         'If no code arrives, look in your spam folder, and have another one sent: [Neuen Code senden].',
-        'Change password, e-mail address, passkeys and authenticator app on your account page. Click your name at the bottom left, then [Anmeldung & Sicherheit].',
+        'Change password, email address, passkeys and authenticator app on your account page. Click your name at the bottom left, then [Anmeldung & Sicherheit].',
         'The same window has [Abmelden].',
       ],
     },
@@ -192,7 +192,7 @@ export const ACCOUNT: readonly GuideSection[] = [
     },
     es: {
       title: 'Eliminar tu cuenta',
-      lead: 'Con la cuenta se van tus publicaciones, comentarios y mensajes. No se puede deshacer.',
+      lead: 'Con la cuenta se eliminan tus publicaciones, comentarios y mensajes. No se puede deshacer.',
       questions: ['¿Cómo elimino mi cuenta?', '¿Cómo me doy de baja para siempre?', '¿Qué pasa con mis publicaciones?'],
       steps: [
         'Haz clic abajo a la izquierda en tu nombre y luego en [Anmeldung & Sicherheit]. La página de tu cuenta se abre en el navegador.',
@@ -203,7 +203,7 @@ export const ACCOUNT: readonly GuideSection[] = [
     },
     fr: {
       title: 'Supprimer ton compte',
-      lead: 'Tes publications, commentaires et messages partent avec le compte. C’est irréversible.',
+      lead: 'Tes publications, commentaires et messages disparaissent avec le compte. C’est irréversible.',
       questions: [
         'Comment supprimer mon compte ?',
         'Comment résilier ou partir pour de bon ?',

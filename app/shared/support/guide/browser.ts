@@ -334,7 +334,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'Pointe sur la page dans la liste à gauche. Quatre signes apparaissent sur sa ligne.',
-        'Clique sur l’œil : [Unsichtbar machen]. La page reste dans ta liste, mais tu n’y es plus présent. Un second clic te montre à nouveau.',
+        'Clique sur l’œil : [Unsichtbar machen]. La page reste dans ta liste, mais on ne t’y voit plus. Un second clic te montre à nouveau.',
         'Tu veux que cela dure ? Clique sur ⋯ et choisis [Seite dauerhaft ausblenden].',
         'Pour la retrouver, ouvre les [Einstellungen], déplie [Dauerhaft unsichtbare Seiten] et clique sur [Freigeben].',
       ],

@@ -134,7 +134,7 @@ export const CHAT: readonly GuideSection[] = [
     },
     fr: {
       title: 'Écrire en privé et en groupe',
-      lead: 'Les chats personnels et les groupes n’appartiennent qu’à leurs membres et restent enregistrés. Il te faut un compte.',
+      lead: 'Les chats privés et les groupes n’appartiennent qu’à leurs membres et restent enregistrés. Il te faut un compte.',
       questions: [
         'Comment écrire à quelqu’un en privé ?',
         'Comment créer un groupe et inviter des gens ?',
@@ -209,7 +209,7 @@ export const CHAT: readonly GuideSection[] = [
         'Écris, tout simplement : dans chaque [Webseiten-Chat] et, en bas à droite, dans [Alle Chats].',
         'Change ton nom dans les [Einstellungen], sous [Dein Anzeigename], et confirme avec [Einstellungen speichern].',
         'Si tu t’absentes longtemps, tes messages indiquent « Invité inactif ». Ils restent.',
-        'Les publications, les amis et les chats personnels vont avec un compte. Il est gratuit : [Anmelden / Konto erstellen].',
+        'Les publications, les amis et les chats privés vont avec un compte. Il est gratuit : [Anmelden / Konto erstellen].',
       ],
     },
   },
@@ -277,7 +277,7 @@ export const CHAT: readonly GuideSection[] = [
         'Clique sur le nom de la personne et choisis [Blockieren]. Tu ne vois plus ce qu’elle écrit.',
         'Pour signaler quelque chose, clique sur ⋯ à côté et choisis [Inhalt melden]. Indique la raison et clique sur [Meldung senden].',
         'Pour revenir en arrière, ouvre [Meine Ansicht] dans le Second Layer et regarde sous [Blockierte Nutzer].',
-        'C’est toi qui es exclu ? Dans la fenêtre de ton compte, [Sperre & Einspruch] mène à la raison et à ton recours.',
+        'Ton propre accès est bloqué ? Dans la fenêtre de ton compte, [Sperre & Einspruch] mène à la raison et à ton recours.',
       ],
     },
   },

@@ -180,7 +180,7 @@ export const LAYERS: readonly GuideSection[] = [
       questions: ['¿Cómo busco publicaciones?', '¿Cómo encuentro un mensaje antiguo?', '¿Dónde están mis marcadores?'],
       steps: [
         'Escribe una palabra arriba a la izquierda en [Second Layer durchsuchen]. La lista muestra solo las páginas que encajan.',
-        'Intro busca la palabra en todas las publicaciones, comentarios y valoraciones públicas.',
+        'Intro busca la palabra en todas las publicaciones, los comentarios y las reseñas públicos.',
         'Busca en tus chats personales a la derecha con [Chats & Nachrichten suchen].',
         'Lo que guardaste con [Merken] está en el Second Layer, en [Lesezeichen].',
       ],
@@ -195,8 +195,8 @@ export const LAYERS: readonly GuideSection[] = [
       ],
       steps: [
         'Tape un mot en haut à gauche dans [Second Layer durchsuchen]. La liste ne montre plus que les pages qui conviennent.',
-        'Entrée cherche le mot dans toutes les publications, commentaires et évaluations publics.',
-        'Cherche dans tes chats personnels à droite avec [Chats & Nachrichten suchen].',
+        'Entrée cherche le mot dans toutes les publications et tous les commentaires et avis publics.',
+        'Cherche dans tes chats privés à droite avec [Chats & Nachrichten suchen].',
         'Ce que tu as gardé avec [Merken] se trouve dans le Second Layer, sous [Lesezeichen].',
       ],
     },

@@ -94,8 +94,8 @@ export const PEOPLE: readonly GuideSection[] = [
       questions: ['How do I invite friends to Tivora?', 'How do I recommend Tivora?', 'How do I hear about news?'],
       steps: [
         'Click [✦ Freunde einladen] at the top.',
-        'Copy the link, or type e-mail addresses and click [Einladung prüfen].',
-        'If you like, you hear about new versions by e-mail: [◉ Mein Profil], then [Neuigkeiten per E-Mail].',
+        'Copy the link, or type email addresses and click [Einladung prüfen].',
+        'If you like, you hear about new versions by email: [◉ Mein Profil], then [Neuigkeiten per E-Mail].',
       ],
       notes: ['Invite only people who agree to it.'],
     },

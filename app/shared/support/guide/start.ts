@@ -105,10 +105,10 @@ export const START: readonly GuideSection[] = [
       steps: [
         'Click [Anmelden / Konto erstellen] at the bottom left, then [Konto erstellen].',
         '[Konto im Browser erstellen ↗] opens the account page. Choose a user name and a password there, and fill in the fields. Your postal address is optional.',
-        'Click [Konto erstellen & Code senden], and type the code from your e-mail.',
+        'Click [Konto erstellen & Code senden], and type the code from your email.',
         'Go back to the app: it has signed you in by itself.',
       ],
-      notes: ['Only your user name is public. E-mail address, name and postal address stay private.'],
+      notes: ['Only your user name is public. Email address, name and postal address stay private.'],
     },
     es: {
       title: 'Crear una cuenta gratis',
@@ -140,7 +140,7 @@ export const START: readonly GuideSection[] = [
         'Clique en bas à gauche sur [Anmelden / Konto erstellen], puis sur [Konto erstellen].',
         '[Konto im Browser erstellen ↗] ouvre la page du compte. Choisis-y un nom d’utilisateur et un mot de passe, puis remplis les champs. Ton adresse postale est facultative.',
         'Clique sur [Konto erstellen & Code senden], puis saisis le code reçu par e-mail.',
-        'Reviens à l’app : elle t’a déjà connecté.',
+        'Reviens à l’app : elle a déjà ouvert ta session.',
       ],
       notes: ['Seul ton nom d’utilisateur est public. L’e-mail, le nom et l’adresse restent privés.'],
     },

@@ -40,7 +40,7 @@ export const UPKEEP: readonly GuideSection[] = [
     },
     es: {
       title: 'Actualizaciones',
-      lead: 'Tivora descarga las versiones nuevas por sí sola. Antes de reiniciarse, guarda lo que estás escribiendo.',
+      lead: 'Tivora descarga las versiones nuevas por sí solo. Antes de reiniciarse, guarda lo que estás escribiendo.',
       questions: [
         '¿Cómo actualizo Tivora?',
         '¿Cómo instalo una versión nueva?',
@@ -112,7 +112,7 @@ export const UPKEEP: readonly GuideSection[] = [
       notes: ['You hear nothing at all? Try [▶ Anhören] in the settings, and check your computer’s volume.'],
     },
     es: {
-      title: 'Avisos y sonidos',
+      title: 'Notificaciones y sonidos',
       lead: 'Tú decides cuándo te avisa Tivora y cómo suena.',
       questions: [
         '¿Cómo desactivo el sonido o las notificaciones?',
@@ -200,8 +200,8 @@ export const UPKEEP: readonly GuideSection[] = [
         'Mira debajo de tu nombre, abajo a la izquierda. Si está en pausa, haz clic arriba a la derecha en [▶ Fortsetzen].',
         'Si tu sesión ha caducado, haz clic en [Erneut anmelden].',
         '¿Faltan tus pestañas? En el navegador, haz clic en la pieza de puzle, luego en Tivora, y activa *Compartir pestañas*. La página tiene que ser pública.',
-        'Si no se llega al servidor, Tivora se vuelve a conectar sola. Lo que has escrito se queda donde está.',
-        'Si nada ayuda, cierra Tivora del todo y vuelve a abrirla. En Windows, [◈ App prüfen / reparieren], abajo a la izquierda, revisa también las actualizaciones.',
+        'Si no se llega al servidor, Tivora se vuelve a conectar solo. Lo que has escrito se queda donde está.',
+        'Si nada ayuda, cierra Tivora del todo y vuelve a abrirlo. En Windows, [◈ App prüfen / reparieren], abajo a la izquierda, revisa también las actualizaciones.',
       ],
     },
     fr: {
@@ -324,7 +324,7 @@ export const UPKEEP: readonly GuideSection[] = [
     },
     es: {
       title: 'Idioma, colores y tamaño',
-      lead: 'Tivora habla cuatro idiomas, puede ser clara u oscura y tan grande como la necesites.',
+      lead: 'Tivora habla cuatro idiomas, puede ser claro u oscuro y tan grande como lo necesites.',
       questions: [
         '¿Cómo cambio el idioma?',
         '¿Cómo activo el modo oscuro?',
