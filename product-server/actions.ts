@@ -3,8 +3,10 @@
 import { type GenericSchema, safeParse } from 'valibot';
 import type { Audience, Exchange, Trait, Traits } from '../app/shared/action-traits.ts';
 import { recordIn } from '../app/shared/is-record.ts';
+import type { Language } from '../app/shared/texts/language.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Reply, type Request } from './endpoint.ts';
+import { languageAsked } from './language-asked.ts';
 import { cookieToken, forPage, isPage, refuseForeign, refuseForged } from './page-sign-in.ts';
 
 export interface Caller<For extends Audience = Audience> {
@@ -12,6 +14,8 @@ export interface Caller<For extends Audience = Audience> {
   readonly token: string;
   /** Where the request comes from. */
   readonly network: string;
+  /** Of mails that it causes. */
+  readonly language: Language;
   /** The request doesn't say that others may know of it. */
   readonly anonymous: boolean;
 }
@@ -81,7 +85,8 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const anonymous = fields?.anonymous !== false;
     if (trait.openly && anonymous) throw new Refused('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.', 403);
     if (trait.openly && member) writing.pass(member.id);
-    const caller = { member, token, network: networkOf(request), anonymous };
+    const language = languageAsked(request.headers['accept-language'], 'de');
+    const caller = { member, token, network: networkOf(request), language, anonymous };
     const out = await run(check(takes, fields), caller as Caller<T[typeof action]['for']>);
     if (out instanceof ReadyJson) return { body: out, onlyRead: out.isOld };
     const onlyRead = trait.again === true;

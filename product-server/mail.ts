@@ -2,6 +2,8 @@
 import { readFileSync } from 'node:fs';
 import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { bound } from '../app/shared/texts/bound.ts';
+import { fill, type Language, languageOf } from '../app/shared/texts/language.ts';
 
 export interface Letter {
   readonly to: string;
@@ -11,6 +13,19 @@ export interface Letter {
   readonly code?: string;
   /** It goes to many: these push no other out of the file. */
   readonly toMany?: true;
+}
+
+/** With `{fields}` for what differs. */
+export type LetterWords = Readonly<Record<Language, readonly [subject: string, text: string]>>;
+
+export function wordsIn(
+  words: LetterWords,
+  wanted: unknown,
+  facts: Readonly<Record<string, unknown>> = {},
+): Pick<Letter, 'subject' | 'text'> {
+  const language = languageOf(wanted) ?? 'de';
+  const [subject, text] = words[language];
+  return { subject: fill(subject, facts), text: fill(bound(text, language), facts) };
 }
 
 export interface Mail extends Letter {

@@ -2,10 +2,13 @@
 import { join } from 'node:path';
 import { escaped } from '../app/shared/escaped.ts';
 import { guideFile, pageFile } from '../app/shared/site-pages.ts';
-import { fill, type Language, languageOf, resolveLanguage } from '../app/shared/texts/language.ts';
+import { catalogue } from '../app/shared/texts/catalog.ts';
+import { fill, type Language, translate } from '../app/shared/texts/language.ts';
+import type { Text } from '../app/shared/texts/sources.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
+import { languageAsked } from './language-asked.ts';
 import { isOwnPath } from './publishing/file-list.ts';
 import { LONGEST, typeOf } from './publishing/page-files.ts';
 import type { Site } from './publishing/site.ts';
@@ -94,7 +97,10 @@ export function createWebPages(site: Site, known: Known, change = (document: str
       return send(request, `/${pageFile('index', language)}`) ?? bareHome(language);
     }
     const file = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
-    return file ?? (headers.accept?.includes('text/html') ? missing : undefined);
+    return (
+      file ??
+      (headers.accept?.includes('text/html') ? missing(languageAsked(headers['accept-language'], 'de')) : undefined)
+    );
   };
 }
 
@@ -102,22 +108,16 @@ const inEach = (values: Readonly<Record<string, string>>, change: (text: string)
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
 /** For what has no files of its own. */
-export const page = (head: string, body: string): Reply => ({
+export const page = (head: string, body: string, language: Language = 'de'): Reply => ({
   headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
-  body: `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+  body: `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Tivora</title>${head}${body}</html>`,
 });
 
-/** Of the visitor's languages the first that we speak. */
-export function languageAsked(languages = ''): Language {
-  const wanted = languages.split(',').map((each) => each.split(';', 1)[0]);
-  return resolveLanguage(wanted.find(languageOf));
-}
-
 /** Where no pages were built. It exists all the same: whoever opens its Second Layer is told so. */
-const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`);
+const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`, language);
 
-const missing: Reply = {
-  ...page('', '<h1>Diese Seite gibt es nicht.</h1><p><a href="/">Tivora</a></p>'),
-  status: 404,
-};
+function missing(language: Language): Reply {
+  const words = translate('Diese Seite gibt es nicht.' satisfies Text, language, catalogue);
+  return { ...page('', `<h1>${words}</h1><p><a href="/">Tivora</a></p>`, language), status: 404 };
+}

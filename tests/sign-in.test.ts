@@ -46,6 +46,7 @@ test('two people at one computer: each registers or signs in, and finds their ow
   });
   assert.ok(asked.ok && 'requestId' in asked, JSON.stringify(asked));
   const code = await mailedCode(server, email);
+  assert.equal(server.mailbox.latest(email)?.subject, 'Bienvenue sur Tivora');
   const { requestId } = asked;
   const done = { ok: true, credentialSaved: false };
   assert.deepEqual(await through(app, () => app.call('sign-in', { action: 'code-login', requestId, code })), done);

@@ -38,6 +38,8 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
       headers: {
         'Content-Type': 'application/json',
         'X-Tivora-Browser': '1',
+        // Mails that it causes come in the language of the page, whatever the browser speaks.
+        'Accept-Language': document.documentElement.lang || 'de',
         ...(word && { [header]: word }),
         ...headers,
       },

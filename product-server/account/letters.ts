@@ -1,58 +1,34 @@
-// What the account's mails say.
+// The account's mails, in the language of whoever caused them.
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
-import type { Letter } from '../mail.ts';
-
-const ONCE = 'Er gilt 10 Minuten und nur einmal.';
+import type { Language } from '../../app/shared/texts/language.ts';
+import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
+import { KNOWN_ADDRESS, NEW_ADDRESS, OLD_ADDRESS, ONCE, REGISTRATION, RESET, SIGN_IN } from './letter-words.ts';
 
 const withCode =
-  (subject: string, before: string, after: string) =>
-  (to: string, code: string): Letter => ({
+  (words: LetterWords) =>
+  (to: string, code: string, language: Language): Letter => ({
     to,
-    subject,
-    text: `${before} ${code}\n${ONCE}\n\n${after}`,
+    ...wordsIn(words, language, { code, once: ONCE[language] }),
     code,
   });
 
-export const signInLetter = withCode(
-  'Dein Anmeldecode für Tivora',
-  'Mit diesem Code meldest du dich an:',
-  'Du wolltest dich nicht anmelden? Dann ist nichts zu tun: Ohne den Code kommt niemand in dein Konto.',
-);
-export const registrationLetter = withCode(
-  'Willkommen bei Tivora',
-  'Mit diesem Code bestätigst du dein Konto:',
-  'Du hast kein Konto erstellt? Dann ist nichts zu tun: Ohne den Code entsteht keines.',
-);
-export const resetLetter = withCode(
-  'Neues Passwort für Tivora',
-  'Mit diesem Code legst du ein neues Passwort fest:',
-  'Du wolltest kein neues Passwort? Dann ist nichts zu tun: Dein bisheriges gilt weiter.',
-);
-export const oldAddressLetter = withCode(
-  'Deine E-Mail-Adresse bei Tivora soll sich ändern',
-  'Mit diesem Code stimmst du zu:',
-  'Du wolltest deine Adresse nicht ändern? Dann gib den Code nicht weiter und ändere dein Passwort: Jemand kennt es.',
-);
-export const newAddressLetter = withCode(
-  'Deine neue E-Mail-Adresse bei Tivora',
-  'Mit diesem Code bestätigst du die Adresse:',
-  'Du kennst Tivora nicht? Dann hat sich jemand vertippt, und es ist nichts zu tun.',
-);
+export const signInLetter = withCode(SIGN_IN);
+export const registrationLetter = withCode(REGISTRATION);
+export const resetLetter = withCode(RESET);
+export const oldAddressLetter = withCode(OLD_ADDRESS);
+export const newAddressLetter = withCode(NEW_ADDRESS);
 
 /** For who asks for an account, or a new address, where there is an account already. */
-export const knownAddressLetter = (to: string): Letter => ({
+export const knownAddressLetter = (to: string, language: Language): Letter => ({
   to,
-  subject: 'Du hast schon ein Konto bei Tivora',
-  text: `Jemand wollte diese Adresse für ein Konto bei Tivora verwenden. Es gibt schon eines mit ihr.
-
-Du warst das? Melde dich mit einem Code an, oder wähle „Passwort vergessen?“.
-Du warst es nicht? Dann ist nichts zu tun: Dein Konto bleibt, wie es ist.`,
+  ...wordsIn(KNOWN_ADDRESS, language),
 });
 
 /** What a member says to a friend who has none of their own words. */
 const INVITATION =
   'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
 
+/** German, as its sender has seen it. */
 export const invitationLetter = (to: string, from: string, message: string, stop: string): Letter => ({
   to,
   subject: `${from} lädt dich zu Tivora ein`,

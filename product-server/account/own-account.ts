@@ -65,15 +65,15 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
     },
     'email-change-request': {
       takes: object({ email, currentPassword: password }),
-      async run({ email, currentPassword }, { member, network }) {
+      async run({ email, currentPassword }, { member, network, language }) {
         const { id, email: old } = await proofs.own(member, currentPassword);
         if (email === old) throw new Refused('Das ist schon deine E-Mail-Adresse.');
         newAddresses.refuseTooOften(email, network);
         const known = accounts.byEmail(email);
         const { code, reply } = newAddresses.ask({ email: old, network }, known ? undefined : { id, email }, 12);
         mails.count(email, network);
-        void mail(oldAddressLetter(old, code.slice(0, 6)));
-        void mail(known ? knownAddressLetter(email) : newAddressLetter(email, code.slice(6)));
+        void mail(oldAddressLetter(old, code.slice(0, 6), language));
+        void mail(known ? knownAddressLetter(email, language) : newAddressLetter(email, code.slice(6), language));
         return {
           ...reply,
           message: 'Zwei E-Mails sind unterwegs: eine an deine bisherige und eine an die neue Adresse.',

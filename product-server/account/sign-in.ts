@@ -2,6 +2,7 @@
 import { check, exactOptional, literal, object, picklist, pipe, string } from 'valibot';
 import type { CodeSent } from '../../app/shared/account/account-actions.ts';
 import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
+import type { Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { OwnersLimit } from '../limits.ts';
 import { institutionShape } from '../membership/institution-answers.ts';
@@ -40,6 +41,8 @@ type SignInAnswers = Pick<
 
 const NEXT_STEP = 'Eine E-Mail mit dem nächsten Schritt ist unterwegs.';
 
+type Asker = Pick<Caller, 'network' | 'language'>;
+
 /** An account that speaks for an institution begins together with it. */
 interface NewMember extends NewAccount {
   readonly institution: InstitutionFacts | undefined;
@@ -54,15 +57,20 @@ export function signInAnswers(
   const resets = createCodes<true>(clock, mails);
 
   /** An address with an account gets a mail too, and the reply is the same. */
-  function register(to: string, network: string, account: NewMember | undefined): CodeSent {
+  function register(to: string, { network, language }: Asker, account: NewMember | undefined): CodeSent {
     const { code, reply } = registrations.ask({ email: to, network }, account);
-    void mail(account ? registrationLetter(to, code) : knownAddressLetter(to));
+    void mail(account ? registrationLetter(to, code, language) : knownAddressLetter(to, language));
     return { ...reply, message: NEXT_STEP };
   }
-  const sendCode = (kind: typeof signIns, to: string, network: string, letter: typeof signInLetter): CodeSent => {
+  const sendCode = (
+    kind: typeof signIns,
+    to: string,
+    { network, language }: Asker,
+    letter: typeof signInLetter,
+  ): CodeSent => {
     const known = accounts.byEmail(to);
     const { code, reply } = kind.ask({ email: to, network }, known && true);
-    if (known) void mail(letter(to, code));
+    if (known) void mail(letter(to, code, language));
     return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
   };
   function ownerOf(kind: typeof signIns, id: string, code: string) {
@@ -91,27 +99,28 @@ export function signInAnswers(
         sameTwice(),
         check(({ accountType, organization }) => (accountType === 'organization') === (organization !== undefined)),
       ),
-      async run({ email, username, password, profile, honeypot, organization: institution }, { network }) {
+      async run({ email, username, password, profile, honeypot, organization: institution }, asker) {
+        const { network } = asker;
         // A machine: it hears what all hear, and nothing happens.
         if (honeypot) return { ...registrations.pretend(), message: NEXT_STEP };
         accounts.refuseTaken(username);
         if (institution) membership.institutions.refuseNew();
         registrations.refuseTooOften(email, network);
         const account = { email, username, password: await sealPassword(password, network), profile, institution };
-        return register(email, network, accounts.byEmail(email) ? undefined : account);
+        return register(email, asker, accounts.byEmail(email) ? undefined : account);
       },
     },
     'code-resend': {
       takes: object({ email, requestId }),
-      run({ email, requestId }, { network }) {
+      run({ email, requestId }, asker) {
         const before = registrations.find(requestId);
         if (before?.email !== email) throw new Refused('Bitte beginne die Registrierung noch einmal.', 403);
-        return register(email, network, before.purpose);
+        return register(email, asker, before.purpose);
       },
     },
     'code-request': {
       takes: object({ email, delivery: noSms }),
-      run: ({ email }, { network }) => sendCode(signIns, email, network, signInLetter),
+      run: ({ email }, asker) => sendCode(signIns, email, asker, signInLetter),
     },
     'code-login': {
       takes: pipe(
@@ -167,7 +176,7 @@ export function signInAnswers(
     },
     'password-reset-request': {
       takes: object({ email }),
-      run: ({ email }, { network }) => sendCode(resets, email, network, resetLetter),
+      run: ({ email }, asker) => sendCode(resets, email, asker, resetLetter),
     },
     'password-reset-confirm': {
       takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),

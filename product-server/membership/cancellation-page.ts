@@ -2,15 +2,15 @@
 import { email, maxLength, minLength, object, pipe, string, transform } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
 import { pageFile } from '../../app/shared/site-pages.ts';
-import { bound } from '../../app/shared/support/guide/words.ts';
 import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
+import { languageAsked } from '../language-asked.ts';
 import { createLimit } from '../limits.ts';
 import { newId } from '../new-id.ts';
-import { GUARDS, languageAsked } from '../web-pages.ts';
+import { GUARDS } from '../web-pages.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 
 const HOUR = 3_600_000;
@@ -38,10 +38,7 @@ const form = object({
   reason: line(1000),
 });
 
-const sayIn = (language: Language) => (text: string) => {
-  const words = translate(text, language, catalogue);
-  return escaped(language === 'fr' ? bound(words) : words);
-};
+const sayIn = (language: Language) => (text: string) => escaped(translate(text, language, catalogue));
 
 function page(language: Language, content: string, { status = 200, tongues = '' } = {}): Reply {
   const say = sayIn(language);
@@ -113,7 +110,7 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
           }
           forms.count(networkOf(request));
         }
-        const { id, created } = cancellations.receive(known, wanted);
+        const { id, created } = cancellations.receive(known, wanted, language);
         const say = sayIn(language);
         return page(
           language,

@@ -1,8 +1,9 @@
 // Who ends a contract by the public form, and what became of it. Each gets one letter, with the number and the time: what
 // was typed is in no mail.
 import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
-import { inEachLanguage, type Language } from '../../app/shared/texts/language.ts';
+import { inEachLanguage, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { type LetterWords, wordsIn } from '../mail.ts';
 import type { Contracts } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
@@ -18,7 +19,7 @@ interface Received {
 export interface Cancellations {
   find(request: string): Received | undefined;
   /** Sent again, the same form is the same case. */
-  receive(request: string, form: CancellationForm): Received;
+  receive(request: string, form: CancellationForm, language?: Language): Received;
   /** Gives the state before. */
   change(id: string, state: CancellationState, contract: string | undefined): string | null;
   /** An operator ends this contract for it. */
@@ -40,6 +41,45 @@ const IN_BERLIN = inEachLanguage(
 export const receivedAt = (created: number, language: Language = 'de'): string =>
   `${IN_BERLIN[language].format(created)}${language === 'de' ? ' Uhr' : ''}`;
 
+const WORDS: LetterWords = {
+  de: [
+    'Deine Kündigung ist eingegangen · {id}',
+    `Deine Kündigung ist bei uns eingegangen.
+
+Vorgang: {id}
+Eingegangen: {time}
+
+Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
+  ],
+  en: [
+    'We have received your cancellation · {id}',
+    `We have received your cancellation.
+
+Reference: {id}
+Received: {time}
+
+We’ll match it with your contract, and get in touch if something is missing.`,
+  ],
+  es: [
+    'Hemos recibido tu cancelación · {id}',
+    `Hemos recibido tu cancelación.
+
+Referencia: {id}
+Recibida: {time}
+
+La asignaremos a tu contrato y te escribiremos si falta algo.`,
+  ],
+  fr: [
+    'Nous avons bien reçu ta résiliation · {id}',
+    `Nous avons bien reçu ta résiliation.
+
+Dossier : {id}
+Reçue : {time}
+
+Nous l’associerons à ton contrat et t’écrirons s’il manque quelque chose.`,
+  ],
+};
+
 export function createCancellations(
   { database, clock, mail }: Pick<Ground, 'database' | 'clock' | 'mail'>,
   contracts: Contracts,
@@ -48,8 +88,9 @@ export function createCancellations(
   const byRequest = database.prepare('SELECT number, created FROM cancellations WHERE request = ?');
   const byNumber = database.prepare('SELECT * FROM cancellations WHERE number = ?');
   const insert = database.prepare(
-    `INSERT INTO cancellations (request, name, email, reference, requested_date, reason, created, mail, attempts, mailed)
-      VALUES (?, ?, ?, ?, ?, ?, ?, 'sending', 0, ?)`,
+    `INSERT INTO cancellations (request, name, email, reference, requested_date, reason, created, mail, attempts, mailed,
+        language)
+      VALUES (?, ?, ?, ?, ?, ?, ?, 'sending', 0, ?, ?)`,
   );
   const change = database.prepare(
     'UPDATE cancellations SET state = ?, contract = ifnull(?, contract) WHERE number = ?',
@@ -66,19 +107,10 @@ export function createCancellations(
     return row;
   };
 
-  async function send(number: number, email: string, created: number): Promise<void> {
+  async function send(number: number, email: string, created: number, language: Language): Promise<void> {
     mailed.run('sending', 1, clock.now(), number);
-    const letter = {
-      to: email,
-      subject: `Deine Kündigung ist eingegangen · ${idOf(number)}`,
-      text: `Deine Kündigung ist bei uns eingegangen.
-
-Vorgang: ${idOf(number)}
-Eingegangen: ${receivedAt(created)}
-
-Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
-    };
-    const sent = await mail(letter).catch(() => false);
+    const facts = { id: idOf(number), time: receivedAt(created, language) };
+    const sent = await mail({ to: email, ...wordsIn(WORDS, language, facts) }).catch(() => false);
     // The server has ended meanwhile: its next start counts it as failed.
     if (!database.isOpen) return;
     mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
@@ -89,12 +121,13 @@ Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
       const row = byRequest.get(request);
       return row && { id: idOf(row.number), created: Number(row.created) };
     },
-    receive(request, { name, email, reference, requested_date, reason }) {
+    receive(request, { name, email, reference, requested_date, reason }, language = 'de') {
       const before = cancellations.find(request);
       if (before) return before;
       const created = clock.now();
-      const { lastInsertRowid } = insert.run(request, name, email, reference, requested_date, reason, created, created);
-      void send(Number(lastInsertRowid), email, created);
+      const typed = [name, email, reference, requested_date, reason];
+      const { lastInsertRowid } = insert.run(request, ...typed, created, created, language);
+      void send(Number(lastInsertRowid), email, created, language);
       return { id: idOf(lastInsertRowid), created };
     },
     change(id, state, chosen) {
@@ -114,8 +147,9 @@ Wir ordnen sie deinem Vertrag zu und melden uns, falls etwas fehlt.`,
       change.run(state === 'completed' ? 'completed' : 'processing', contract, Number(number));
     },
     async sendAgain(id) {
-      const { number, email, created, mail: state } = known(id);
-      if (state === 'failed') await send(Number(number), String(email), Number(created));
+      const { number, email, created, mail: state, language } = known(id);
+      if (state !== 'failed') return;
+      await send(Number(number), String(email), Number(created), languageOf(language) ?? 'de');
     },
   };
   return cancellations;

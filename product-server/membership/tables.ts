@@ -85,6 +85,8 @@ const STEPS = [
     state TEXT, contract TEXT, mail TEXT NOT NULL, attempts INTEGER NOT NULL, mailed INTEGER NOT NULL
   );
   CREATE INDEX cancellations_open ON cancellations (number) WHERE state IS NOT 'completed';`,
+  // Of the mail that confirms it.
+  "ALTER TABLE cancellations ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
 ];
 
 export const growMembership = (database: DatabaseSync): void => growTables(database, 'membership', STEPS);

@@ -126,8 +126,9 @@ export function peopleAnswers(
     },
     'release-mail-set': {
       takes: object({ enabled: boolean() }),
-      run({ enabled }, { member }) {
-        ground.people.releaseMail.choose(member.id, enabled);
+      run({ enabled }, { member, language }) {
+        if (enabled) ground.people.releaseMail.order(member.id, language);
+        else ground.people.releaseMail.stop(member.id);
         return {};
       },
     },

@@ -80,6 +80,7 @@ const STEPS = [
   // For whoever looks through all that is public, the newest first.
   `CREATE INDEX people_posts_newest ON people_posts (created, id) WHERE audience = 'public';
   CREATE INDEX people_comments_newest ON people_comments (created, id);`,
+  "ALTER TABLE people_release_mail ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
 ];
 
 export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);

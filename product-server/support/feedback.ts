@@ -7,6 +7,7 @@ import { type FeedbackCategory, isSendable, SCREENSHOT_BYTES } from '../../app/s
 import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { languageAsked } from '../language-asked.ts';
 import { pictureSize } from '../layers/picture-size.ts';
 import { createLimit } from '../limits.ts';
 import { isForm, readFields } from '../multipart.ts';
@@ -63,6 +64,7 @@ export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
         diagnostics: given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null,
         screenshot: 'file' in form ? await pngIn(form.file) : null,
         wantsReceipt: given.receipt,
+        language: languageAsked(headers['accept-language'], 'de'),
       };
       // After a lost answer people press once more, and may have written on.
       const before = arrivals.renew(given.requestId, arrival);

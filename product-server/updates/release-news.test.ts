@@ -13,7 +13,7 @@ test('whoever ordered news of a version gets one letter for each, also when the 
   const mira = await layAccount(server, 'Mira');
   const { token } = server.accounts.signIn(mira.id);
   const ask = (action: keyof ServerActions, fields: object = {}) => server.ask(action, fields, token);
-  const order = server.database.prepare('INSERT INTO people_release_mail VALUES (?)');
+  const order = server.database.prepare('INSERT INTO people_release_mail (account) VALUES (?)');
   for (let count = 0; count < 120; count++) order.run((await layAccount(server, `Leser${count}`)).id);
   await ask('release-mail-set', { enabled: true });
   const news = async () => ((await ask('admin-mail')) as unknown as MailInventory).releaseNews;

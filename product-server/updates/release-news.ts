@@ -3,9 +3,10 @@
 
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
+import { languageOf } from '../../app/shared/texts/language.ts';
 import { operatingOf } from '../console/operating.ts';
 import type { Ground, OpenEndpoint } from '../endpoint.ts';
-import type { Letter } from '../mail.ts';
+import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
 import { growPeople } from '../people/tables.ts';
 import { stopPage } from '../stop-page.ts';
 import { allOrNone, growTables } from '../tables.ts';
@@ -33,20 +34,56 @@ const AT_ONCE = 50;
 /** What was paused goes on at the latest after so long. */
 const LOOK = 60_000;
 
-const letter = (to: string, username: string, version: string, stop: string): Letter => ({
-  to,
-  subject: `Tivora ${version} ist da`,
-  text: `Hallo ${username},
+const WORDS: LetterWords = {
+  de: [
+    'Tivora {version} ist da',
+    `Hallo {username},
 
-es gibt eine neue Version von Tivora: ${version}.
+es gibt eine neue Version von Tivora: {version}.
 
 Was die App kann, und wo du sie bekommst:
-${pageAddress('downloads', 'de')}
+{downloads}
 
 Du möchtest keine Neuigkeiten mehr? Hier bestellst du sie ab:
-${stop}`,
-  toMany: true,
-});
+{stop}`,
+  ],
+  en: [
+    'Tivora {version} is here',
+    `Hello {username},
+
+there is a new version of Tivora: {version}.
+
+What the app can do, and where you get it:
+{downloads}
+
+You’d rather not get any more news? Unsubscribe here:
+{stop}`,
+  ],
+  es: [
+    'Ya está aquí Tivora {version}',
+    `Hola, {username}:
+
+Hay una versión nueva de Tivora: {version}.
+
+Qué puede hacer la app y dónde conseguirla:
+{downloads}
+
+¿Prefieres no recibir más novedades? Date de baja aquí:
+{stop}`,
+  ],
+  fr: [
+    'Tivora {version} est là',
+    `Bonjour {username},
+
+Il y a une nouvelle version de Tivora : {version}.
+
+Ce que l’app sait faire, et où la trouver :
+{downloads}
+
+Tu préfères ne plus recevoir de nouvelles ? Désabonne-toi ici :
+{stop}`,
+  ],
+};
 
 export interface ReleaseNewsJob {
   /** Once for each build; who has switched the letters off gets none of it later. */
@@ -66,10 +103,10 @@ export function createReleaseNews(
   const clear = database.prepare('DELETE FROM release_letters');
   const fill = database.prepare('INSERT INTO release_letters SELECT account, ? FROM people_release_mail');
   const next = database.prepare(
-    `SELECT accounts.id, username, email, version, release_letters.build
-      FROM release_letters JOIN accounts ON accounts.id = account
+    `SELECT accounts.id, username, email, version, release_letters.build, language
+      FROM release_letters JOIN accounts ON accounts.id = release_letters.account
         JOIN release_news ON release_news.build = release_letters.build
-      WHERE account IN (SELECT account FROM people_release_mail) LIMIT ${AT_ONCE}`,
+        JOIN people_release_mail ON people_release_mail.account = release_letters.account LIMIT ${AT_ONCE}`,
   );
   const take = database.prepare('DELETE FROM release_letters WHERE account = ?');
   const givenStop = database.prepare('INSERT OR IGNORE INTO release_stops VALUES (?, lower(hex(randomblob(16))))');
@@ -85,13 +122,15 @@ export function createReleaseNews(
   /** They are off the list before they go out. */
   const batch = () =>
     allOrNone(database, () =>
-      next.all().map(({ username, email, version, ...row }) => {
+      next.all().map(({ username, email, version, language, ...row }) => {
         const [id, build] = [String(row.id), String(row.build)];
         take.run(id);
         givenStop.run(id);
         mailed.run(clock.now(), build);
         const stop = `https://${PRODUCT_HOST}${NEWS_STOP_PAGE}?key=${stopOf.get(id)?.key}`;
-        return letter(String(email), String(username), String(version), stop);
+        const downloads = pageAddress('downloads', languageOf(language) ?? 'de');
+        const words = wordsIn(WORDS, language, { username, version, downloads, stop });
+        return { to: String(email), ...words, toMany: true } satisfies Letter;
       }),
     );
   async function run(): Promise<void> {
@@ -141,8 +180,8 @@ export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
       const account = accountOf(key);
       return account === undefined ? undefined : !people.releaseMail.wants(account);
     },
-    stop: (key) => people.releaseMail.choose(accountOf(key) ?? '', false),
-    question: 'Möchtest du keine Mails über neue Versionen mehr bekommen?',
+    stop: (key) => people.releaseMail.stop(accountOf(key) ?? ''),
+    question: 'Möchtest du keine E-Mails über neue Versionen mehr bekommen?',
     button: 'Neuigkeiten abbestellen',
     done: 'Du bekommst keine Neuigkeiten mehr. In deinem Profil kannst du sie jederzeit wieder bestellen.',
   });

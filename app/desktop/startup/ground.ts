@@ -5,7 +5,7 @@ import { createSockets, type OpenSocket } from '../../../platform/network/websoc
 import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
-import { LANGUAGE_PREFERENCE } from '../../shared/texts/language.ts';
+import { LANGUAGE_PREFERENCE, resolveLanguage } from '../../shared/texts/language.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
@@ -66,7 +66,12 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     }
   }
   const mapping = world.mapping();
-  const fetch = createFetch(mapping);
+  const send = createFetch(mapping);
+  /** Mails that it causes come in the language of the app. */
+  const fetch: Fetch = ({ headers, ...request }) => {
+    const language = resolveLanguage(prepared.language.preferred(), given.systemLanguage);
+    return send({ ...request, headers: { 'Accept-Language': language, ...headers } });
+  };
   const transfer = createTransfer(mapping);
 
   let origin = '';

@@ -1,6 +1,7 @@
 // Takes in what people report: once, however often it is sent, and with a first look at it.
 import { randomBytes } from 'node:crypto';
 import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
+import type { Language } from '../../../app/shared/texts/language.ts';
 import type { Ground } from '../../endpoint.ts';
 import { allOrNone } from '../../tables.ts';
 import { assessByRules } from './assess-by-rules.ts';
@@ -15,6 +16,7 @@ export interface Arrival {
   readonly diagnostics: string | null;
   readonly screenshot: Buffer | null;
   readonly wantsReceipt: boolean;
+  readonly language?: Language;
 }
 
 export interface Arrivals {
@@ -37,8 +39,8 @@ const MOST_OTHERS = 100;
 export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clock'>, jobs: FeedbackJobs): Arrivals {
   const known = database.prepare('SELECT ticket, receipt FROM feedback WHERE request = ?');
   const insert = database.prepare(
-    `INSERT INTO feedback (ticket, request, created, category, text, email, version, diagnostics, receipt)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO feedback (ticket, request, created, category, text, email, version, diagnostics, receipt, language)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const reword = database.prepare(
     'UPDATE feedback SET category = ?, text = ?, email = ?, version = ?, diagnostics = ?, receipt = ? WHERE ticket = ?',
@@ -99,11 +101,22 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       return ticket;
     },
     take(request, arrival) {
-      const { category, text, email, version, diagnostics, screenshot } = arrival;
+      const { category, text, email, version, diagnostics, screenshot, language = 'de' } = arrival;
       const ticket = randomBytes(12).toString('hex');
       const receipt = receiptFor(arrival);
       allOrNone(database, () => {
-        insert.run(ticket, request || null, clock.now(), category, text, email, version, diagnostics, receipt);
+        insert.run(
+          ticket,
+          request || null,
+          clock.now(),
+          category,
+          text,
+          email,
+          version,
+          diagnostics,
+          receipt,
+          language,
+        );
         if (screenshot) show.run(ticket, screenshot);
         assess(ticket);
       });

@@ -1,7 +1,7 @@
 // The mails that tell reporters that it has arrived. Whatever stops the server meanwhile, nobody gets two: who may have
 // got one gets no other.
 import type { Ground } from '../../endpoint.ts';
-import type { Letter } from '../../mail.ts';
+import { type LetterWords, wordsIn } from '../../mail.ts';
 import { allOrNone } from '../../tables.ts';
 import type { TellEvent } from './events.ts';
 
@@ -13,22 +13,47 @@ export interface Receipts {
 }
 
 /** Anybody can enter a stranger's address: nothing that was typed goes there. */
-const letter = (to: string, ticket: string): Letter => ({
-  to,
-  subject: 'Dein Feedback ist angekommen',
-  text: `Danke für dein Feedback! Es ist beim Tivora-Team angekommen.
+const WORDS: LetterWords = {
+  de: [
+    'Dein Feedback ist angekommen',
+    `Danke für dein Feedback! Es ist beim Tivora-Team angekommen.
 
-Vorgangsnummer: ${ticket}
+Vorgangsnummer: {ticket}
 
 Du hast nichts geschickt? Dann hat sich jemand vertippt, und es ist nichts zu tun.`,
-});
+  ],
+  en: [
+    'Your feedback has arrived',
+    `Thank you for your feedback! The Tivora team has received it.
+
+Reference number: {ticket}
+
+You didn’t send anything? Then somebody mistyped, and there is nothing to do.`,
+  ],
+  es: [
+    'Hemos recibido tus comentarios',
+    `¡Gracias por tus comentarios! Ya los tiene el equipo de Tivora.
+
+Número de referencia: {ticket}
+
+¿No has enviado nada? Entonces alguien se ha equivocado al escribir y no tienes que hacer nada.`,
+  ],
+  fr: [
+    'Ton retour est bien arrivé',
+    `Merci pour ton retour ! L’équipe Tivora l’a bien reçu.
+
+Numéro de dossier : {ticket}
+
+Tu n’as rien envoyé ? Alors quelqu’un a fait une faute de frappe, et tu n’as rien à faire.`,
+  ],
+};
 
 export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail'>, tell: TellEvent): Receipts {
   /** By its own words the index is found. */
   const underWay = "receipt IN ('pending', 'sending')";
   const interrupted = database.prepare(`SELECT ticket FROM feedback WHERE ${underWay} AND receipt = 'sending'`);
   const pending = database.prepare(
-    `SELECT ticket, email FROM feedback WHERE ${underWay} AND receipt = 'pending' LIMIT ?`,
+    `SELECT ticket, email, language FROM feedback WHERE ${underWay} AND receipt = 'pending' LIMIT ?`,
   );
   const move = database.prepare('UPDATE feedback SET receipt = ? WHERE ticket = ?');
   const end = (ticket: string, receipt: string, words: string) =>
@@ -37,8 +62,8 @@ export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail
       tell(ticket, words);
     });
 
-  async function deliver(ticket: string, email: string): Promise<void> {
-    const isSent = await mail(letter(email, ticket)).catch(() => false);
+  async function deliver(ticket: string, to: string, language: unknown): Promise<void> {
+    const isSent = await mail({ to, ...wordsIn(WORDS, language, { ticket }) }).catch(() => false);
     if (!database.isOpen) return;
     if (isSent) end(ticket, 'sent', 'Eingangsbestätigung übergeben');
     else end(ticket, 'failed', 'Versand der Eingangsbestätigung fehlgeschlagen');
@@ -51,11 +76,11 @@ export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail
       }
     },
     async send(most) {
-      const waiting = pending.all(most).map(({ ticket, email }) => [String(ticket), String(email)] as const);
+      const waiting = pending.all(most).map((row) => [String(row.ticket), String(row.email), row.language] as const);
       allOrNone(database, () => {
         for (const [ticket] of waiting) move.run('sending', ticket);
       });
-      await Promise.all(waiting.map(([ticket, email]) => deliver(ticket, email)));
+      await Promise.all(waiting.map((one) => deliver(...one)));
       return waiting.length;
     },
   };

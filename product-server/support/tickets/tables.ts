@@ -57,6 +57,8 @@ const STEPS = [
   `ALTER TABLE feedback_jobs ADD COLUMN proposed INTEGER NOT NULL DEFAULT 0;
   UPDATE feedback_jobs SET proposed = proposals <> '[]';
   CREATE INDEX feedback_jobs_counted ON feedback_jobs (state, mode, proposed);`,
+  // Of the mail that confirms it.
+  "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
 ];
 
 export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
