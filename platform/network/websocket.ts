@@ -9,17 +9,37 @@ export interface SocketOptions {
   readonly headers?: Readonly<Record<string, string>>;
 }
 
+/** How often an open connection is asked whether anybody is still there. */
+const BEAT = 20_000;
+
 export type OpenSocket = (url: string, options: SocketOptions) => WebSocket;
 
-export function createSockets(mapping?: HostMapping): OpenSocket {
-  return (address, { headers = {}, ...limits }) =>
-    new WebSocket(address, {
+export function createSockets(mapping?: HostMapping, beat = BEAT): OpenSocket {
+  return (address, { headers = {}, ...limits }) => {
+    const socket = new WebSocket(address, {
       ...limits,
       headers,
       perMessageDeflate: false,
       followRedirects: false,
       ...mapped(new URL(address), mapping),
     });
+    socket.on('open', () => endWhenDead(socket, beat));
+    return socket;
+  };
+}
+
+/** After sleep or in another network nothing says that a connection is dead: it would stay open and silent for ever. */
+function endWhenDead(socket: WebSocket, beat: number): void {
+  let answered = true;
+  socket.on('pong', () => {
+    answered = true;
+  });
+  const timer = setInterval(() => {
+    if (socket.readyState !== WebSocket.OPEN) return clearInterval(timer);
+    if (!answered) return socket.terminate();
+    answered = false;
+    socket.ping();
+  }, beat).unref();
 }
 
 function mapped({ protocol, hostname }: URL, mapping?: HostMapping): ClientOptions {

@@ -26,6 +26,7 @@ class FakeSocket extends EventEmitter {
     this.sent.push(JSON.parse(text));
   }
   terminate() {}
+  ping() {}
   say(message: object) {
     this.emit('message', JSON.stringify(message));
   }
@@ -166,6 +167,25 @@ test('over a socket, words that are refused go back to whoever wrote them, one m
     socket.sent.filter(({ type }) => type === 'chat').map(({ text }) => text),
     ['Hallo', 'Und?', 'Weg'],
   );
+});
+
+test('a socket that stays silent has taken the words only if somebody is still there', async () => {
+  const { link, sockets, timers } = open();
+  const [socket] = sockets;
+  assert.ok(socket);
+  socket.emit('open');
+  const write = async () => {
+    const answer = link.send({ type: 'chat', room: ROOM, text: 'Hallo' }).then(() => '', String);
+    await settled();
+    timers.at(-1)?.();
+    return { answer };
+  };
+  const heard = await write();
+  socket.emit('pong');
+  assert.equal(await heard.answer, '');
+  const lost = await write();
+  socket.emit('close');
+  assert.equal(await lost.answer, 'UserError: Der Chat ist gerade nicht verbunden.');
 });
 
 test('words whose answer was lost go out as the same message, until they stand there', async () => {

@@ -14,7 +14,7 @@ export interface Spoken {
   send(): Promise<void>;
 }
 
-/** A server that says nothing has refused nothing. */
+/** A server that says nothing has refused nothing, if it is still there. */
 const PATIENCE = 3000;
 
 export function createHeardBack(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
@@ -34,13 +34,19 @@ function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promis
     if (type === 'error') reject(UserError.of(errorIn(message)));
     if (type === 'message' && isRecord(message) && message.room === room && isOwn(message.sender)) resolve();
   };
+  const stillThere = () => resolve();
   socket.on('message', hear);
   socket.on('close', gone);
-  const cancel = clock.after(PATIENCE, () => (isOpen(socket) ? resolve() : gone()));
+  const cancel = clock.after(PATIENCE, () => {
+    if (!isOpen(socket)) return gone();
+    socket.on('pong', stillThere);
+    socket.ping();
+  });
   send().catch(reject);
   return promise.finally(() => {
     cancel();
     socket.off('message', hear);
+    socket.off('pong', stillThere);
     socket.off('close', gone);
   });
 }
