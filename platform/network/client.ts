@@ -72,15 +72,28 @@ interface Agents {
   readonly 'https:': https.Agent;
 }
 
-export function createFetch(mapping?: HostMapping): Fetch {
+/** Without an answer for that long, in milliseconds, no connection that was kept is trusted. */
+const TRUSTED = 10_000;
+
+export function createFetch(mapping?: HostMapping, now = Date.now): Fetch {
   // Polling asks the same server every few seconds: keep its connection.
   const agents = {
     'http:': new http.Agent({ keepAlive: true, maxSockets: 16 }),
     'https:': new https.Agent({ keepAlive: true, maxSockets: 16 }),
   };
+  let answeredAt = now();
+  /** After sleep or in another network they are dead without knowing it, and a request would wait there in vain. */
+  const dropDeadOnes = () => {
+    if (Math.abs(now() - answeredAt) < TRUSTED) return;
+    for (const { freeSockets } of Object.values(agents))
+      for (const socket of Object.values(freeSockets).flat()) socket?.destroy();
+  };
   return async ({ repeatable, ...request }) => {
+    dropDeadOnes();
     try {
-      return await whole(request, mapping, agents);
+      const reply = await whole(request, mapping, agents);
+      answeredAt = now();
+      return reply;
     } catch (error) {
       if (!repeatable || !(error instanceof HttpError && error.onOldConnection)) throw error;
       return whole(request, mapping);
