@@ -129,7 +129,8 @@ export function createEmbeddedLayers(parts: {
   /** It may have moved since: then its new page has the tab. */
   async function lookAgain(target: LayerTarget, turn: number): Promise<void> {
     const checked = await parts.confirmPage(target.page?.url);
-    if (!checked.ok || !isOpen(target) || layerFor(checked.url)?.id === tabs.layerOf(target)) return;
+    if (!checked.ok || checked.plainOnly || !isOpen(target)) return;
+    if (layerFor(checked.url)?.id === tabs.layerOf(target)) return;
     await openLayer({ ...target, page: { title: '', ...target.page, url: checked.url } }, 'auto', true, turn, target);
   }
 

@@ -163,6 +163,19 @@ test('a home page gets one more try, where its redirects had led', async () => {
   assert.deepEqual(asked.map((line) => line.split(' ')[1]).slice(4), ['http://www.shop.de/', 'https://laden.de/']);
 });
 
+test('a strange network that answers for a website can only do so over plain http', async () => {
+  const portal = 'https://wlan.hotel.de/willkommen';
+  const gate = { 'https://shop.de/': 0, 'https://www.shop.de/': 0, 'http://shop.de/': portal, [portal]: 200 };
+  const moved = { 'https://shop.de/': portal, [portal]: 200 };
+  for (const [answers, plainOnly] of [
+    [gate, true],
+    [moved, undefined],
+  ] as const) {
+    const result = await web(answers).check('shop.de');
+    assert.deepEqual(result.ok && [result.url, result.plainOnly], [portal, plainOnly]);
+  }
+});
+
 test('a page that is only slow gets one more try with more time', async () => {
   let tries = 0;
   const probe: PageCheckOptions['probe'] = async ({ href }, _, signal) => {

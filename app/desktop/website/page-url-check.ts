@@ -98,6 +98,7 @@ class PageCheck {
   readonly #unverified = new Set<string>();
   #inputIsPublic = false;
   #inputIsMissing = false;
+  #answeredSafely = false;
   #retry: { rank: number; url: URL } | undefined;
   /** The first that gave no answer to a quick try: it may only be slow. */
   #silent: URL | undefined;
@@ -155,6 +156,7 @@ class PageCheck {
 
       const reached = await this.#ask(url, hop, limit, quick);
       if (reached instanceof Answer || 'code' in reached) return reached;
+      if (quick && url.protocol === 'https:') this.#answeredSafely = true;
       const step = this.#judge(reached, url, variant);
       if (!(step instanceof URL)) return step;
       url = step;
@@ -228,6 +230,7 @@ class PageCheck {
       url: url.href,
       checkedInput: this.#input.href,
       verifiedRedirects: true,
+      ...(this.#answeredSafely ? {} : { plainOnly: true }),
     };
     if (challenge || [401, 403, 405, 429, 451].includes(status)) {
       if (!isHome(url)) return failure('unconfirmed', status);

@@ -27,6 +27,8 @@ export interface ConfirmedPage {
   readonly url: string;
   readonly checkedInput: string;
   readonly verifiedRedirects: true;
+  /** Only plain http answered: in a strange network that may be its sign-in page instead of the website. */
+  readonly plainOnly?: true;
   /** The site lets nobody in without a check of its own, but it is there. */
   readonly websiteProtected?: true;
   readonly reachable?: true;
