@@ -1,6 +1,7 @@
 // The files of a download: opened only as the very file that was looked at, and believed only after reading them.
 import { type Hash, randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { freeSpace } from '../../../platform/files/folders.ts';
 import {
   type FileLook,
   type LongFile,
@@ -30,6 +31,17 @@ export class LastingError extends UserError {
     super(message, options);
     this.problem = problem;
   }
+}
+
+/** Stays free for what the app and its user write: an update that fills the disk would cost them their drafts. */
+const RESERVE = 200_000_000;
+
+export function refuseFullDisk(folder: string, missing: number, free = freeSpace(folder)): void {
+  if (free >= missing + RESERVE) return;
+  throw new LastingError(
+    'folder',
+    'Für das Update ist zu wenig Speicherplatz frei. Sobald genug Platz ist, lädt Tivora es von selbst.',
+  );
 }
 
 /** What it may be instead: a file, a link to nowhere, or somebody else's. */

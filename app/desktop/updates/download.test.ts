@@ -55,6 +55,12 @@ test('an installer is loaded whole, and proven again without the network', async
   assert.deepEqual(asked(), []);
 });
 
+test('an update never takes the last of a disk: drafts could not be saved any more', async () => {
+  const fullDisk = { transfer: () => assert.fail('It would fill the disk'), free: SIZE + 1_000_000 };
+  await assert.rejects(downloadUpdate(item, folder, fullDisk), /zu wenig Speicherplatz/);
+  assert.deepEqual(fs.readdirSync(folder), []);
+});
+
 test('whatever the server and the disk do, only the signed bytes get the installer’s name', async () => {
   const half = bytes.subarray(0, 600_000);
   const damaged = Buffer.from(half);

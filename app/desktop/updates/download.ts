@@ -15,6 +15,7 @@ import {
   openDownloadFile,
   openUpdateFolder,
   partialName,
+  refuseFullDisk,
 } from './download-file.ts';
 import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
 
@@ -35,6 +36,8 @@ export interface DownloadParts {
   readonly signal?: AbortSignal;
   /** Asked on a slow line each time before it goes on: there may be another release by now. */
   isNewest?(): Promise<boolean>;
+  /** Of the disk, in bytes. */
+  readonly free?: number;
   onStatus?(status: DownloadStatus): void;
 }
 
@@ -59,6 +62,7 @@ export async function downloadUpdate(item: Item, folder: string, parts: Download
     const partial = join(folder, partialName(item));
     const begun = await downloadStat(partial);
     if (begun && begun.size > size) await removeFile(partial);
+    refuseFullDisk(folder, size - Math.min(begun?.size ?? 0, size), parts.free);
     let damaged = 0;
     for (;;) {
       const outcome = await pass(item, { partial, target }, parts, report);
