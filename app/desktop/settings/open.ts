@@ -7,19 +7,22 @@ import { write } from './settings-store.ts';
 
 export function openSave(app: App): SaveSettings {
   const { config, profiles, settings, shutdown, system } = app;
-  const save = createSave({
-    config,
-    secrets: system.secrets,
-    pairing: settings.pairing,
-    markSession: () => markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
-    snapshot: profiles.snapshot,
-    write: (value) => write(settings.file, value),
-    report(problem) {
-      console.error(problem);
-      app.chat.setError(problem.message);
+  const save = createSave(
+    {
+      config,
+      secrets: system.secrets,
+      pairing: settings.pairing,
+      markSession: () => markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
+      snapshot: profiles.snapshot,
+      write: (value) => write(settings.file, value),
+      report(problem) {
+        console.error(problem);
+        app.chat.setError(problem.message);
+      },
+      recovered: ({ message }) => app.chat.forgetError(message),
     },
-    recovered: ({ message }) => app.chat.forgetError(message),
-  });
+    app.clock,
+  );
   shutdown.add('settings', save);
   return save;
 }

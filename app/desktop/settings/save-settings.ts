@@ -1,5 +1,6 @@
 // Writing the settings after a change. Credentials never reach the file in the clear.
 import type { Secrets } from '../../../platform/system/system.ts';
+import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
@@ -14,13 +15,15 @@ export interface SaveSettings {
   (): void;
   /**
    * For windows, timers and the chat, where nobody waits: once for all that changed in a turn. A failure is reported,
-   * and the next save tries again.
+   * and tried again: by the next save, or after a while.
    */
   quietly(): void;
   readonly change: ChangeSettings;
 }
 
-export function createSave(parts: {
+const RETRY = 60_000;
+
+export interface SaveParts {
   readonly config: AppSettings;
   readonly secrets: Secrets;
   /** For the token that another program reads too. */
@@ -32,10 +35,13 @@ export function createSave(parts: {
   report(problem: UserError): void;
   /** What was reported last is over. */
   recovered(problem: UserError): void;
-}): SaveSettings {
+}
+
+export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettings {
   const { config, secrets } = parts;
   let reported: UserError | undefined;
   let queued = false;
+  let cancelRetry = () => {};
   const save = () => {
     parts.markSession();
     parts.snapshot();
@@ -52,6 +58,7 @@ export function createSave(parts: {
       throw explained(error);
     }
     queued = false;
+    cancelRetry();
     if (reported) parts.recovered(reported);
     reported = undefined;
   };
@@ -64,6 +71,8 @@ export function createSave(parts: {
     } catch (error) {
       reported = explained(error);
       parts.report(reported);
+      cancelRetry();
+      cancelRetry = clock.after(RETRY, quietly);
     }
   };
   const quietly = () => {

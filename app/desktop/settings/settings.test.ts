@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Screen } from '../../../platform/shell/shell.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
@@ -126,30 +127,48 @@ test('a full disk is told in words for its user, and no longer once there is roo
   let full = true;
   let shown = '';
   let written = 0;
-  const save = createSave({
-    config,
-    secrets,
-    pairing: secrets,
-    markSession: () => {},
-    snapshot: profiles.snapshot,
-    write() {
-      assert.ok(!full, 'ENOSPC: no space left on device, write');
-      written++;
+  let later = () => {};
+  const clock: Timers = {
+    every: () => assert.fail('It is tried again only while it fails'),
+    after(_, run) {
+      later = run;
+      return () => {
+        later = () => {};
+      };
     },
-    report({ message }) {
-      shown = message;
+  };
+  const save = createSave(
+    {
+      config,
+      secrets,
+      pairing: secrets,
+      markSession: () => {},
+      snapshot: profiles.snapshot,
+      write() {
+        assert.ok(!full, 'ENOSPC: no space left on device, write');
+        written++;
+      },
+      report({ message }) {
+        shown = message;
+      },
+      recovered({ message }) {
+        if (shown === message) shown = '';
+      },
     },
-    recovered({ message }) {
-      if (shown === message) shown = '';
-    },
-  });
+    clock,
+  );
   assert.throws(save, UserError);
   save.quietly();
   await settled();
   assert.match(shown, /^Die Einstellungen konnten nicht gespeichert werden\./);
+  later();
+  await settled();
+  assert.notEqual(shown, '');
   full = false;
-  save();
-  assert.equal(shown, '');
+  later();
+  await settled();
+  assert.deepEqual([shown, written], ['', 1], 'without anybody changing anything');
+  later();
 
   for (let change = 0; change < 3; change++) save.quietly();
   await settled();

@@ -98,6 +98,20 @@ test('a failed write waits for the next one, and never covers newer text', async
   ]);
 });
 
+test('what could not be written is tried again without anybody typing', async () => {
+  const { cache, store, pass, written } = open();
+  store.write = async () => ({ ok: false });
+  cache.set('a', 'Hallo');
+  await pass(350);
+  store.write = async () => ({ ok: true });
+  await pass(15_000);
+  await pass(15_000);
+  assert.deepEqual(written(), [
+    ['a', 'Hallo'],
+    ['a', 'Hallo'],
+  ]);
+});
+
 test('a listing while a text is being written never brings the older one back', async () => {
   const { cache, store } = open([['a', 'old']]);
   await cache.ready;

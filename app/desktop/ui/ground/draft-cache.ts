@@ -9,6 +9,8 @@ import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
 const AFTER_SET = 350;
 const AFTER_REMOVE = 50;
 const AT_MOST = 450;
+/** A full disk, for instance, has room again some day, and nobody types the same words twice. */
+const AFTER_FAILURE = 15_000;
 
 /** A draft is a text of its own, or a record with one. */
 export const textOf = (value: unknown): string =>
@@ -96,11 +98,19 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     last = next;
     return next;
   }
-  const flush = () => inTurn(write);
+  const flush = () =>
+    inTurn(async () => {
+      cancelTimer();
+      waitingSince = undefined;
+      const flushed = await write();
+      const typedMeanwhile = waitingSince !== undefined;
+      if (!flushed.ok && queue.size > 0 && !typedMeanwhile) {
+        cancelTimer = time.after(AFTER_FAILURE, () => void flush());
+      }
+      return flushed;
+    });
 
   async function write(): Promise<Flushed> {
-    cancelTimer();
-    waitingSince = undefined;
     if (!profile) await list();
     if (!profile) return { ok: false, error: lastError };
     taken = queue;
