@@ -70,9 +70,11 @@ export function createConversationTabs(
   let owner = first;
   let community = { open: false, unread: 0 };
 
-  const store = () => {
+  const store = async () => {
     const pairs = [...tabs].map(([id, { title = '', type = 'dm' }]) => [id, { title, type }]);
-    return preferences.setItem(PREFERENCE, JSON.stringify(pairs)).catch(() => ({ ok: false }));
+    const text = JSON.stringify(pairs);
+    // Each one writes the whole settings file, and this is called whenever anybody comes, goes or writes.
+    if (text !== preferences.getItem(PREFERENCE)) await preferences.setItem(PREFERENCE, text).catch(() => {});
   };
   const changed = () => {
     void store();
