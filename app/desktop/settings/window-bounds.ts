@@ -13,6 +13,16 @@ const MAIN_WINDOW: Size = { width: 1440, height: 900 };
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 const finite = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
+/** Where enough of the window's title lies to take hold of it. */
+export const screenOf = ({ x, y, width }: Omit<Rect, 'height'>, screens: readonly Screen[]): Screen | undefined =>
+  screens.find(
+    ({ work }) =>
+      x + width > work.x + 80 &&
+      x < work.x + work.width - 80 &&
+      y + 50 > work.y &&
+      y < work.y + work.height - 50,
+  );
+
 export function windowBounds(
   saved: Partial<Rect> | undefined,
   screens: readonly Screen[],
@@ -26,15 +36,8 @@ export function windowBounds(
   };
   let width = size('width');
   let height = size('height');
-  /** Enough of the window's title lies there to take hold of it. */
-  const holds = ({ work }: Screen) =>
-    finite(x) &&
-    finite(y) &&
-    x + width > work.x + 80 &&
-    x < work.x + work.width - 80 &&
-    y + 50 > work.y &&
-    y < work.y + work.height - 50;
-  const screen = screens.find(holds) ?? screens.find(({ primary }) => primary) ?? screens[0];
+  const there = finite(x) && finite(y) ? screenOf({ x, y, width }, screens) : undefined;
+  const screen = there ?? screens.find(({ primary }) => primary) ?? screens[0];
   if (!screen) return { x: 0, y: 0, width, height };
   const { work } = screen;
   width = Math.min(width, work.width);

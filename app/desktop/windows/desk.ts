@@ -2,7 +2,7 @@
 import type { Shell, ShellWindow } from '../../../platform/shell/shell.ts';
 import type { EventName, Events } from '../../shared/requests.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
-import { SMALLEST_WINDOW, windowBounds } from '../settings/window-bounds.ts';
+import { SMALLEST_WINDOW, screenOf, windowBounds } from '../settings/window-bounds.ts';
 import { afterAnswer } from './after-answer.ts';
 import { onNewBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';
@@ -135,7 +135,18 @@ export function createDesk(parts: DeskParts): Desk {
     if (!main || main.closed || parts.isQuitting()) return;
     await main.show();
     await main.focus();
+    await comeIntoSight(main);
     parts.push();
+  }
+
+  /** The screen where it was hidden may have been unplugged since. */
+  async function comeIntoSight(window: ShellWindow): Promise<void> {
+    const screens = (await shell?.screens()) ?? [];
+    const { normal, state } = window.bounds;
+    if (screenOf(normal, screens)) return;
+    if (state !== 'normal') await window.restore();
+    await window.setBounds(windowBounds(normal, screens));
+    if (state === 'maximised') await window.maximise();
   }
 
   return {

@@ -127,6 +127,20 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   assert.deepEqual([early.shells.length, early.seen.at(-1)], [1, 'failed']);
 });
 
+test('a window comes back into sight when its screen was unplugged while it was hidden', async () => {
+  const { desk, window } = await openDesk({ hasTray: () => true });
+  for (const [x, state] of [
+    [2500, 'normal'],
+    [2500, 'maximised'],
+    [900, 'normal'],
+  ] as const) {
+    window().bounds = { normal: { x, y: 60, width: 900, height: 650 }, state };
+    await window().hide();
+    await desk.show();
+    assert.deepEqual(window().bounds, { normal: { x: Math.min(x, 1020), y: 60, width: 900, height: 650 }, state });
+  }
+});
+
 test('a browser that dies while a window hides takes nobody along', async () => {
   const { window } = await openDesk({ hasTray: () => true });
   window().hide = () => Promise.reject(new Error('The browser is gone'));
