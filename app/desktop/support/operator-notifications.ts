@@ -25,7 +25,8 @@ export function createOperatorNotifications(parts: OperatorNotificationParts) {
     }
     if (told.includes(id) || parts.isFocused()) return { ok: true, queued: false };
     const before = last;
-    if (parts.now() - before < PAUSE) return { ok: true, queued: false, rateLimited: true };
+    // A clock that is set back doesn't make it any longer.
+    if (Math.abs(parts.now() - before) < PAUSE) return { ok: true, queued: false, rateLimited: true };
     // Several windows ask at the same moment.
     last = parts.now();
     told.push(id);

@@ -47,6 +47,11 @@ function createClock() {
     sleep(seconds: number) {
       time += seconds * 1000;
     },
+    /** Somebody sets it, and no timer notices. */
+    set(seconds: number) {
+      time += seconds * 1000;
+      for (const entry of waiting) entry.at += seconds * 1000;
+    },
   };
 }
 
@@ -127,14 +132,16 @@ test('a new version loads by itself, and installs after two minutes’ notice', 
   assert.deepEqual(app.done(), installs(1));
 });
 
-test('after a sleep the two minutes begin anew', async () => {
-  const app = openUpdates();
-  await app.pass(6);
-  app.sleep(8 * 3600);
-  await app.pass(119);
-  assert.deepEqual([app.state().status, app.done()], ['ready', ['load 1.9.1']]);
-  await app.pass(3);
-  assert.deepEqual(app.done(), installs(1));
+test('after a sleep, or with another time, the two minutes begin anew', async () => {
+  for (const jump of ['sleep', 'set'] as const) {
+    const app = openUpdates();
+    await app.pass(6);
+    app[jump](jump === 'sleep' ? 8 * 3600 : -3600);
+    await app.pass(119);
+    assert.deepEqual([app.state().status, app.done()], ['ready', ['load 1.9.1']], jump);
+    await app.pass(3);
+    assert.deepEqual(app.done(), installs(1), jump);
+  }
 });
 
 test('"Später" holds for this run, and what is asked for later still installs', async () => {

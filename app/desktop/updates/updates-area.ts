@@ -19,7 +19,7 @@ import { createStaging } from './stage-update.ts';
 import { newRun } from './update-run.ts';
 
 const SECOND = 1000;
-/** So long without a tick of the clock, and the machine slept. */
+/** So long without a tick of the clock, and the machine slept. So far back, and somebody has set it. */
 const ASLEEP = 10_000;
 
 export interface UpdatesParts
@@ -109,7 +109,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
   let last = clock.now();
   function tick(): void {
     const now = clock.now();
-    if (now - last > ASLEEP) automatic.announceAnew();
+    if (Math.abs(now - last) > ASLEEP) automatic.announceAnew();
     last = now;
     void automatic.tick();
   }
