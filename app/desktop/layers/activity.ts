@@ -80,6 +80,7 @@ export function createActivity(parts: ActivityParts): Activity {
   let unread = 0;
   let unreadInLayers = 0;
   let running = false;
+  let answered = true;
   let stopped = false;
   let takeBack = () => {};
 
@@ -158,9 +159,11 @@ export function createActivity(parts: ActivityParts): Activity {
       running = true;
       try {
         await look();
+        answered = true;
       } catch {
-        // The next one tries again.
-        parts.log('second-layer-poll-unavailable');
+        // The next one tries again. A night without the server must not push everything else out of the log.
+        if (answered) parts.log('second-layer-poll-unavailable');
+        answered = false;
       } finally {
         running = false;
       }
