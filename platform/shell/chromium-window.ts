@@ -169,7 +169,9 @@ export class ChromiumWindow implements ShellWindow {
   async hide(): Promise<void> {
     if (!this.#visible) return;
     this.#visible = false;
-    this.#setFocused(false);
+    this.#focused = false;
+    // Also from a window that somebody closed without turning to it: what is drawn into it may rest now.
+    this.#events.emit('blur');
     await this.#vanish();
     this.#place.hidden();
   }

@@ -124,7 +124,7 @@ export class RecordedWindow implements ShellWindow {
   }
   async hide(): Promise<void> {
     this.visible = false;
-    if (this.focused) this.fire('blur');
+    this.fire('blur');
   }
   async focus(): Promise<void> {
     this.visible = true;
