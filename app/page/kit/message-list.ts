@@ -10,6 +10,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { leaveToArrows, moveInside } from './message-keys.ts';
 import { type ListedMessage, type MessageRowParts, messageRow } from './message-row.ts';
 import { createReadingLine } from './reading-line.ts';
+import { calendar } from './time.ts';
 
 export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
   /** Of the element that scrolls. */
@@ -71,7 +72,7 @@ export function createMessageList<Message extends ListedMessage>(
 
   function take(shown: ShownMessages<Message>): void {
     const { place, messages, revision } = shown;
-    const date = new Date().toDateString();
+    const date = calendar();
     const same = messages === before.messages && revision === before.revision && place === before.place;
     if (same && date === today) return;
     const next = JSON.stringify([place, revision, date, messages]);

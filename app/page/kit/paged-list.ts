@@ -10,6 +10,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { t, tAny } from '../texts.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
+import { calendar } from './time.ts';
 
 export interface Page<Item> {
   readonly items: readonly Item[];
@@ -137,7 +138,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     draw() {
       if (!items.length && problem) return failed(problem, options.again ?? (() => next()));
       // What was today is yesterday's after midnight.
-      const today = new Date().toDateString();
+      const today = calendar();
       const depends = options.depends?.();
       if (!items.length) return more ? loading(options.waiting?.()) : nothing();
       return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today, depends], () => row(item))}</li>`)}</ol>${

@@ -34,6 +34,12 @@ export function when(at: number, now: number = Date.now()): string {
   return `${day ?? format('date', at)}, ${clock(at)}`;
 }
 
+/** Another one as soon as the same times are written differently: after midnight, and in another time zone. */
+export function calendar(): string {
+  const now = new Date();
+  return `${now.toDateString()} ${now.getTimezoneOffset()}`;
+}
+
 export const fullTime = (at: number): string => `${format('dayOfYear', at)}, ${clock(at)}`;
 
 export const exactTime = (at: number): string => format('exact', at);
