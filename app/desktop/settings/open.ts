@@ -12,7 +12,8 @@ export function openSave(app: App): SaveSettings {
       config,
       secrets: system.secrets,
       pairing: settings.pairing,
-      markSession: () => markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
+      markSession: () =>
+        markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
       snapshot: profiles.snapshot,
       write: (value) => write(settings.file, value),
       report(problem) {

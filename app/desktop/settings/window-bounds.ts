@@ -17,10 +17,7 @@ const finite = (value: unknown): value is number => typeof value === 'number' &&
 export const screenOf = ({ x, y, width }: Omit<Rect, 'height'>, screens: readonly Screen[]): Screen | undefined =>
   screens.find(
     ({ work }) =>
-      x + width > work.x + 80 &&
-      x < work.x + work.width - 80 &&
-      y + 50 > work.y &&
-      y < work.y + work.height - 50,
+      x + width > work.x + 80 && x < work.x + work.width - 80 && y + 50 > work.y && y < work.y + work.height - 50,
   );
 
 export function windowBounds(
