@@ -41,7 +41,7 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
   const device = fc.constantFrom(0, 1);
   const step = fc.oneof(
     fc.record({ device, act: fc.constantFrom('keep', 'remove'), wait: fc.boolean() }),
-    fc.record({ device, act: fc.constantFrom('load', 'guest', 'member', 'fold') }),
+    fc.record({ device, act: fc.constantFrom('load', 'look', 'guest', 'member', 'fold') }),
     fc.record({ device, act: fc.constantFrom('dead', 'deaf', 'whole', 'whole') }),
   );
   await fc.assert(
@@ -68,6 +68,7 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
           running.push(done);
           if ('wait' in more && more.wait) await done;
         } else if (act === 'load') running.push(pages.load().catch(() => {}));
+        else if (act === 'look') running.push(pages.catchUp());
         else if (act === 'fold') pages.layout({ id: 'saved:manual', collapsed: true });
         else if (act === 'guest' || act === 'member')
           pages.update((act === 'guest' ? guests : members)[at] as AppState);
@@ -152,6 +153,21 @@ test('a thousand pages are kept, whatever their addresses; a change on another d
   await pages.load();
   assert.deepEqual(addresses(pages), addresses(elsewhere));
   assert.ok(addresses(pages).includes(late));
+});
+
+test('what was added on another device comes along without a restart', async (t) => {
+  const server = await openServer(t);
+  const mira = await layAccount(server, 'Mira');
+  const apps = [await openApp(t, { server }), await openApp(t, { server })] as const;
+  for (const each of apps) await signIn(each, mira);
+  const [pages, elsewhere] = [await openPagesOf(apps[0]), await openPagesOf(apps[1])];
+  await Promise.all([pages.load(), elsewhere.load()]);
+  const url = 'https://unterwegs.example/';
+  await keep(elsewhere, url);
+  const looking = pages.catchUp();
+  assert.ok(pages.confirmed, 'meanwhile everything can be changed');
+  await looking;
+  assert.ok(addresses(pages).includes(url));
 });
 
 test('a guest’s list survives a kill, and a damaged one is an empty list', async (t) => {

@@ -42,6 +42,8 @@ export interface FavouritesParts {
 
 export interface Favourites {
   update(state: AppState): void;
+  /** Other devices may have marked something since. */
+  lookAgain(): void;
   changed(change: FavoriteChange): void;
   /** The account's, from any way of reading. Asked again after 15 seconds, or when told to. */
   read(force?: boolean): Promise<readonly AccountFavorite[]>;
@@ -124,6 +126,10 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
       owner = next;
       items = listed = recent = NONE;
       generation++;
+      if (owner) void sidebar.refresh();
+    },
+
+    lookAgain() {
       if (owner) void sidebar.refresh();
     },
 

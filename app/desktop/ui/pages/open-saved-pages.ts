@@ -9,6 +9,9 @@ import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
 
+/** The app may run for weeks, while its user adds pages on other devices: who comes back to it finds them. */
+const CURRENT = 300_000;
+
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
 
 export interface OpenedPages {
@@ -40,8 +43,15 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   };
   take(appState() ?? first);
   onState(take);
-  // With the chats switched off, nothing else tells that the network has come.
-  window.addEventListener('focus', pages.lookAgain);
+  let asked = Date.now();
+  window.addEventListener('focus', () => {
+    // With the chats switched off, nothing else tells that the network has come.
+    void pages.lookAgain();
+    if (Math.abs(Date.now() - asked) < CURRENT) return;
+    asked = Date.now();
+    void pages.catchUp();
+    favourites.lookAgain();
+  });
   window.addEventListener('tivora-sidebar-favorites', pages.refresh);
   window.addEventListener('tivora-favorites-changed', ({ detail }) => {
     favourites.changed(detail);

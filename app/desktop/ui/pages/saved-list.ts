@@ -49,6 +49,8 @@ export interface SavedList {
   /** Once this device's copy is read. */
   readonly ready: Promise<void>;
   load(): Promise<void>;
+  /** What other devices have changed since. Nobody waits for it. */
+  catchUp(): Promise<void>;
   change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result>;
   arrange(layout: SavedPagesLayout): void;
   setFavorites(favorites: readonly AccountFavorite[]): void;
@@ -129,8 +131,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     parts.changed();
   }
 
-  async function loadList(): Promise<void> {
-    confirmed = false;
+  async function askForAll() {
     const list = await during(parts.ask('saved-pages', {}));
     // Afterwards, so that no page of the list misses the favourite that it was saved with.
     let items: readonly AccountFavorite[];
@@ -139,6 +140,10 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       before = favorites;
       ({ items } = await during(parts.ask('favorites', {})));
     } while (before !== favorites);
+    return { list, items };
+  }
+
+  function take({ list, items }: Awaited<ReturnType<typeof askForAll>>): void {
     const stored = bounded(normalize(list.document));
     returning = new Set(stored.removed.filter((address) => returning.has(address)));
     document = without(stored, returning);
@@ -146,6 +151,19 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     ({ revision } = list);
     confirmed = true;
     void store();
+  }
+
+  async function loadList(): Promise<void> {
+    confirmed = false;
+    take(await askForAll());
+  }
+
+  async function catchUp(): Promise<void> {
+    if (guest || ended || busy || loading || !confirmed) return;
+    const before = revision;
+    const now = await askForAll();
+    // What was changed here meanwhile is newer.
+    if (!busy && !loading && revision === before) take(now);
   }
 
   async function load(): Promise<void> {
@@ -219,6 +237,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     owner,
     ready,
     load,
+    catchUp: () => catchUp().catch(() => {}),
     get document() {
       return document;
     },

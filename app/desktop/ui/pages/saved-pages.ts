@@ -60,6 +60,8 @@ export interface SavedPages {
   load(): Promise<void>;
   /** The same for nobody in particular: there may be a connection now, and there was none when it was asked for. */
   lookAgain(): Promise<void>;
+  /** Takes over what other devices have changed since. */
+  catchUp(): Promise<void>;
   /** Refused before anything is asked while another change runs, or before the account's list is there. */
   change<Result>(run: (change: SavedPagesChange) => Promise<Result>): Promise<Result>;
   /** An account favourite was set or cleared. */
@@ -180,6 +182,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
       announce();
     },
     lookAgain,
+    catchUp: () => list.catchUp(),
     ready: () => list.ready,
     groups: (state) => groupsFrom(view(state), list.layout),
     ordered: (groups) => inOrder(list.layout, groups),
