@@ -288,16 +288,25 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   assert.ok(!console.asked.slice(asked).some(([name]) => name === 'admin-billing-provider'));
   await page.keyboard.press('Escape');
 
-  console.answers['admin-billing-provider'] = {
-    supportPayments: { revision: 3, links: { Stripe: '', PayPal: 'https://p.example' } },
-  };
+  const linked = { supportPayments: { revision: 3, links: { Stripe: '', PayPal: 'https://p.example' } } };
+  console.answers['admin-billing-provider'] = linked;
+  // The page loads anew meanwhile: its answer is older than the links.
+  const arrive = await new Promise<(old: object) => void>((asks, fail) => {
+    console.answers['admin-billing'] = () => new Promise<object>(asks);
+    press(console, 'Alles aktualisieren').catch(fail);
+  });
   await press(console, 'Beitragslinks bearbeiten');
   await page.getByLabel('PayPal-Beitragslink').fill('javascript:alert(1)');
   await press(console, 'Beitragslinks speichern');
   await page.getByText(/eine Adresse, die mit https/).waitFor();
   await page.getByLabel('PayPal-Beitragslink').fill('https://p.example');
   await press(console, 'Beitragslinks speichern');
-  await page.locator('tr', { hasText: 'PayPal' }).getByText('Link hinterlegt').waitFor();
+  const link = page.locator('tr', { hasText: 'PayPal' }).getByText('Link hinterlegt');
+  await link.waitFor();
+  console.answers['admin-billing'] = { ...OVERVIEW, ...linked };
+  arrive({ ...OVERVIEW, counts: { ...OVERVIEW.counts, paidPrivate: 4710 } });
+  await page.getByText('4710').waitFor();
+  await link.waitFor();
 
   // Somebody else was faster: whoever opens it again goes on from there.
   const edit = () => press(console, 'Tarif, Rechnungssteller & Freigaben einstellen');

@@ -60,7 +60,7 @@ export const open: Open = (page) => {
       page.redraw();
     },
     take(changes) {
-      Object.assign(taken, changes);
+      taken = { ...taken, ...changes };
       page.redraw();
     },
   };
@@ -85,9 +85,11 @@ export const open: Open = (page) => {
 
   return view({
     async load() {
+      const before = taken;
       try {
         const found = await page.ask('admin-billing', { segment });
-        taken = {};
+        // What was taken since it was asked may be missing in it.
+        if (taken === before) taken = {};
         failure = '';
         return found;
       } catch (error) {
