@@ -20,8 +20,14 @@ interface Kept {
 }
 
 export type SendFile = (
-  request: Pick<Request, 'url' | 'headers'>,
-  file: { readonly bytes: Buffer; readonly type: string; readonly headers: Readonly<Record<string, string>> },
+  request: Pick<Request, 'headers'>,
+  file: {
+    /** Its own: any number of addresses may lead to it. */
+    readonly path: string;
+    readonly bytes: Buffer;
+    readonly type: string;
+    readonly headers: Readonly<Record<string, string>>;
+  },
 ) => Promise<Reply>;
 
 /** Each text is compressed once for as long as it stays the same. */
@@ -36,8 +42,8 @@ export function createSendFile(): SendFile {
     return kept;
   }
 
-  return async ({ url, headers: asked }, { bytes, type, headers }) => {
-    const { digest, made } = keptOf(url.pathname, bytes);
+  return async ({ headers: asked }, { path, bytes, type, headers }) => {
+    const { digest, made } = keptOf(path, bytes);
     const way = isText(type) ? wayFor(asked['accept-encoding']) : undefined;
     // Each form has a name of its own.
     const name = `"${digest}${way ? `-${way}` : ''}"`;

@@ -65,3 +65,16 @@ test('a page says what the server knows, and something else where it knows nothi
     assert.equal(String(reply?.body), text);
   }
 });
+
+test('however many addresses lead to a page, it is kept once', async () => {
+  const folder = temporary();
+  writeFileSync(join(folder, 'open.html'), 'In der App');
+  const answer = createWebPages(siteAt(folder), {});
+  const bodyFor = async (version: string) => {
+    const url = new URL(`https://${PRODUCT_HOST}/app/r/${version}/desktop/ui/index.html`);
+    return (await answer({ method: 'GET', url, headers: { 'accept-encoding': 'br' } }))?.body;
+  };
+  const first = await bodyFor('1.2.3');
+  assert.ok(first);
+  assert.equal(await bodyFor('1.2.4'), first, 'the very same bytes');
+});

@@ -50,7 +50,7 @@ export function createFolder({ folderFor }: Site, change = (document: Buffer) =>
     try {
       const bytes = readRegularFile(join(folder, path), LONGEST);
       const headers = { 'Cache-Control': 'no-cache', ...guards };
-      return sendFile(request, { bytes: path.endsWith('.html') ? change(bytes) : bytes, type, headers });
+      return sendFile(request, { path, bytes: path.endsWith('.html') ? change(bytes) : bytes, type, headers });
     } catch (error) {
       if (!(error instanceof ReadError)) throw error;
       return undefined;
