@@ -1,7 +1,6 @@
 /** What a chat server keeps of a message: no control characters, no white space around it. */
 export function cleanText(value: unknown, limit: number): string {
-  if (typeof value !== 'string') return '';
-  return cut(value.replace(/[\u0000-\u001f\u007f]/g, '').trim(), limit);
+  return typeof value === 'string' ? without(/[\u0000-\u001f\u007f]/g, value, limit) : '';
 }
 
 /** Marks that turn the direction of what follows, beyond the name too, and line breaks. */
@@ -12,17 +11,24 @@ const VISIBLE = /[^\p{Z}\p{M}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]
 /** What a chat server keeps of a name; nothing when nobody could see it. */
 export function cleanName(value: unknown, limit: number): string {
   if (typeof value !== 'string') return '';
-  const name = cut(value.replace(UNFIT_FOR_NAMES, '').trim(), limit);
+  const name = without(UNFIT_FOR_NAMES, value, limit);
   return VISIBLE.test(name) ? name : '';
 }
 
-/** Only whole characters, as readers count them: no half emoji, no letter without its accents. */
+function without(unfit: RegExp, value: string, limit: number): string {
+  const text = value.replace(unfit, '').trim();
+  return value.length <= limit ? text : cut(text, limit);
+}
+
+/**
+ * Only whole characters, as readers count them: no half emoji, no letter without its accents. They are put together
+ * anew, since a piece of a long text would keep all of it in memory.
+ */
 function cut(text: string, limit: number): string {
-  if (text.length <= limit) return text;
-  let end = 0;
-  for (const { index, segment } of new Intl.Segmenter().segment(text)) {
-    if (index + segment.length > limit) break;
-    end = index + segment.length;
+  let kept = '';
+  for (const { segment } of new Intl.Segmenter().segment(text)) {
+    if (kept.length + segment.length > limit) break;
+    kept += segment;
   }
-  return text.slice(0, end).trimEnd();
+  return kept.trimEnd();
 }

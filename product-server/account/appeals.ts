@@ -1,6 +1,6 @@
 // Appeals of those who were shut out. `console/appeals-answers.ts` has the operators' side.
 import { exactOptional, object, picklist, string } from 'valibot';
-import { isToken } from '../../app/shared/account/account-limits.ts';
+import { EMAIL_LENGTH, isToken } from '../../app/shared/account/account-limits.ts';
 import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../../app/shared/account/appeal-actions.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { guestOf } from '../chat/guests.ts';
@@ -9,6 +9,7 @@ import { idFor } from '../made-before.ts';
 import { newId } from '../new-id.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { seconds } from '../seconds.ts';
+import { text } from '../shapes.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import { password } from './shapes.ts';
@@ -82,7 +83,8 @@ export function appealAnswers({
       takes: object({
         operation: picklist(['status', 'submit']),
         kind: picklist(['account', 'guest']),
-        email: string(),
+        // Wrong ones are counted by it.
+        email: text(EMAIL_LENGTH),
         password,
         body: string(),
         guestKey: exactOptional(string()),

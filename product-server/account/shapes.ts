@@ -17,8 +17,8 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 /** Addresses are compared in small letters, and kept so. */
 export const email = pipe(
   string(),
-  transform((text) => text.trim().toLowerCase()),
   maxLength(EMAIL_LENGTH, 'Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
+  transform((text) => text.trim().toLowerCase()),
   rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
 );
 export const username = custom<string>(

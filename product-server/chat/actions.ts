@@ -4,16 +4,17 @@ import { CHAT_ACTIONS, type ChatActions, type ClientInfo } from '../../app/share
 import { cleanName } from '../../app/shared/clean-text.ts';
 import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
+import { text } from '../shapes.ts';
 import { type Connection, newsOf } from './connections.ts';
 import { guestOf } from './guests.ts';
 import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
 import { createParticipants } from './participants.ts';
 
+/** What tells one run of a program from all others. It is remembered, and anybody can make it up. */
+const instance = text(100);
 /** The browser extensions that the app has: told with each request. Nobody waits for a chat because of them. */
-const plugins = exactOptional(
-  fallback(array(object({ instance: string(), version: string(), platform: string() })), []),
-);
+const plugins = exactOptional(fallback(array(object({ instance, version: string(), platform: string() })), []));
 const MOST_PLUGINS = 20;
 const place = { session: string(), since: pipe(number(), safeInteger()), plugins };
 
@@ -68,7 +69,7 @@ export const openChat: OpenEndpoint = (ground) => {
       takes: object({
         client: exactOptional(
           object({
-            instance: exactOptional(string()),
+            instance: exactOptional(instance),
             version: exactOptional(string()),
             platform: exactOptional(string()),
           }),

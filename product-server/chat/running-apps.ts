@@ -57,7 +57,7 @@ export function createRunningApps(clock: Clock): RunningApps {
     with(connected) {
       for (const { instance, version, platform } of connected) {
         const kind = { version: cleanName(version, NAME_LENGTH), platform: cleanName(platform, NAME_LENGTH) };
-        plugins.set(instance.slice(0, NAME_LENGTH), kind);
+        plugins.set(instance, kind);
       }
     },
     now() {
