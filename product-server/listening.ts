@@ -6,6 +6,8 @@ import type { Duplex } from 'node:stream';
 
 /** Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have. */
 const PATIENCE = 60_000;
+/** Of a reply that nobody reads: it would take up memory as long as its connection lasts. */
+const STANDSTILL = 300_000;
 
 export interface Listening {
   readonly port: number;
@@ -18,6 +20,7 @@ export async function listen(
   answer: (incoming: IncomingMessage, response: ServerResponse) => void,
 ): Promise<Listening> {
   const server = https.createServer({ ...identity, keepAliveTimeout: PATIENCE }, answer);
+  server.timeout = STANDSTILL;
   // `closeAllConnections` passes over those that are only just being opened.
   const sockets = new Set<Duplex>();
   server.on('connection', (socket) => {

@@ -23,6 +23,30 @@ test('many long histories come in replies that a client takes, each once', async
   assert.deepEqual(heard, rooms);
 });
 
+test('one network’s long histories wait for each other, and nobody else’s for them', async (t) => {
+  const connections = createConnections();
+  t.after(connections.close);
+  const open = (network: string) => {
+    const connection = connections.open(undefined, '', '', network);
+    connections.tell(connection, async () => ({ page: Buffer.from(',1'), start: 0, end: 2_000_000 }));
+    return { connection, since: 0 };
+  };
+  const crowd = Array.from({ length: 300 }, () => open('a school'));
+  async function listen(): Promise<number> {
+    const heard = crowd.map(async (one) => {
+      const { events, cursor } = await connections.take(one.connection, one.since);
+      one.since = cursor;
+      return events.length;
+    });
+    return (await Promise.all(heard)).reduce((sum, count) => sum + count);
+  }
+  const first = await listen();
+  assert.ok(first < 250, `${first} are kept at once`);
+  const { connection } = open('another network');
+  assert.equal((await connections.take(connection, 0)).events.length, 1);
+  assert.deepEqual([first + (await listen()), await listen()], [300, 0]);
+});
+
 test('an app that comes again without having left counts once, a person with two apps twice', (t) => {
   const connections = createConnections();
   t.after(connections.close);

@@ -82,6 +82,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
   const end = (connection: Connection) => {
     sessions.delete(connection.session);
     places.leave(connection);
+    connection.unheard.end();
     for (const room of connection.rooms.keys()) leave(connection, room);
   };
   const sweep = setInterval(() => {

@@ -6,6 +6,15 @@ export type News = Passage | (() => Promise<Passage>);
 
 /** Clients refuse replies above 12,000,000 bytes; one history alone has at most a few. */
 const REPLY_BYTES = 6_000_000;
+/** Beyond that, a history waits until others were heard: one network has up to a thousand connections. */
+const MOST_KEPT = 200_000_000;
+/** As long as it isn't read, nobody knows its length. */
+const LONG = 1_000_000;
+
+/** The histories that somebody's connections keep, each for itself. */
+export interface Kept {
+  bytes: number;
+}
 
 /** News that stand side by side. */
 interface Stretch {
@@ -18,6 +27,8 @@ interface Stretch {
   isOpen: boolean;
   /** What tells where it stands, as long as it stands nowhere. */
   make: Exclude<News, Passage> | undefined;
+  /** So many bytes nobody else reads. */
+  own: number;
 }
 const NOWHERE = { page: Buffer.alloc(0), start: 0, end: 0 };
 
@@ -25,10 +36,16 @@ export class Unheard {
   /** The number of the last news. */
   #cursor = 0;
   #count = 0;
-  readonly #stretches: Stretch[] = [];
+  #stretches: Stretch[] = [];
+  #kept: Kept = { bytes: 0 };
 
   get count(): number {
     return this.#count;
+  }
+
+  /** With all other connections of the same person, or of the same network's guests. */
+  keepWith(kept: Kept): void {
+    this.#kept = kept;
   }
 
   /** In a crowd, one long stretch takes the place of hundreds of messages. */
@@ -37,13 +54,13 @@ export class Unheard {
     this.#count++;
     const last = this.#stretches.at(-1);
     if (typeof news === 'function') {
-      this.#stretches.push({ ...NOWHERE, count: 1, isOpen: false, make: news });
+      this.#stretches.push({ ...NOWHERE, count: 1, isOpen: false, make: news, own: 0 });
     } else if (last?.isOpen && last.page === news.page && last.end === news.start) {
       last.end = news.end;
       last.count++;
     } else {
       const { page, start, end } = news;
-      this.#stretches.push({ page, start, end, count: 1, isOpen: true, make: undefined });
+      this.#stretches.push({ page, start, end, count: 1, isOpen: true, make: undefined, own: 0 });
     }
   }
 
@@ -52,8 +69,15 @@ export class Unheard {
     for (let first = this.#stretches[0]; first; first = this.#stretches[0]) {
       if (this.#cursor - this.#count + first.count > cursor) return;
       this.#count -= first.count;
+      this.#kept.bytes -= first.own;
       this.#stretches.shift();
     }
+  }
+
+  /** Nobody will ask any more. */
+  end(): void {
+    for (const { own } of this.#stretches) this.#kept.bytes -= own;
+    this.#stretches = [];
   }
 
   /** As much as fits into one reply: pieces of JSON, and the number of the last news in them. */
@@ -63,7 +87,7 @@ export class Unheard {
     let total = 0;
     // While a history is read, more may come, and the client may ask again.
     for (const stretch of [...this.#stretches]) {
-      if (stretch.make) Object.assign(stretch, await stretch.make(), { make: undefined });
+      if (stretch.make && !(await this.#make(stretch, stretch.make))) break;
       const { page, start, end, count } = stretch;
       total += end - start;
       if (total > REPLY_BYTES && events.length > 0) break;
@@ -73,5 +97,20 @@ export class Unheard {
       events.push(page.subarray(events.length === 0 ? start + 1 : start, end));
     }
     return { events, cursor };
+  }
+
+  /** Tells whether there was room for it. */
+  async #make(stretch: Stretch, make: Exclude<News, Passage>): Promise<boolean> {
+    const kept = this.#kept;
+    if (kept.bytes > MOST_KEPT) return false;
+    kept.bytes += LONG;
+    const made = await make().finally(() => {
+      kept.bytes -= LONG;
+    });
+    // Another reply may have been quicker, or the last one.
+    if (!stretch.make || !this.#stretches.includes(stretch)) return !stretch.make;
+    Object.assign(stretch, made, { make: undefined, own: made.end - made.start });
+    kept.bytes += stretch.own;
+    return true;
   }
 }
