@@ -44,6 +44,12 @@ import type { News } from './unheard.ts';
 
 /** Messages in that many milliseconds: of one person, however many connections they have, and of one network. */
 const PACE = { ofOne: 12, ofNetwork: 300, within: 10_000 };
+/**
+ * What one member, or all guests of one network, may leave on the disk: there are as many rooms to write in, and names to
+ * block, as somebody makes up.
+ */
+const MOST_A_DAY = 50_000;
+const DAY = 86_400_000;
 
 type Answer = Pick<ChatReply & { ok: true }, 'participants' | 'deleted' | 'peerData'>;
 type Hear = (connection: Connection, message: unknown) => Answer;
@@ -83,6 +89,9 @@ export function createListener(
 
   const ofOne = createLimit(clock, PACE.ofOne, PACE.within);
   const ofNetwork = createLimit(clock, PACE.ofNetwork, PACE.within);
+  const left = createLimit(clock, MOST_A_DAY, DAY);
+  const leave = (connection: Connection) =>
+    left.pass(isGuest(connection) ? connection.network : connection.person, 'Der Server ist ausgelastet.');
   const toAll = createPages();
   // Apart from the others: what all of them hear would not stand side by side.
   const toAuthors = createPages();
@@ -129,6 +138,7 @@ export function createListener(
       ofOne.pass(person);
       // A crowd of guests doesn't silence the members beside them.
       ofNetwork.pass(`${person.slice(0, 2)}${network}`);
+      leave(connection);
       const author = authorOf(connection);
       const proof = isGuest(connection) ? randomBytes(32).toString('hex') : undefined;
       const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, own);
@@ -149,11 +159,15 @@ export function createListener(
       if (deleted) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
       return { deleted };
     }),
-    'guest-contact': on(contact, ({ person }, message) => {
+    'guest-contact': on(contact, (connection, message) => {
+      const { person } = connection;
       if (message.operation === 'blocked') {
         return { peerData: { items: blocks.of(person).map((target) => ({ target })) } };
       }
-      if (message.operation === 'block') blocks.set(person, message.peer, message.value);
+      if (message.operation === 'block') {
+        if (message.value) leave(connection);
+        blocks.set(person, message.peer, message.value);
+      }
       const blocked = blocks.of(person).includes(message.peer);
       return { peerData: { guestState: '', guestStatus: '', blocked } };
     }),
