@@ -1,17 +1,5 @@
 // What pages hear of the operators' messages: those that wait for whoever asks, the most urgent first.
-import {
-  array,
-  boolean,
-  exactOptional,
-  literal,
-  maxLength,
-  nullable,
-  number,
-  object,
-  picklist,
-  pipe,
-  string,
-} from 'valibot';
+import { array, boolean, exactOptional, literal, maxLength, nullable, number, object, picklist, pipe } from 'valibot';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import {
   ERROR_CODES,
@@ -29,8 +17,9 @@ import {
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { createLimit, LEFT_BY_STRANGERS } from '../limits.ts';
 import { seconds } from '../seconds.ts';
-import { id } from '../shapes.ts';
+import { id, text } from '../shapes.ts';
 import type { Asker } from './automatic-messages.ts';
 import { isFor } from './messages.ts';
 import { scopeOf } from './receipts.ts';
@@ -39,7 +28,7 @@ import { expiryOf } from './written-messages.ts';
 const client = {
   client: id,
   platform: picklist(SURFACES),
-  version: nullable(string()),
+  version: nullable(text(40)),
   language: picklist(LANGUAGES),
   capabilities: object({
     operatorMessages: literal(1),
@@ -50,6 +39,8 @@ const client = {
 };
 const code = picklist(ERROR_CODES);
 const event = object({ id, code, resolved: exactOptional(literal(true)) });
+
+const HOUR = 3_600_000;
 
 type Waiting = Omit<OperatorMessage, 'title' | 'body' | 'language'> & Pick<OperatorTemplate, 'texts'>;
 
@@ -65,6 +56,15 @@ export function messageAnswers({
   clock,
   messages: { written, automatic, receipts, receivers, settings },
 }: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
+  /** What pages leave here: anybody can make up pages and errors. */
+  const traces = createLimit(clock, LEFT_BY_STRANGERS, HOUR);
+  /** Beyond that they still hear all that is for them, and nothing of them is written down. */
+  function mayLeave(events: number, client: string, owner: string): boolean {
+    const amount = events + (receivers.isKnown(client) ? 0 : 1);
+    if (amount > 0 && traces.isReached(owner)) return false;
+    if (amount > 0) traces.count(owner, amount);
+    return true;
+  }
   const times = ({ published, expires }: Record<'published' | 'expires', number>) => ({
     published: seconds(published),
     expires: seconds(expires),
@@ -91,14 +91,16 @@ export function messageAnswers({
         events: pipe(array(event), maxLength(MOST_EVENTS)),
         resolved: pipe(array(code), maxLength(ERROR_CODES.length)),
       }),
-      run({ events, resolved, settingsRevision, ...asker }, { member }) {
+      run({ events: reported, resolved, settingsRevision, ...asker }, { member, network }) {
         const now = seconds(clock.now());
         const { revision, values } = settings.now();
         const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = values;
         const scope = scopeOf(member?.id, asker.client);
         const own = { ...asker, scope };
         const on = enabled && (asker.platform !== 'website' || websiteEnabled);
-        receivers.heard(asker, member?.id, events.at(-1)?.code);
+        const isCounted = mayLeave(reported.length, asker.client, member?.id ?? network);
+        const events = isCounted ? reported : [];
+        if (isCounted) receivers.heard(asker, member?.id, events.at(-1)?.code);
         // The errors of a day count also while nothing is said about them.
         for (const each of events) automatic.report(each, own, on ? values : { ...values, rules: {} });
         const over = events.flatMap((event) => (event.resolved ? event.code : []));
@@ -109,7 +111,7 @@ export function messageAnswers({
           .sort(urgentFirst)
           .slice(0, MOST_MESSAGES)
           .map((message) => inWords(message, asker.language));
-        for (const message of messages) receipts.count(message.id, scope, 'offered');
+        if (isCounted) for (const message of messages) receipts.count(message.id, scope, 'offered');
         return {
           scope,
           enabled: on,

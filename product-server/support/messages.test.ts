@@ -52,9 +52,9 @@ async function open() {
     language: 'en',
     capabilities: { operatorMessages: 1, appRepair: 0, nativeWindows: true, checkUpdate: true },
   };
-  const poll = async (change: object = {}, token?: string) => {
+  const poll = async (change: object = {}, token?: string, ask = server.ask) => {
     const request = { ...asker, settingsRevision: -1, events: [], resolved: [], ...change };
-    return (await server.ask('operator-message-poll', request, token)) as unknown as OperatorPollReply;
+    return (await ask('operator-message-poll', request, token)) as unknown as OperatorPollReply;
   };
   const save = async (change: object = {}, token = mira.token) =>
     (await server.ask('admin-operator-messages-save', { ...DRAFT, ...change }, token)) as unknown as {
@@ -176,6 +176,22 @@ test('administrators write to chosen accounts, and know only their own messages'
   }
   const { settings } = await overview();
   assert.equal((await ask('admin-operator-messages-settings', settings, tomek.token)).status, 403);
+});
+
+test('a stranger who makes up pages leaves only so many, and each hears what is for it', async () => {
+  const { askFrom, messages, poll, send } = await open();
+  await send();
+  const stranger = askFrom('stranger');
+  const made = (at: number) => at.toString(16).padStart(32, '0');
+  // Each leaves itself and three errors.
+  const flood = Array.from({ length: 510 }, (_, at) => {
+    const events = [1, 2, 3].map((sign) => ({ id: made(at * 10 + sign), code: 'server-slow' }));
+    return poll({ client: made(at), events }, undefined, stranger);
+  });
+  assert.equal((await Promise.all(flood)).at(-1)?.messages.length, 1);
+  assert.equal(messages.receivers.all().length, 500);
+  await poll({ client: id('f') });
+  assert.equal(messages.receivers.all().length, 501, 'nobody else is left out');
 });
 
 test('a reported error brings its page one message, as often as its rule allows', async () => {

@@ -17,6 +17,8 @@ export interface Receiver {
 }
 
 export interface Receivers {
+  /** It asked within the last day. */
+  isKnown(client: string): boolean;
   heard(client: OperatorClientInfo, account: string | undefined, error: ErrorCode | undefined): void;
   /** The newest last. */
   all(): readonly (readonly [client: string, receiver: Receiver])[];
@@ -26,6 +28,7 @@ export interface Receivers {
 export function createReceivers(clock: Clock): Receivers {
   const known = shortLived<Receiver>(clock, DAY);
   return {
+    isKnown: (client) => known.get(client) !== undefined,
     heard({ client, platform, version, capabilities: { appRepair } }, account, error) {
       const lastError = error ?? known.get(client)?.lastError ?? '';
       known.set(client, { account, platform, version, appRepair, lastError, seen: clock.now() });
