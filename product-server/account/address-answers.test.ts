@@ -31,6 +31,11 @@ test('nobody outside hears what is typed before its writer agreed, nor more ofte
   assert.equal(await statusOf({ ...wanted, consent: true }), 503, 'the month is used up');
   alone.pass(31 * 86_400_000);
   assert.equal(await isOn(), true);
+  requests.change({ enabled: true, monthlyLimit: 1000, key: '' });
+  const greedy = alone.askFrom('a stranger');
+  const flood = Array.from({ length: 101 }, () => greedy('address-suggest' as never, { ...wanted, consent: true }));
+  assert.equal((await Promise.all(flood)).at(-1)?.status, 503);
+  assert.equal(await statusOf({ ...wanted, consent: true }), 200, 'one network can’t use up what is there for all');
   const without = openAlone(openAccount);
   assert.equal((await without.ask('address-status' as never)).enabled, false);
   assert.equal((await without.ask('address-suggest' as never, { ...wanted, consent: true })).status, 503);

@@ -1,8 +1,9 @@
 // Proposals for addresses come from a service outside: it hears what somebody types, so they have to agree first.
 import { custom, literal, maxLength, minLength, object, pipe, string, transform } from 'valibot';
 import type { ADDRESS_ACTIONS, AddressActions } from '../../app/shared/account/address-suggestions.ts';
-import type { Answers } from '../actions.ts';
+import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { createLimit } from '../limits.ts';
 import { openAddressRequests } from './address-requests.ts';
 
 /** Asked by the server, with the key that its owner has set; it gives what people see. */
@@ -17,6 +18,10 @@ export interface AddressService {
   ): Promise<AddressActions['address-details']['out']>;
 }
 
+/** Nobody has to be signed in, and the whole month's requests are soon asked: so many come from one network in a day. */
+const FROM_ONE_PLACE = 100;
+const DAY = 86_400_000;
+
 const text = pipe(
   string(),
   transform((given) => given.trim()),
@@ -30,12 +35,17 @@ const asked = {
 };
 
 export function addressAnswers(ground: Ground): Answers<AddressActions, typeof ADDRESS_ACTIONS> {
-  const { addresses } = ground;
+  const { addresses, clock } = ground;
   const requests = openAddressRequests(ground);
+  const places = createLimit(clock, FROM_ONE_PLACE, DAY);
   /** Each question counts, for proposals and for what stands behind one. */
-  async function ask<Found>(work: (service: AddressService, key: string) => Promise<Found>): Promise<Found> {
-    const key = requests.key();
+  async function ask<Found>(
+    { network }: Caller,
+    work: (service: AddressService, key: string) => Promise<Found>,
+  ): Promise<Found> {
+    const key = places.isReached(network) ? undefined : requests.key();
     if (!addresses || key === undefined) throw new Refused('Adressvorschläge sind gerade nicht verfügbar.', 503);
+    places.count(network);
     requests.count();
     return await work(addresses, key);
   }
@@ -46,11 +56,11 @@ export function addressAnswers(ground: Ground): Answers<AddressActions, typeof A
     },
     'address-suggest': {
       takes: object({ ...asked, query: text }),
-      run: (wanted) => ask((service, key) => service.suggest(wanted, key)),
+      run: (wanted, caller) => ask(caller, (service, key) => service.suggest(wanted, key)),
     },
     'address-details': {
       takes: object({ ...asked, place: text }),
-      run: (wanted) => ask((service, key) => service.details(wanted, key)),
+      run: (wanted, caller) => ask(caller, (service, key) => service.details(wanted, key)),
     },
   };
 }

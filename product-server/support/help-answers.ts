@@ -38,7 +38,7 @@ import { growTables } from '../tables.ts';
 import { openPosts } from './find-posts.ts';
 import { findSections } from './find-section.ts';
 import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
-import { openHelpOutside } from './help-outside.ts';
+import { openHelpOutside, type Visitor } from './help-outside.ts';
 import { HELP_SERIAL } from './help-settings.ts';
 
 const QUESTIONS = 20;
@@ -94,7 +94,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   async function answer(
     question: string,
     { history, language, communityCursor }: Omit<InferOutput<typeof asked>, 'question'>,
-    conversation: string,
+    visitor: Visitor,
     member: Member | undefined,
   ): Promise<HelpAnswer> {
     const say = (german: string) => translate(german, language, catalogue);
@@ -106,7 +106,7 @@ export function openHelp(ground: Ground): AnswerHelp {
     const alike = found.filter(({ score }) => score >= ALIKE * (found[0]?.score ?? 0));
     const links = alike.slice(0, 2).map(({ section }) => linkTo(section.id, language));
     const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
-    const told = await outside.answer({ question, history, language, guide }, conversation);
+    const told = await outside.answer({ question, history, language, guide }, visitor);
     if (told !== undefined) return { answer: told, mode: 'ai', links, sourceWatch: null };
     const [best] = found;
     if (best) {
@@ -124,9 +124,9 @@ export function openHelp(ground: Ground): AnswerHelp {
     );
   }
 
-  async function transcribe(fields: unknown, conversation: string): Promise<{ readonly text: string }> {
+  async function transcribe(fields: unknown, visitor: Visitor): Promise<{ readonly text: string }> {
     const { audioWavBase64, language } = check(spoken, fields);
-    return { text: await outside.transcribe(Buffer.from(audioWavBase64, 'base64'), language, conversation) };
+    return { text: await outside.transcribe(Buffer.from(audioWavBase64, 'base64'), language, visitor) };
   }
 
   const status = (): HelpStatus => ({
@@ -160,8 +160,8 @@ export function openHelp(ground: Ground): AnswerHelp {
     inConversation.count(conversation);
     fromPlace.count(network);
     const out = given
-      ? await answer(String(given.question), given, conversation, memberIn(request))
-      : await transcribe(fields, conversation);
+      ? await answer(String(given.question), given, { conversation, network }, memberIn(request))
+      : await transcribe(fields, { conversation, network });
     return { body: { ok: true, ...out } };
   }
 

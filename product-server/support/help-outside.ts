@@ -3,6 +3,7 @@
 import type { Language } from '../../app/shared/texts/language.ts';
 import { hashOf } from '../account/accounts.ts';
 import type { HelpQuestion } from '../ai/help-service.ts';
+import type { Use } from '../ai/uses.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTime } from '../in-time.ts';
 import { helpSettingsOf } from './help-settings.ts';
@@ -10,14 +11,27 @@ import { secondsOfWav } from './wav.ts';
 
 /** The app waits a little longer. */
 const PATIENCE = 25_000;
+/** Whoever drops the cookie is a new visitor: all those of one network together get as much as so many. */
+const VISITORS_AT_ONE_PLACE = 5;
+
+export interface Visitor {
+  /** By their cookie. */
+  readonly conversation: string;
+  readonly network: string;
+}
 
 export interface HelpOutside {
   readonly isOn: boolean;
   readonly listens: boolean;
   /** Nothing where the guide has to answer. */
-  answer(asked: HelpQuestion, conversation: string): Promise<string | undefined>;
-  transcribe(recording: Uint8Array, language: Language, conversation: string): Promise<string>;
+  answer(asked: HelpQuestion, visitor: Visitor): Promise<string | undefined>;
+  transcribe(recording: Uint8Array, language: Language, visitor: Visitor): Promise<string>;
 }
+
+const ofVisitor = ({ conversation, network }: Visitor, use: Omit<Use, 'per' | 'visitor'>): Use[] => [
+  { ...use, per: 'day', visitor: hashOf(conversation) },
+  { ...use, per: 'day', visitor: hashOf(`network ${network}`), most: use.most * VISITORS_AT_ONE_PLACE },
+];
 
 export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'help' | 'settings'>): HelpOutside {
   const set = helpSettingsOf(settings);
@@ -32,7 +46,7 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
     get listens() {
       return listening() !== undefined;
     },
-    async answer(asked, conversation) {
+    async answer(asked, visitor) {
       const key = answering();
       if (!help || !key) return undefined;
       const { model, maxOutputTokens, maxDailyCalls, perVisitorDaily, monthlyTokenLimit } = set.now().values;
@@ -40,14 +54,14 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
       const maxTokens = Buffer.byteLength(JSON.stringify(asked)) + maxOutputTokens;
       const counted = ai.uses.take([
         { of: 'help', per: 'day', most: maxDailyCalls },
-        { of: 'help', per: 'day', most: perVisitorDaily, visitor: hashOf(conversation) },
+        ...ofVisitor(visitor, { of: 'help', most: perVisitorDaily }),
         { of: 'help-tokens', per: 'month', most: monthlyTokenLimit, amount: maxTokens },
       ]);
       if (!counted) return undefined;
       // What the service doesn't tell of its use stays counted as the most that it was allowed.
       return inTime(help.answer(asked, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(() => undefined);
     },
-    async transcribe(recording, language, conversation) {
+    async transcribe(recording, language, visitor) {
       const key = listening();
       if (!help?.transcribe || !key) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
       const { voiceModel, voiceDailySeconds, voiceVisitorDailySeconds, voiceMonthlySeconds } = set.now().values;
@@ -55,13 +69,7 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
       if (amount === undefined) throw notUnderstood(415);
       const counted = ai.uses.take([
         { of: 'voice-seconds', per: 'day', most: voiceDailySeconds, amount },
-        {
-          of: 'voice-seconds',
-          per: 'day',
-          most: voiceVisitorDailySeconds,
-          amount,
-          visitor: hashOf(conversation),
-        },
+        ...ofVisitor(visitor, { of: 'voice-seconds', most: voiceVisitorDailySeconds, amount }),
         { of: 'voice-seconds', per: 'month', most: voiceMonthlySeconds, amount },
       ]);
       if (!counted) throw new Refused('Für heute ist die Spracheingabe aufgebraucht. Bitte schreibe deine Frage.', 429);

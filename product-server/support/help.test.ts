@@ -146,9 +146,16 @@ test('two hundred questions at once pass no limit', async () => {
   set.change(1, { maxDailyCalls: 40, perVisitorDaily: 15 });
   const outside = openHelpOutside({ ai, settings, help: { answer } });
   const about = { question: 'Wie?', history: [], language: 'de', guide: [] } as const;
-  const all = await Promise.all(Array.from({ length: 200 }, (_, at) => outside.answer(about, `browser ${at % 3}`)));
+  const ask = (network: string, browsers: number) =>
+    Promise.all(
+      Array.from({ length: 200 }, (_, at) => outside.answer(about, { conversation: `${at % browsers}`, network })),
+    );
+  const all = await ask('home', 3);
   assert.deepEqual([asked, all.filter(Boolean).length], [40, 40]);
-  set.change(2, { maxDailyCalls: 10_000, monthlyTokenLimit: ai.uses.now('help-tokens', 'month') + 1000 });
-  assert.ok(await outside.answer(about, 'another'));
-  assert.equal(await outside.answer(about, 'another'), undefined);
+  set.change(2, { maxDailyCalls: 10_000, perVisitorDaily: 1 });
+  assert.equal((await ask('school', 200)).filter(Boolean).length, 5, 'who drops the cookie comes no further');
+  set.change(3, { monthlyTokenLimit: ai.uses.now('help-tokens', 'month') + 1000 });
+  const another = { conversation: 'another', network: 'office' };
+  assert.ok(await outside.answer(about, another));
+  assert.equal(await outside.answer(about, { ...another, conversation: 'yet another' }), undefined);
 });
