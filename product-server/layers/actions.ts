@@ -11,6 +11,7 @@ import { createRights } from '../conversations/rights.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
 import { behindGates } from '../levels/gates.ts';
 import { levelAnswers } from '../levels/level-answers.ts';
+import { createLimit } from '../limits.ts';
 import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { isForm } from '../multipart.ts';
 import { pagesAnswers } from '../pages/pages-answers.ts';
@@ -29,6 +30,8 @@ import { writingAnswers } from './writing-answers.ts';
 
 const PAGE_TITLE_LENGTH = 300;
 const HOUR = 3_600_000;
+/** Each page that nobody opened before is written down for good, and anybody can make up addresses. */
+const NEW_PAGES_AN_HOUR = 10_000;
 const layers = array(layerId);
 const flag = exactOptional(boolean());
 
@@ -37,6 +40,7 @@ export const openLayers: OpenEndpoint = (ground) => {
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
   const rights = createRights(ground, ground.people.consent);
+  const newPages = createLimit(ground.clock, NEW_PAGES_AN_HOUR, HOUR);
 
   const answers: Answers<ServerActions, typeof SERVER_ACTIONS> = {
     ...boardAnswers(ground, board),
@@ -52,9 +56,10 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...consoleAnswers(ground),
     open: {
       takes: object({ url: exactOptional(string()), title: exactOptional(string()), layer: exactOptional(layerId) }),
-      async run({ url, title, layer = '' }, { member, anonymous }) {
+      async run({ url, title, layer = '' }, { member, anonymous, network }) {
         const identity = url === undefined ? undefined : layerFor(url);
         if (identity === null) throw new Refused('Bitte eine öffentliche Webseite wählen.');
+        if (identity && !pages.known(identity.id)) newPages.pass(member?.id ?? network, 'Der Server ist ausgelastet.');
         const page = identity ? pages.open(identity) : pages.find(layer);
         const own = cleanText(title, PAGE_TITLE_LENGTH);
         if (own && member && !anonymous) pages.call(page.id, member, own);
@@ -136,13 +141,13 @@ export const openLayers: OpenEndpoint = (ground) => {
     async answer(request) {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);
-      const { member } = callerIn(request, ground.memberOf);
+      const { member, token } = callerIn(request, ground.memberOf);
       if (method === 'GET') {
         const file = await sendFile(files, request, member, { talks: rights, people: ground.people.rights });
         return { ...file, onlyRead: true };
       }
       if (!member) throw new Refused(SIGNED_OUT, 401);
-      return { body: { ok: true, ...(await upload(request, member)) } };
+      return { body: { ok: true, ...(await upload(request, { member, token })) } };
     },
   };
 };

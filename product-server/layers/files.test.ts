@@ -65,7 +65,10 @@ test('uploads have an end that nobody reaches by hand, also when they come at on
   const upload = createUploads(alone, { active: () => assert.fail('Nothing gets so far') });
   const headers = { 'content-type': 'text/plain', 'content-length': String(UPLOAD_BYTES) };
   const send = () =>
-    upload({ method: 'POST', host: '', url: new URL(address), headers, body: Readable.from([]) }, member).then(
+    upload(
+      { method: 'POST', host: '', url: new URL(address), headers, body: Readable.from([]) },
+      { member, token: '' },
+    ).then(
       () => assert.fail('Nothing was sent'),
       ({ status }) => status,
     );
@@ -78,6 +81,24 @@ test('uploads have an end that nobody reaches by hand, also when they come at on
   assert.deepEqual([statuses.indexOf(429), new Set(statuses.slice(0, 160))], [164, new Set([400])]);
   alone.pass(day * 60_000);
   assert.equal(await send(), 400);
+});
+
+test('who is shut out while their file comes in leaves nothing', async () => {
+  const alone = openAlone(openLayers);
+  const { id } = await layAccount(alone, 'Mira');
+  const { token, user: member } = alone.accounts.signIn(id);
+  layLayer(alone, 'https://shop.example/schuhe');
+  const sent = formOf({}, png);
+  async function* slowly() {
+    yield sent.subarray(0, -100);
+    alone.accounts.signOutEverywhere(id, {});
+    yield sent.subarray(-100);
+  }
+  const upload = createUploads(alone, { active: () => assert.fail('It is for everybody') });
+  const headers = { 'content-type': form['Content-Type'] };
+  const request = { method: 'POST', host: '', url: new URL(address), headers, body: slowly() };
+  await assert.rejects(upload(request, { member, token }), { status: 401 });
+  assert.equal(alone.database.prepare('SELECT 1 FROM layer_contents').get(), undefined);
 });
 
 test('an upload that comes through while the disk is cleared stays there', async () => {

@@ -6,7 +6,7 @@ import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { check } from '../actions.ts';
+import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
@@ -30,6 +30,7 @@ const talk = object({ conversation: id, requestId: exactOptional(id) });
 type Talk = InferOutput<typeof talk>;
 const told = object({ profileKind: picklist(['avatar', 'cover', 'post']), requestId: exactOptional(id) });
 type Told = InferOutput<typeof told>;
+type Sender = Pick<Caller<'member'>, 'member' | 'token'>;
 const caption = object({
   title: pipe(
     string(),
@@ -45,7 +46,14 @@ const caption = object({
 });
 
 export function createUploads(
-  { clock, database, layers, levels, writing }: Pick<Ground, 'clock' | 'database' | 'layers' | 'levels' | 'writing'>,
+  {
+    clock,
+    database,
+    layers,
+    levels,
+    memberOf,
+    writing,
+  }: Pick<Ground, 'clock' | 'database' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, notices, pages } = layers;
@@ -127,14 +135,22 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  return async function upload({ body, headers }: Request, member: Member): Promise<UploadedFile> {
+  /** It may take minutes to come: whoever is shut out meanwhile leaves nothing. */
+  async function* whileSignedIn(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
+    yield* parts;
+    if (memberOf(token)?.id !== member.id) throw new Refused(SIGNED_OUT, 401);
+  }
+
+  return async function upload({ body, headers }: Request, sender: Sender): Promise<UploadedFile> {
+    const { member } = sender;
     writing.pass(member.id);
     if (bytes.isReached(member.id)) {
       throw new Refused('Für heute hast du sehr viel hochgeladen. Morgen geht es weiter.', 429);
     }
     // Before they come: many at once count all the same.
     bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
-    const form = await readForm(body, headers['content-type'] ?? '');
+    const sent = await readForm(body, headers['content-type'] ?? '');
+    const form = { ...sent, file: whileSignedIn(sent.file, sender) };
     const { requestId, storeThere } = placeOf(form, member);
     if (requestId === undefined) return await storeThere();
     const key = `${member.id} ${requestId}`;

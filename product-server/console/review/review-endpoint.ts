@@ -72,11 +72,12 @@ export const openReview: OpenEndpoint = (ground) => {
 
   async function act(request: Request): Promise<object> {
     refuseForeign(request);
+    const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
+    // Not before all of it has come: somebody may have been shut out meanwhile.
     const token = cookieToken(request);
     const member = token ? memberOf(token) : undefined;
     if (!member) throw new Refused(SIGNED_OUT, 401);
     refuseForged(request, token, REVIEW_HEADER);
-    const { action, ...fields } = recordIn(await textOf(request.body)) ?? {};
     if (typeof action !== 'string' || !Object.hasOwn(REVIEW_ACTIONS, action)) throw new Refused('Ungültige Anfrage.');
     const name = action as ReviewAction;
     const answer = answers[name] ?? UNANSWERED;
