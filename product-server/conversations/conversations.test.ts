@@ -158,3 +158,16 @@ test('who is blocked falls silent in groups, without count, notice or trace in a
   assert.equal((await jonas.all())[0]?.unread, 0);
   assert.ok((await jonas.page(group)).items?.every(({ deleted, body }) => deleted && !body));
 });
+
+test('nobody drowns in one person’s invitations, and who is blocked has none', async () => {
+  const { server, mira, jonas } = await openTalks();
+  const statuses: number[] = [];
+  for (let at = 0; at < 21; at++) {
+    const { id } = await mira.ask('conversation-create', { type: 'group', name: `Chor ${at}` });
+    statuses.push(await mira.manage(String(id), 'invite', { username: 'Jonas' }));
+  }
+  assert.deepEqual(statuses, [...Array(20).fill(200), 403]);
+  assert.equal((await jonas.all()).length, 20);
+  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  assert.deepEqual(await jonas.all(), []);
+});

@@ -7,6 +7,8 @@ import { allOrNone } from '../tables.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
 const MOST_MEMBERS = 100;
+/** Unanswered ones, of one person to one other: whoever gets more couldn't find their conversations any more. */
+const MOST_INVITATIONS = 20;
 
 export interface Memberships {
   /** The same one, whoever of the two asks, and however often. */
@@ -21,7 +23,13 @@ export interface Memberships {
 const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 
 export function createMemberships(
-  { database, clock, accounts, layers: { notices } }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers'>,
+  {
+    database,
+    clock,
+    accounts,
+    layers: { notices },
+    writing,
+  }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers' | 'writing'>,
   rights: ConversationRights,
 ): Memberships {
   const madeBefore = openMadeBefore(database);
@@ -41,6 +49,10 @@ export function createMemberships(
   const mute = database.prepare('UPDATE conversation_members SET muted = ? WHERE conversation = ? AND account = ?');
   const statusOf = database.prepare('SELECT status FROM conversation_members WHERE conversation = ? AND account = ?');
   const count = database.prepare('SELECT count(*) AS count FROM conversation_members WHERE conversation = ?');
+  const unanswered = database.prepare(
+    `SELECT count(*) AS count FROM conversation_members JOIN conversations ON id = conversation
+      WHERE account = ? AND status = 'invited' AND owner = ?`,
+  );
   const rename = database.prepare('UPDATE conversations SET name = ? WHERE id = ?');
   const renameOwn = database.prepare('UPDATE conversations SET name = ? WHERE id = ? AND owner = ?');
   const lead = database.prepare('UPDATE conversations SET owner = ? WHERE id = ?');
@@ -75,6 +87,10 @@ export function createMemberships(
     if (before === 'active') throw new Refused('Diese Person ist schon Mitglied.', 409);
     if (before) return;
     rights.checkInvite(by, account);
+    if (Number(unanswered.get(account, by)?.count) >= MOST_INVITATIONS) {
+      throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
+    }
+    writing.pass(by);
     if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
     join.run(id, account, 'invited');
     notices.add({ account, kind: 'invitations', actor: by, conversation: id });
@@ -120,6 +136,7 @@ export function createMemberships(
         renameOwn.run(name.trim(), made, account);
         return made;
       }
+      writing.pass(account);
       const id = newId();
       allOrNone(database, () => {
         madeBefore.remember(account, request, id);

@@ -13,6 +13,8 @@ const MOST = 500;
 const MOST_OF_ONE = 100;
 /** Dropping them costs as much as many notices: it happens once for so many. */
 const TIDIED_EVERY = 50;
+/** So many people one text can call. */
+const MOST_NAMED = 50;
 
 export interface Written {
   readonly content: string;
@@ -119,7 +121,9 @@ export function openNotices(
         }
       };
       // Who is named in an answer is told of that alone.
-      const named = mentionsIn(text).flatMap((name) => accounts.named(name)?.id ?? []);
+      const named = mentionsIn(text)
+        .slice(0, MOST_NAMED)
+        .flatMap((name) => accounts.named(name)?.id ?? []);
       tell(named, 'mentions');
       if (!comment || changed) return;
       const involved = concerned.all(content, parent).map(({ account }) => String(account));

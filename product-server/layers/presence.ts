@@ -7,6 +7,8 @@ import type { Preferences } from './preferences.ts';
 
 const LIFETIME = 30_000;
 const MINUTE = 60_000;
+/** Of one account. The oldest makes room. */
+const MOST_DEVICES = 100;
 
 interface Device {
   readonly anonymous: boolean;
@@ -48,7 +50,11 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
 
   function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();
-    for (const [key, { until }] of devices) if (until <= clock.steady()) devices.delete(key);
+    // The map stays in the order of its times.
+    devices.delete(device);
+    for (const [key, { until }] of devices) {
+      if (until <= clock.steady() || devices.size >= MOST_DEVICES) devices.delete(key);
+    }
     devices.set(device, { ...told, until: clock.steady() + LIFETIME });
     accounts.set(account, devices);
     if (clock.steady() - gathered > LIFETIME) gather();

@@ -22,7 +22,7 @@ export interface Friends {
   online(member: Member): Promise<PeopleActions['friends-online']['out']>;
 }
 
-export function createFriends({ accounts, search, layers, people, membership: { marks } }: Ground): Friends {
+export function createFriends({ accounts, search, layers, people, membership: { marks }, writing }: Ground): Friends {
   const { presence, preferences, pages, notices } = layers;
 
   function activityOf(account: string): OnlineFriend['activity'] {
@@ -48,6 +48,7 @@ export function createFriends({ accounts, search, layers, people, membership: { 
         if (profiles.of(other).friendRequests === 'nobody') {
           throw new Refused('Diese Person nimmt gerade keine Freundschaftsanfragen an.', 403);
         }
+        writing.pass(id);
       }
       const changed = relationships.change(id, user, operation);
       if (!changed) return;
