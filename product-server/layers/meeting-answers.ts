@@ -2,6 +2,7 @@ import { boolean, exactOptional, type GenericSchema, maxLength, object, picklist
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
+import { createLines } from '../account/lines.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { id, layerId, offset, whole } from '../shapes.ts';
@@ -10,12 +11,16 @@ import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
+/** A search goes through all that was ever written, one after the other: who sends hundreds waits behind everybody else. */
+const LONGEST_LINE = 100;
+
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
   const { accounts, blocks, copies, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
   const searching = createSearching(ground, board);
+  const inLine = createLines(1, LONGEST_LINE);
   const named = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
@@ -30,7 +35,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     return account.id;
   }
   const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
-    member !== undefined && !anonymous && member.id !== owner;
+    member !== undefined && !anonymous && member.id !== owner && !blocks.between(`u:${member.id}`, `u:${owner}`);
 
   async function summary(what: Rated, reader: string | undefined): Promise<RatingSummary> {
     const of = await summariesOf(search, [what]);
@@ -71,7 +76,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         layer: exactOptional(layerId),
         since: exactOptional(offset),
       }),
-      run: (wanted, { member }) => searching.search(wanted, member),
+      run: (wanted, { member, network }) => inLine(member?.id ?? network, () => searching.search(wanted, member)),
     },
     bookmarks: {
       takes: object({ offset: exactOptional(offset) }),
