@@ -234,7 +234,10 @@ test('with an authenticator a password is half of it', async () => {
   const { secret } = await ask('authenticator-begin', { currentPassword: password }, first.token);
   const shown = (ahead = 0) => authenticatorCode(String(secret), clock.now() + ahead);
   assert.equal((await ask('authenticator-confirm', { code: shown(-90_000) }, first.token)).status, 403);
-  assert.equal((await ask('authenticator-confirm', { code: shown() }, first.token)).status, 200);
+  // Here and below, the first answer was lost.
+  for (const _ of [1, 2]) {
+    assert.equal((await ask('authenticator-confirm', { code: shown() }, first.token)).status, 200);
+  }
 
   const challenge = async () => {
     const { status, token, expiresIn, ...asked } = await ask('login', { email, password });
@@ -255,7 +258,7 @@ test('with an authenticator a password is half of it', async () => {
   pass(5 * MINUTE);
   assert.equal(await answer(late, shown()), 403);
   const removal = { currentPassword: password, code: shown() };
-  assert.equal((await ask('authenticator-remove', removal, first.token)).status, 200);
+  for (const _ of [1, 2]) assert.equal((await ask('authenticator-remove', removal, first.token)).status, 200);
   assert.match(String((await ask('login', { email, password })).token), TOKEN);
 });
 

@@ -113,10 +113,11 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
       takes: object({ code }),
       run({ code }, { member: { id } }) {
         const secret = begun.get(id);
+        // After a lost answer it comes again.
+        if (secret && secret === accounts.find(id)?.authenticator) return {};
         if (!secret) throw new Refused('Bitte beginne die Einrichtung der Authenticator-App noch einmal.', 403);
         const authenticatorStep = stepOf(code, secret, clock.now(), 0);
         if (!authenticatorStep) throw new Refused('Der Code aus der Authenticator-App stimmt nicht.', 403);
-        begun.delete(id);
         accounts.change(id, { authenticator: secret, authenticatorStep });
         return {};
       },
@@ -125,8 +126,11 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
       takes: object({ currentPassword: password, code }),
       async run({ currentPassword, code }, { member }) {
         const account = await proofs.own(member, currentPassword);
+        // The same after a lost answer: it is off already.
+        if (account.authenticator === null) return {};
         proofs.authenticator(account, code);
         accounts.change(account.id, { authenticator: null });
+        begun.delete(account.id);
         return {};
       },
     },
