@@ -8,7 +8,7 @@ import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import type { ServerMessage } from '../../app/shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
-import { layAccount, mailedCode, PERSONAL_DATA } from '../../tests/accounts.ts';
+import { askAs, layAccount, mailedCode, PERSONAL_DATA } from '../../tests/accounts.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { type ProductServer, startProductServer } from '../server.ts';
@@ -61,6 +61,14 @@ test('a member chats under the name of the account, and all of it goes with the 
   // The session alone is nobody's.
   assert.equal((await mira.say({ type: 'chat', room: GLOBAL_ROOM, text: 'x' }, '')).status, 401);
   await mira.say({ type: 'guest-contact', operation: 'block', peer: `g:${'0'.repeat(32)}`, value: true });
+
+  const another = askAs(server, (await layAccount(server, 'Aylin', { profile: { firstName: 'Aylin' } })).id);
+  const rated = { kind: 'user', target: id };
+  for (const values of [{ kindness: 4 }, {}, { kindness: 2 }]) {
+    assert.equal((await another('rating-set', { ...rated, values })).status, 200);
+  }
+  const shared = { ...rated, body: 'Lest sie!', audience: 'public', requestId: 'a'.repeat(32) };
+  assert.equal((await another('profile-share', shared)).status, 200);
 
   const jonas = await enter();
   const wrong = { currentPassword: password, confirmUsername: 'mira' };

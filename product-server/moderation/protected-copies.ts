@@ -84,6 +84,16 @@ const STEPS = [
     WHEN old.file NOT IN (SELECT id FROM layer_files) BEGIN
     INSERT OR IGNORE INTO layer_stray_files VALUES (old.file);
   END;`,
+  // What others thought of an account goes with it.
+  `CREATE INDEX rating_names_of ON rating_names (target) WHERE kind = 'user';
+  CREATE INDEX protected_copies_rating ON protected_copies (record ->> 'target') WHERE kind = 'rating';
+  CREATE TRIGGER ratings_forgotten AFTER DELETE ON accounts BEGIN
+    DELETE FROM rating_names WHERE kind = 'user' AND target = old.id;
+    UPDATE protected_copies SET author = NULL, record = NULL WHERE kind = 'rating' AND record ->> 'target' = old.id;
+  END;
+  DELETE FROM rating_names WHERE kind = 'user' AND target NOT IN (SELECT id FROM accounts);
+  UPDATE protected_copies SET author = NULL, record = NULL WHERE kind = 'rating' AND record ->> 'kind' = 'user'
+    AND record ->> 'target' NOT IN (SELECT id FROM accounts);`,
 ];
 
 /** The cases that are about something of this account's. */

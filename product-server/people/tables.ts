@@ -81,6 +81,12 @@ const STEPS = [
   `CREATE INDEX people_posts_newest ON people_posts (created, id) WHERE audience = 'public';
   CREATE INDEX people_comments_newest ON people_comments (created, id);`,
   "ALTER TABLE people_release_mail ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
+  // Whoever shared an account that has gone names nobody any more.
+  `CREATE INDEX people_posts_about ON people_posts (target) WHERE kind IN ('user', 'rating-user');
+  CREATE TRIGGER people_posts_forgotten AFTER DELETE ON accounts BEGIN
+    UPDATE people_posts SET target = '' WHERE kind IN ('user', 'rating-user') AND target = old.id;
+  END;
+  UPDATE people_posts SET target = '' WHERE kind IN ('user', 'rating-user') AND target NOT IN (SELECT id FROM accounts);`,
 ];
 
 export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);
