@@ -179,7 +179,8 @@ async function play(start: (job: Record<string, unknown>, path: string) => Child
     writeFileSync(path, JSON.stringify(job));
     const worker = start(job, path);
     const ended = once(worker, 'exit');
-    if (!given.job) await until(() => phaseIn(attempt.receipt) === 'waiting-parent');
+    // Who waits in vain may have given up before anybody looks.
+    if (!given.job && !given.stays) await until(() => phaseIn(attempt.receipt) === 'waiting-parent');
     given.meanwhile?.(attempt);
     if (!given.stays) parent.kill();
     const [code] = await ended;
