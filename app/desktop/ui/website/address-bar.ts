@@ -9,20 +9,14 @@ import type { Dock } from '../dock/dock.ts';
 import { request } from '../ground/bridge.ts';
 import { appState } from '../ground/state.ts';
 import { createAddressHistory } from './address-history.ts';
+import { createAddressPanes } from './address-panes.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';
 import { createEnter, type Discussion } from './enter.ts';
 import { hasChatsOff, isUnconfirmed, unconfirmedHint } from './page-reply.ts';
 import { isWebAddress, withScheme } from './public-address.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
 
-const PANES = { layer: 'layer', chat: 'websites' } as const;
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
-
-/** There is something in the pane of conversations. */
-const isTalking = (): boolean => {
-  const state = appState();
-  return state !== undefined && (state.globalChat.open || state.workspace.conversation !== '');
-};
 
 export type AddressBar = ReturnType<typeof createAddressBar>;
 
@@ -33,19 +27,6 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
   let seen: SiteViewState | undefined;
   let siteError = '';
 
-  function restore(view: SiteMode): void {
-    if (view === 'layer' || view === 'both') dock.restore('layer');
-    if (view === 'chat' || view === 'both') dock.restore('websites');
-  }
-  /** The bar stands for this page from now on. */
-  function opened(address: string, view: SiteMode, record = true): void {
-    restore(view);
-    keeper.accept(address);
-    bar.closePin = false;
-    bar.mode = view;
-    if (record) history.add(bar.current);
-  }
-  const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
   const say = (status: string) => {
     bar.status = status;
     redraw();
@@ -68,6 +49,18 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       redraw();
     }
   }
+
+  const panes = createAddressPanes({ keeper, dock, site, say, operate });
+
+  /** The bar stands for this page from now on. */
+  function opened(address: string, view: SiteMode, record = true): void {
+    panes.restore(view);
+    keeper.accept(address);
+    bar.closePin = false;
+    bar.mode = view;
+    if (record) history.add(bar.current);
+  }
+  const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
 
   async function open(address: string, view: SiteMode, { record = true, keepAddress = false } = {}): Promise<boolean> {
     if (bar.busy) return false;
@@ -134,72 +127,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     return done;
   }
 
-  /** A website that goes on by itself takes only its own conversations along. */
-  const syncMode = () => site?.setMode(bar.pinned || !keeper.isSiteOfBar() ? 'website' : keeper.paneMode());
-
-  async function toggle(view: 'layer' | 'chat' | 'both'): Promise<boolean> {
-    if (view === 'both') return open(bar.text, 'both', { keepAddress: true });
-    if (bar.busy) return false;
-    const kind = PANES[view];
-    if (keeper.isLoaded(kind)) {
-      // Closes nothing: what was written there is still there.
-      if (keeper.isShown(kind)) dock.minimize(kind);
-      else dock.restore(kind);
-      syncMode();
-      say('');
-      return true;
-    }
-    const shown = site?.currentURL() ?? '';
-    // What the bar names, also while another page's website comes into sight beside it.
-    const target = bar.current || bar.text;
-    if (!target) {
-      say(t('Bitte zuerst eine Webadresse eingeben.'));
-      return false;
-    }
-    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
-    const isFirst = shown !== '' && keeper.isDockEmpty();
-    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
-      const beside = { url: target, mode: view, preservePanes: true } as const;
-      // A place for conversations in which there is none is free.
-      const reply = await request('open-page', isTalking() ? beside : { ...beside, fromSidebar: true });
-      if (!isSame()) return false;
-      if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
-      // The first free place is the website's own side.
-      if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
-      dock.restore(kind);
-      const result = reply.url ?? target;
-      if (!shown && !bar.pinned) {
-        await site?.open(result, { mode: keeper.paneMode() });
-        if (!isSame()) return false;
-        keeper.accept(result);
-        if (!bar.draft && !isTyping()) bar.text = bar.current;
-      }
-      syncMode();
-      bar.status = isUnconfirmed(reply) ? unconfirmedHint(view) : '';
-      return true;
-    });
-  }
-
-  /** The website stays, and the panes around it change. */
-  function choose(mode: SiteMode): Promise<boolean> {
-    const earlier = bar.mode;
-    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
-    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
-      try {
-        await site?.show(mode);
-      } catch (error) {
-        site?.setMode(earlier);
-        throw error;
-      }
-      if (!isSame()) return false;
-      bar.closePin = bar.pinned = false;
-      restore(mode);
-      keeper.takeSite(site?.currentURL() ?? '');
-      bar.mode = mode;
-      bar.status = '';
-      return true;
-    });
-  }
+  const toggle = (view: 'layer' | 'chat' | 'both'): Promise<boolean> =>
+    view === 'both' ? open(bar.text, 'both', { keepAddress: true }) : panes.toggle(view);
 
   async function external(): Promise<void> {
     if (!bar.text.trim()) return;
@@ -286,7 +215,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       const shown = site.currentURL();
       // Loaded anew, the page would lose what its reader has typed into it.
       const stays = !bar.draft && keeper.isSiteOfBar();
-      return shown && stays ? choose(mode) : open(bar.text, mode);
+      return shown && stays ? panes.choose(mode) : open(bar.text, mode);
     },
     close(): void {
       bar.closePin = true;

@@ -1,0 +1,104 @@
+// The address bar's way to the panes beside the website, its Second Layer and its chat. The website itself stays.
+
+import { t, tAny } from '../../../page/texts.ts';
+import { UserError } from '../../../shared/user-error.ts';
+import type { Dock } from '../dock/dock.ts';
+import { request } from '../ground/bridge.ts';
+import { appState } from '../ground/state.ts';
+import { type AddressKeeper, isTyping } from './address-state.ts';
+import { isUnconfirmed, unconfirmedHint } from './page-reply.ts';
+import type { SiteMode, SiteView } from './site-view.ts';
+
+const PANES = { layer: 'layer', chat: 'websites' } as const;
+
+/** There is something in the pane of conversations. */
+const isTalking = (): boolean => {
+  const state = appState();
+  return state !== undefined && (state.globalChat.open || state.workspace.conversation !== '');
+};
+
+export interface AddressPanesParts {
+  readonly keeper: AddressKeeper;
+  readonly dock: Dock;
+  readonly site: SiteView | undefined;
+  say(status: string): void;
+  /** `isSame`: the profile that asked is still there. */
+  operate(saying: string, refused: string, run: (isSame: () => boolean) => Promise<boolean>): Promise<boolean>;
+}
+
+export function createAddressPanes({ keeper, dock, site, say, operate }: AddressPanesParts) {
+  const { bar } = keeper;
+
+  function restore(view: SiteMode): void {
+    if (view === 'layer' || view === 'both') dock.restore('layer');
+    if (view === 'chat' || view === 'both') dock.restore('websites');
+  }
+
+  /** A website that goes on by itself takes only its own conversations along. */
+  const syncMode = () => site?.setMode(bar.pinned || !keeper.isSiteOfBar() ? 'website' : keeper.paneMode());
+
+  async function toggle(view: keyof typeof PANES): Promise<boolean> {
+    if (bar.busy) return false;
+    const kind = PANES[view];
+    if (keeper.isLoaded(kind)) {
+      // Closes nothing: what was written there is still there.
+      if (keeper.isShown(kind)) dock.minimize(kind);
+      else dock.restore(kind);
+      syncMode();
+      say('');
+      return true;
+    }
+    const shown = site?.currentURL() ?? '';
+    // What the bar names, also while another page's website comes into sight beside it.
+    const target = bar.current || bar.text;
+    if (!target) {
+      say(t('Bitte zuerst eine Webadresse eingeben.'));
+      return false;
+    }
+    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
+    const isFirst = shown !== '' && keeper.isDockEmpty();
+    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
+      const beside = { url: target, mode: view, preservePanes: true } as const;
+      // A place for conversations in which there is none is free.
+      const reply = await request('open-page', isTalking() ? beside : { ...beside, fromSidebar: true });
+      if (!isSame()) return false;
+      if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
+      // The first free place is the website's own side.
+      if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
+      dock.restore(kind);
+      const result = reply.url ?? target;
+      if (!shown && !bar.pinned) {
+        await site?.open(result, { mode: keeper.paneMode() });
+        if (!isSame()) return false;
+        keeper.accept(result);
+        if (!bar.draft && !isTyping()) bar.text = bar.current;
+      }
+      syncMode();
+      bar.status = isUnconfirmed(reply) ? unconfirmedHint(view) : '';
+      return true;
+    });
+  }
+
+  /** All panes at once, as this mode wants them. */
+  function choose(mode: SiteMode): Promise<boolean> {
+    const earlier = bar.mode;
+    const refused = t('Die Ansicht konnte nicht geöffnet werden.');
+    return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
+      try {
+        await site?.show(mode);
+      } catch (error) {
+        site?.setMode(earlier);
+        throw error;
+      }
+      if (!isSame()) return false;
+      bar.closePin = bar.pinned = false;
+      restore(mode);
+      keeper.takeSite(site?.currentURL() ?? '');
+      bar.mode = mode;
+      bar.status = '';
+      return true;
+    });
+  }
+
+  return { restore, toggle, choose };
+}
