@@ -1,25 +1,16 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
 
 import { type Timers, timers } from '../../../platform/time/timers.ts';
-import { roomFor } from '../../shared/addresses/urls.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { place, remove } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import type { PageRecord } from '../settings/profile-fields.ts';
 import { type ChatTabs, createChatTabs, savedTabs } from './chat-tabs.ts';
 import { createCommunity } from './community.ts';
 import type { MessageStore } from './message-store.ts';
 import type { PageRules } from './page-rules.ts';
-import {
-  type CatalogInputs,
-  chooseRoom,
-  collectRooms,
-  type Rooms,
-  retitle,
-  type SessionPage,
-  sameRooms,
-} from './room-catalog.ts';
+import { type CatalogInputs, chooseRoom, type Rooms, sameRooms } from './room-catalog.ts';
+import { createRoomSources, type RoomSources } from './room-sources.ts';
 
 const SYNC_DELAY = 300;
 
@@ -61,9 +52,8 @@ export interface ChatRooms {
   readonly tabs: ChatTabs;
   readonly mainView: 'websites' | 'messages';
   readonly communityOpen: boolean;
-  /** Pages of this run, by page room id. */
-  readonly sessionPages: Map<string, SessionPage>;
-  readonly manualPages: Map<string, PageRecord>;
+  readonly sessionPages: RoomSources['sessionPages'];
+  readonly manualPages: RoomSources['manualPages'];
   rebuild(): void;
   /** The same, when only browsers have told something new. */
   tabsChanged(): void;
@@ -92,11 +82,9 @@ export interface ChatRooms {
 export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms {
   const { config, store, link, push } = parts;
   const tabs = createChatTabs();
-  const sessionPages = new Map<string, SessionPage>();
-  const manualPages = new Map<string, PageRecord>();
+  const sources = createRoomSources({ config, hidden: parts.hidden, pageAllowed: parts.browsers.pageAllowed });
+  const { sessionPages, manualPages } = sources;
   let catalogue: Rooms = new Map();
-  /** What it was made of. */
-  let browsers: CatalogInputs['browsers'] = [];
   let selected: string | null = null;
   let selectedPage: string | null = null;
   let mainView: 'websites' | 'messages' = 'websites';
@@ -123,46 +111,39 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     },
   });
 
-  function readManualPages(): void {
-    manualPages.clear();
-    for (const page of config.manualPages) {
-      const id = roomFor(page.url)?.id;
-      if (id) manualPages.set(id, page);
-    }
-  }
-
-  const inputs = (tabs = parts.browsers.tabs()): CatalogInputs => ({
-    paused: config.paused,
-    browsers: tabs,
-    manualPages: manualPages.values(),
-    sessionPages: sessionPages.values(),
-    excluded: config.excluded,
-    isHidden: (url) => parts.hidden().has(url),
-    pageAllowed: parts.browsers.pageAllowed,
-  });
-
   function tabsChanged(): void {
     if (parts.isQuitting()) return;
-    const now = inputs(parts.browsers.reportedTabs());
-    const next = retitle(catalogue, browsers, now);
+    const reported = parts.browsers.reportedTabs();
+    const next = sources.retitle(catalogue, reported);
     if (next) {
       catalogue = next;
-      browsers = now.browsers;
       push();
-    } else rebuild(now);
+    } else rebuild(reported);
   }
 
-  function rebuild(now = inputs()): void {
+  function rebuild(browsers = parts.browsers.tabs()): void {
     if (parts.isQuitting()) return;
     const before = catalogue;
-    catalogue = collectRooms(now);
-    browsers = now.browsers;
+    catalogue = sources.collect(browsers);
+    forgetGone(before);
+    bringTabsBack();
+    markRead();
+    tellServer(before);
+    if (before.size !== catalogue.size || [...before.keys()].some((id) => !catalogue.has(id))) parts.layers.refresh();
+    push();
+  }
+
+  function forgetGone(before: Rooms): void {
     const kept = new Set(parts.layers.roomIDs());
     for (const id of before.keys()) {
       if (catalogue.has(id) || kept.has(id)) continue;
       store.remove(id);
       link.forget(id);
     }
+  }
+
+  /** Saved tabs come back with their pages, and the one that was shown is shown again. */
+  function bringTabsBack(): void {
     const { workspace } = config;
     if (workspace.websitesClosed) {
       selected = null;
@@ -177,19 +158,18 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     }
     tabs.prune(catalogue);
     if (selected && selectedPage && tabs.all().length === 0) tabs.open(selected, selectedPage, true);
-    markRead();
-    // A new title changes no room. To go through thousands for it would take longer than to draw it.
+  }
+
+  /** A new title changes no room. To go through thousands for it would take longer than to draw it. */
+  function tellServer(before: Rooms): void {
     const first = `${selected} ${selectedPage} ${config.paused}`;
-    if (first !== foremost || !sameRooms(catalogue, before)) {
-      foremost = first;
-      // A running timer runs on: a page that never rests would keep every other one out of its room.
-      cancelSync ??= clock.after(SYNC_DELAY, () => {
-        cancelSync = undefined;
-        link.sync(false);
-      });
-    }
-    if (before.size !== catalogue.size || [...before.keys()].some((id) => !catalogue.has(id))) parts.layers.refresh();
-    push();
+    if (first === foremost && sameRooms(catalogue, before)) return;
+    foremost = first;
+    // A running timer runs on: a page that never rests would keep every other one out of its room.
+    cancelSync ??= clock.after(SYNC_DELAY, () => {
+      cancelSync = undefined;
+      link.sync(false);
+    });
   }
 
   function rememberChats(): void {
@@ -225,7 +205,6 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     if (pruneSessionPages(sessionPages, config.workspace, [...tabs.all(), ...chatTabs], layerWindows)) rebuild();
   }
 
-  readManualPages();
   return {
     get catalogue() {
       return catalogue;
@@ -299,10 +278,9 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     markRead,
     profileChanged() {
       tabs.clear();
-      sessionPages.clear();
+      sources.profileChanged();
       selected = null;
       selectedPage = null;
-      readManualPages();
       community.profileChanged();
       mainView = 'websites';
       rebuild();
