@@ -2,6 +2,9 @@
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** Whatever is no record counts as an empty one. */
+export const fieldsOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+
 /** The record that a JSON text holds; nothing for any other text. */
 export function recordIn(text: string): Readonly<Record<string, unknown>> | undefined {
   try {

@@ -1,5 +1,5 @@
 // What a package of the extension asks of a browser, and says to people, in each of its languages.
-import { isRecord, recordIn } from '../../app/shared/is-record.ts';
+import { fieldsOf, recordIn } from '../../app/shared/is-record.ts';
 import { unzip } from '../zip.ts';
 
 export interface PackageContents {
@@ -17,31 +17,30 @@ export interface PackageContents {
 }
 
 const LOCALE = /^_locales\/([\w-]+)\/messages\.json$/;
-const recordOf = (value: unknown) => (isRecord(value) ? value : {});
 const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
 
 function textsIn(bytes: Buffer): Record<string, string> {
   const messages = Object.entries(recordIn(String(bytes)) ?? {});
-  return Object.fromEntries(messages.map(([key, message]) => [key, String(recordOf(message).message)]));
+  return Object.fromEntries(messages.map(([key, message]) => [key, String(fieldsOf(message).message)]));
 }
 
 export function contentsOf(archive: Buffer): PackageContents {
   const files = unzip(archive);
   const manifest = recordIn(String(files.get('manifest.json'))) ?? {};
-  const gecko = recordOf(recordOf(manifest.browser_specific_settings).gecko);
+  const gecko = fieldsOf(fieldsOf(manifest.browser_specific_settings).gecko);
   const scripts = Array.isArray(manifest.content_scripts) ? manifest.content_scripts : [];
-  const sites = [manifest.host_permissions, ...scripts.map((script) => recordOf(script).matches)].flatMap(listOf);
+  const sites = [manifest.host_permissions, ...scripts.map((script) => fieldsOf(script).matches)].flatMap(listOf);
   const locales = Array.from(files, ([name, bytes]) => ({ language: LOCALE.exec(name)?.[1], bytes }));
   return {
     version: String(manifest.version),
     permissions: listOf(manifest.permissions),
     sites: [...new Set(sites)],
-    data: listOf(recordOf(gecko.data_collection_permissions).required),
+    data: listOf(fieldsOf(gecko.data_collection_permissions).required),
     browser: String(manifest.minimum_chrome_version ?? gecko.strict_min_version ?? ''),
     texts: Object.fromEntries(
       locales.flatMap(({ language, bytes }) => (language === undefined ? [] : [[language, textsIn(bytes)]])),
     ),
-    icons: listOf(Object.values(recordOf(manifest.icons))).flatMap((file) => {
+    icons: listOf(Object.values(fieldsOf(manifest.icons))).flatMap((file) => {
       const bytes = files.get(file);
       return bytes ? [{ file, bytes }] : [];
     }),

@@ -1,11 +1,11 @@
 // Colours, density, corners and a short notice that the maker can change without a new version of the extension.
 // Without them, or without the user's leave, the popup looks as its style sheet says.
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import type { BrowserApi } from '../browser-api.ts';
 import type { I18n } from '../i18n.ts';
 import { readLimited } from '../read-limited.ts';
 import { type ExtensionAppearance, type Notice, validateAppearance } from './appearance-rules.ts';
-import { fieldsOf } from './page.ts';
 
 const ADDRESS = `https://${PRODUCT_HOST}/browser-extension-appearance.json`;
 const CACHE = 'tivoraAppearanceV1';

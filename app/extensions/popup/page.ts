@@ -1,7 +1,6 @@
 // What the parts of the popup share: its elements, its texts, and the line that answers the user.
 
 import { wordsOf } from '../../page/kit/label.ts';
-import { isRecord } from '../../shared/is-record.ts';
 import type { BrowserApi } from '../browser-api.ts';
 import type { Build } from '../builds.ts';
 import type { I18n } from '../i18n.ts';
@@ -31,8 +30,6 @@ export interface Popup {
   /** Shows what storage says now. */
   render(): Promise<void>;
 }
-
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** What the user reads of a refusal. */
 export const errorKey = ({ errorCode }: Fields): string => FAILURES.get(errorCode) ?? 'retry';

@@ -1,4 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
+import { fieldsOf } from '../../shared/is-record.ts';
 import { pageAddress } from '../../shared/site-pages.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
 import { buildOf, isSharing } from '../builds.ts';
@@ -12,7 +13,7 @@ import type { WorkerRequest } from '../worker-requests.ts';
 import { installAppearance } from './appearance.ts';
 import { createEye } from './eye.ts';
 import { createGrants, GRANTS } from './grants.ts';
-import { element, type Fields, fieldsOf, optional, type Popup, translate, write } from './page.ts';
+import { element, type Fields, optional, type Popup, translate, write } from './page.ts';
 import { createPairing } from './pairing.ts';
 import { createSiteAccess } from './site-access.ts';
 import { createSitePanel } from './site-panel.ts';

@@ -4,9 +4,9 @@
 import { wordsOf } from '../../page/kit/label.ts';
 import { isNewer, pluginLabel } from '../../shared/browsers/plugin-versions.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
-import { recordIn } from '../../shared/is-record.ts';
+import { fieldsOf, recordIn } from '../../shared/is-record.ts';
 import { readLimited } from '../read-limited.ts';
-import { element, fieldsOf, type Popup, write } from './page.ts';
+import { element, type Popup, write } from './page.ts';
 
 const LONGEST_WAIT = 8000;
 const LONGEST_ANSWER = 8192;

@@ -4,7 +4,7 @@
 //       ▲                   │
 //       └── worker answers nothing: up to three more times ──┘     ended: a newer script took over, or the extension is gone
 import type { ProtocolMetadata } from '../../shared/browsers/extension-messages.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import type { Protocol } from '../protocol.ts';
 import { PAGE_ACTIONS, type PageAction, type PageRequest } from '../worker-requests.ts';
 
@@ -36,8 +36,6 @@ export interface BridgeWorld {
 
 export type Bridge = { readonly destroy: () => void };
 type Fields = Readonly<Record<string, unknown>>;
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 export function startBridge(page: Window, api: PageApi, protocol: Protocol, world: BridgeWorld): Bridge {
   const { origin } = page.location;

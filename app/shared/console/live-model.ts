@@ -1,11 +1,12 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
 
+import { fieldsOf } from '../is-record.ts';
 import { wordFor } from '../word-for.ts';
 import { projectStatus } from './agent-status.ts';
 import { WORKER_STATES } from './ai-actions.ts';
 import { isFresh, isNumber, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
-import { databaseState, fieldsOf, listOf, present, probesOf, serviceState, textOf } from './service-state.ts';
+import { databaseState, listOf, present, probesOf, serviceState, textOf } from './service-state.ts';
 
 export interface LiveSignal {
   readonly id: string;

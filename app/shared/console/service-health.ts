@@ -1,10 +1,10 @@
 // All services together: how they depend on each other, what is the matter, and one sentence about all of it.
+import { fieldsOf } from '../is-record.ts';
 import { ownOf } from '../word-for.ts';
 import { date, secondsOf } from './formats.ts';
 import {
   age,
   databaseState,
-  fieldsOf,
   type MonitorReport,
   present,
   probesOf,

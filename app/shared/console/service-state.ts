@@ -1,5 +1,6 @@
 // What a probe of one of our services says. Only a fresh one with a confirmed outcome is "ok" or "critical": an old or
 // missing measurement, a sign-in that the probe needs, a time-out or a limit is no proof of an outage.
+import { fieldsOf } from '../is-record.ts';
 import { FRESH_FOR, isFresh, secondsOf } from './formats.ts';
 import type { Health } from './shell-actions.ts';
 
@@ -51,10 +52,6 @@ const SLOW_MS = 3000;
 const SLOW_DATABASE_MS = 200;
 const TIMED_OUT = 28;
 
-const isObject = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-/** Whatever is no record counts as an empty one. */
-export const fieldsOf = (value: unknown): Fields => (isObject(value) ? value : {});
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.slice(0, TEXT_LENGTH) : '');
 const amountOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);

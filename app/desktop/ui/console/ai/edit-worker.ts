@@ -6,7 +6,7 @@ import { MAKER_HOST } from '../../../../shared/build-settings.ts';
 import { type AiWorker, KEY_LENGTH, MODEL, MODEL_LENGTH, MOST_CALLS } from '../../../../shared/console/ai-actions.ts';
 import type { FeedbackWorkerConfig } from '../../../../shared/console/feedback-jobs.ts';
 import { REVIEW_API, REVIEW_HEADER } from '../../../../shared/console/review-actions.ts';
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';

@@ -7,11 +7,11 @@ import { number } from '../../../../shared/console/formats.ts';
 import { type ConnectionState, connections } from '../../../../shared/console/service-health.ts';
 import {
   databaseState,
-  fieldsOf,
   type MonitorReport,
   type ServiceState,
   serviceState,
 } from '../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 
 export interface TopologyPart {
   readonly title: string;

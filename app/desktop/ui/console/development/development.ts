@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
 import type { PendingChanges } from '../../../../shared/console/review-history.ts';
 import type { ReviewWorkspace } from '../../../../shared/console/review-workspace.ts';
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { type Open, view } from '../page.ts';
 import { displaySetting, openReviewClient } from './ground/client.ts';
 import { createControls } from './ground/controls.ts';

@@ -1,6 +1,7 @@
 // How a page is, read from the marks in it after each drawing.
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
+
 import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
 
 const LEGENDS = '.topology-legend, .control-health-legend, [data-health-legend]';

@@ -6,8 +6,8 @@ import { displaySettings } from '../../../../shared/console/display-settings.ts'
 import type { HealthSource } from '../../../../shared/console/navigation-health.ts';
 import { type ConsolePage, isPage, resolvePage } from '../../../../shared/console/pages.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { wanted } from '../accounts/wanted.ts';
 import type { Areas } from '../areas.ts';

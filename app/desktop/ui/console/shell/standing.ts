@@ -1,8 +1,7 @@
 // How current the console is: the time of the last answer, and what the services' last measurement said.
 import { dashboardStatus } from '../../../../shared/console/service-health.ts';
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
 import type { Health, PageHealth } from '../../../../shared/console/shell-actions.ts';
-import { isRecord } from '../../../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../../../shared/is-record.ts';
 
 export interface Standing {
   readonly serverTime: unknown;

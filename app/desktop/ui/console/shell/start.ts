@@ -5,7 +5,7 @@ import { keepFocus } from '../../../../page/kit/keep-focus.ts';
 import { showTooltips } from '../../../../page/kit/tooltips.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
-import { fieldsOf } from '../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
 import { watchAge } from '../cockpit/not-current.ts';
 import { explainAll, isExplained } from '../explain/help.ts';

@@ -1,6 +1,7 @@
 // What the owner hears of the server's storage, in the header.
-import { fieldsOf, textOf } from '../../../../shared/console/service-state.ts';
+import { textOf } from '../../../../shared/console/service-state.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { healthWord } from './page-health.ts';
 
 export interface StorageWarning {

@@ -5,13 +5,8 @@ import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
 import { date, isNumber } from '../../../../shared/console/formats.ts';
 import { type Incident, incidents } from '../../../../shared/console/service-health.ts';
-import {
-  fieldsOf,
-  listOf,
-  type MonitorReport,
-  SERVICE_NAMES,
-  textOf,
-} from '../../../../shared/console/service-state.ts';
+import { listOf, type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../shared/is-record.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { sign } from '../blocks/signs.ts';
 

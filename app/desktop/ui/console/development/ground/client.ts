@@ -12,8 +12,7 @@ import {
   type ReviewActions,
   type ReviewViews,
 } from '../../../../../shared/console/review-actions.ts';
-import { fieldsOf } from '../../../../../shared/console/service-state.ts';
-import { isRecord } from '../../../../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../../../../shared/is-record.ts';
 import { UserError } from '../../../../../shared/user-error.ts';
 import { NEEDS_SECOND_FACTOR, SECOND_FACTOR } from '../../shell/calls.ts';
 import { celebrateRelease } from './celebration.ts';

@@ -2,7 +2,7 @@
 // confirmed. The server does it; whatever this page doesn't hear may have happened all the same.
 import type { PublicationProgress } from '../../../../../shared/console/publication-progress.ts';
 import type { ReviewWorkspace, WorkingState } from '../../../../../shared/console/review-workspace.ts';
-import { fieldsOf } from '../../../../../shared/console/service-state.ts';
+import { fieldsOf } from '../../../../../shared/is-record.ts';
 import { UserError } from '../../../../../shared/user-error.ts';
 import { NEEDS_SECOND_FACTOR } from '../../shell/calls.ts';
 import { celebrateRelease } from './celebration.ts';
