@@ -1,0 +1,112 @@
+// Somebody's visit to a page, and how it is drawn: by its area from the last answer, or as what stands there until one
+// comes. What its reader leaves behind comes back with the next visit.
+import { html, nothing, type RootPart, render } from 'lit-html';
+import type { Live } from '../../../../page/live.ts';
+import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { UserError } from '../../../../shared/user-error.ts';
+import { isCurrentAgain, markStale, reasonOf, transportFailure } from '../cockpit/not-current.ts';
+import type { Page, View } from '../page.ts';
+import { aboveView } from './places.ts';
+import { restoreUi, uiState, type ViewUiState } from './ui-state.ts';
+
+export interface Answer {
+  readonly reply: unknown;
+  /** Somebody wants to see it, whatever they are typing. */
+  readonly asked: boolean;
+}
+
+export interface Visit {
+  readonly key: ConsolePage;
+  readonly ended: AbortController;
+  readonly element: HTMLElement;
+  page?: Page;
+  view?: View<unknown>;
+  news?: Live;
+  last?: Answer;
+  failure?: unknown;
+  failures: number;
+  next: number;
+  /** Somebody waits for so many answers. */
+  wanted: number;
+  root?: RootPart;
+  /** Its area has drawn something. */
+  drawn?: true;
+}
+
+export interface VisitParts {
+  readonly content: HTMLElement;
+  /** What couldn't be loaded is tried once more. */
+  again(): void;
+  drawn(key: ConsolePage, reply: unknown, element: HTMLElement, view: View<unknown> | undefined): void;
+  /** An answer that lacks what the area needs. */
+  broken(at: Visit, error: unknown): void;
+}
+
+/** A server with a newer build no longer has the files of the one that is open. */
+const anew = () => html`<p>Wurde der Control Room inzwischen erneuert, hilft nur, ihn neu zu laden.</p>
+    <button type="button" class="btn line small" @click=${() => location.reload()}>Control Room neu laden</button>`;
+
+export function createVisits({ content, again, drawn, broken }: VisitParts) {
+  const left = new Map<ConsolePage, ViewUiState>();
+
+  const waiting = ({ failure, view }: Visit) =>
+    failure
+      ? html`<div class="nothing"><p>Die Ansicht konnte nicht geladen werden.</p>
+          <button type="button" class="btn line small" @click=${again}>Erneut versuchen</button>
+          ${view || failure instanceof UserError || !navigator.onLine ? nothing : anew()}</div>`
+      : html`<p class="nothing">Wird geladen …</p>`;
+
+  function draw(at: Visit): void {
+    const { key, page, view, last, failure, element } = at;
+    if (at.ended.signal.aborted) return;
+    let body: unknown;
+    try {
+      body = last && view && page ? html`${aboveView(page, last.reply)}${view.draw(last.reply)}` : waiting(at);
+    } catch (error) {
+      delete at.last;
+      broken(at, error);
+      return;
+    }
+    const { activeElement } = document;
+    at.root = render(body, element);
+    // The last values stay, marked.
+    if (failure && last && !view?.failed) transportFailure(content, failure);
+    else isCurrentAgain(content);
+    if (failure && view?.failed) markStale(content, reasonOf(failure));
+    // Its row has moved: the browser takes the focus away from whatever is moved.
+    if (activeElement !== document.activeElement && element.contains(activeElement)) {
+      (activeElement as HTMLElement).focus({ preventScroll: true });
+    }
+    if (!last) return;
+    if (!failure) drawn(key, last.reply, element, view);
+    if (at.drawn) return;
+    at.drawn = true;
+    restoreUi(element, left.get(key));
+    left.delete(key);
+  }
+
+  return {
+    /** In an empty page. */
+    start(key: ConsolePage): Visit {
+      const element = document.createElement('div');
+      element.className = 'admin-view';
+      element.dataset.dashboardPage = key;
+      const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0, wanted: 0 };
+      content.replaceChildren(element);
+      window.scrollTo(0, 0);
+      render(waiting(at), element);
+      return at;
+    },
+    draw,
+    end(at: Visit, isKept: boolean): void {
+      if (at.drawn && isKept) left.set(at.key, uiState(at.element));
+      at.ended.abort();
+      at.root?.setConnected(false);
+      at.element.remove();
+    },
+    /** Nothing comes back that was left behind there. */
+    forget(key: ConsolePage): void {
+      left.delete(key);
+    },
+  };
+}
