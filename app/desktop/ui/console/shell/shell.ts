@@ -18,13 +18,15 @@ import { accessError } from './access-error.ts';
 import { createCalls, NEEDS_SECOND_FACTOR } from './calls.ts';
 import { createDoor } from './door.ts';
 import { frame } from './frame.ts';
+import { givenPage } from './given-page.ts';
+import { createHeaderButtons } from './header-buttons.ts';
 import { createMarks, type Marks } from './marks.ts';
 import { foldGroups } from './navigation.ts';
 import { createNotice } from './notice.ts';
 import { viewHealth } from './page-health.ts';
 import { refreshAll } from './refresh-all.ts';
 import { createSession, type Session } from './session.ts';
-import { createStage, type GivenPage, type Stage } from './stage.ts';
+import { createStage, type Stage } from './stage.ts';
 import { createStanding } from './standing.ts';
 import type { WaysBack } from './way-back.ts';
 
@@ -47,9 +49,6 @@ export interface Shell {
 export function openShell(areas: Areas): Shell {
   let pace = displaySettings();
   let stage: Stage | undefined;
-  /** What rests while it works. */
-  const busy = { refreshing: false, signingOut: false };
-  let refreshedAt: number | undefined;
   const scale = openContentScale('admin');
   const design = openDesignTheme('admin');
   // Programs that show the console find it by this name.
@@ -61,7 +60,18 @@ export function openShell(areas: Areas): Shell {
     again: () => (session.isOpen ? session.lock() : session.boot()),
     openProtected: () => call('protected').catch(failAccess),
   };
-  const door = createDoor({ ...waysBack, ask: (...question) => session.ask(...question), signOut, identity });
+  const buttons = createHeaderButtons({
+    readAll: () => refreshAll({ session, stage: shown, marks, notice }),
+    readingFailed: (error) => fail(shown.key, error, 'view'),
+    signingOutFailed: failAccess,
+    draw,
+  });
+  const door = createDoor({
+    ...waysBack,
+    ask: (...question) => session.ask(...question),
+    signOut: buttons.signOut,
+    identity,
+  });
   const call = createCalls({ host, notice, patience: () => pace.requestTimeoutMs });
   const session = createSession({
     call,
@@ -92,46 +102,16 @@ export function openShell(areas: Areas): Shell {
       storage: session.isOpen ? marks.storage : undefined,
       maySearch: may('admin-users'),
       mayRefreshAll: may('admin-refresh-all'),
-      ...busy,
+      ...buttons,
       scale,
       design,
       help: helpSwitch(draw),
       go,
       find,
-      refreshedAt,
-      refreshAll: () => rest('refreshing', readAll),
-      signOut,
       waysBack,
     });
     // Dialogues come after it.
     render(look, document.body, { renderBefore: document.getElementById('toast') });
-  }
-
-  async function readAll(): Promise<void> {
-    refreshedAt = await refreshAll({ session, stage: shown, marks, notice });
-  }
-
-  async function rest(what: keyof typeof busy, work: () => Promise<unknown>): Promise<void> {
-    if (busy[what]) return;
-    busy[what] = true;
-    draw();
-    await work().catch((error) => fail(shown.key, error, 'view'));
-    busy[what] = false;
-    draw();
-  }
-
-  /** The page ends with it, and its button rests until then. */
-  async function signOut(): Promise<void> {
-    if (busy.signingOut) return;
-    busy.signingOut = true;
-    draw();
-    try {
-      const { ok, error } = await host.signOut();
-      if (ok === false) throw UserError.of(String(error || 'Abmeldung konnte nicht abgeschlossen werden.'));
-    } catch (error) {
-      busy.signingOut = false;
-      failAccess(error);
-    }
   }
 
   function failAccess(error: unknown): void {
@@ -201,28 +181,6 @@ export function openShell(areas: Areas): Shell {
     draw();
   }
 
-  const pageFor = (key: ConsolePage): GivenPage => ({
-    get role() {
-      return session.rights.role;
-    },
-    ask: session.askInside,
-    call,
-    may,
-    maySensitive: (right) => may(right) && shown.activation?.ready === true,
-    get offline() {
-      return host.offline;
-    },
-    mayOpen: (page) => session.rights.pages.includes(page),
-    go,
-    rightsChanged: session.refreshRights,
-    failed: (error) => fail(key, error, 'operation'),
-    trying() {
-      const before = notice.shown;
-      // Whatever has failed meanwhile is still to be read.
-      return () => void (before?.error && notice.shown === before && notice.hide());
-    },
-  });
-
   draw();
   const openGroup = foldGroups();
   const content = document.querySelector('.content') as HTMLElement;
@@ -232,7 +190,16 @@ export function openShell(areas: Areas): Shell {
     content,
     isOpen: () => session.isOpen,
     pace: () => pace.pollMs,
-    page: pageFor,
+    page: (key) =>
+      givenPage({
+        session,
+        call,
+        notice,
+        activation: () => shown.activation,
+        may,
+        go,
+        failed: (error) => fail(key, error, 'operation'),
+      }),
     drawn(page, reply, element, view) {
       const found = viewHealth(element, reply);
       const health = found === 'attention' && view?.isFine?.(reply) ? 'ok' : found;
