@@ -1,7 +1,7 @@
 // What other scripts of the page find of it on the window: its parts, drawn where they ask for them, and its dialogues.
 import type { AiWorker, ApiCredentialSlot, HelpAssistantOverview } from '../../../../shared/console/ai-actions.ts';
+import { type Kit, rendererOf } from '../hosted-area.ts';
 import { type Page, view } from '../page.ts';
-import { type Kit, rendererOf } from '../publish.ts';
 import { open } from './ai.ts';
 import { credentialOverview } from './credentials.ts';
 import { credentialConfigure } from './edit-credential.ts';

@@ -3,7 +3,7 @@ import { render, type TemplateResult } from 'lit-html';
 import { model, transferPercent } from '../../../../shared/console/publication-model.ts';
 import { PUBLICATION_STAGES } from '../../../../shared/console/publication-progress.ts';
 import type { ReleaseArea } from '../../../../shared/console/review-workspace.ts';
-import { type Render, rendererOf } from '../publish.ts';
+import { type Render, rendererOf } from '../hosted-area.ts';
 import { isServed } from '../served-host.ts';
 import { absentAreaCard, areaLabel, areaLayout } from './approval/areas.ts';
 import { celebrateRelease } from './ground/celebration.ts';

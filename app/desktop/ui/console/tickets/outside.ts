@@ -1,7 +1,7 @@
 // A host's own ticket dialogue has the analysis from here: `TivoraFeedbackDetail(dialog, ticket, kit)`.
 import { render } from 'lit-html';
 import type { FeedbackTicket } from '../../../../shared/console/tickets-actions.ts';
-import type { Kit } from '../publish.ts';
+import type { Kit } from '../hosted-area.ts';
 import { analysisOf, createHistory } from './analysis.ts';
 
 interface HostDialog {
