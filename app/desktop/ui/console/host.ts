@@ -2,15 +2,15 @@
 //   in the app          its window brings `TivoraAdmin`
 //   on the web          the page asks the server by itself
 //   opened by a page    that page has a `TivoraAdminHost`
+import type { AdminCall } from '../../../shared/console/admin-calls.ts';
 import { CONSOLE_HOSTS } from '../../../shared/console/served.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import type { HostCall } from './page.ts';
 import { createServedHost, isServed } from './served-host.ts';
 
 export type Reply = Readonly<Record<string, unknown>>;
 
 export interface Host {
-  call(name: HostCall | 'request', value?: unknown): Promise<Reply>;
+  call(name: AdminCall, value?: unknown): Promise<Reply>;
   signOut(): Promise<Reply>;
   /** Nothing may be changed: what is shown was kept earlier. */
   readonly offline: boolean;

@@ -4,12 +4,13 @@
 //       load: () => page.ask('admin-users', wanted),
 //       draw: ({ items, more }) => html`${panel({ title: 'Nutzerkonten' }, usersTable(page, items))}${pager(…)}`,
 //     });
+import type { AdminCall } from '../../../shared/console/admin-calls.ts';
 import type { ConsolePage } from '../../../shared/console/pages.ts';
 import type { Role } from '../../../shared/console/roles.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 
 /** What the host does beside asking the server. */
-export type HostCall = 'state' | 'profile' | 'inline' | 'sign-out' | 'protected' | 'project-chat';
+export type HostCall = Exclude<AdminCall, 'request'>;
 
 /** The reader's rights and the way to the server. What is refused fails as a `UserError` with its status. */
 export interface Page {

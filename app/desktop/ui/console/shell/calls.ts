@@ -1,7 +1,7 @@
 // The way to the host and to the server. What is refused fails with the status of the answer; what takes long is told.
+import type { AdminCall } from '../../../../shared/console/admin-calls.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Host, Reply } from '../host.ts';
-import type { HostCall } from '../page.ts';
 import { accessError } from './access-error.ts';
 import type { Notice } from './notice.ts';
 
@@ -9,7 +9,7 @@ import type { Notice } from './notice.ts';
 export const SECOND_FACTOR = 'tivora-admin-twofactor-required';
 export const NEEDS_SECOND_FACTOR = 428;
 
-export type Call = (name: HostCall | 'request', value?: unknown) => Promise<Reply>;
+export type Call = (name: AdminCall, value?: unknown) => Promise<Reply>;
 
 export interface CallParts {
   readonly host: Pick<Host, 'call'>;
