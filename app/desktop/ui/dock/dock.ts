@@ -1,15 +1,14 @@
 // The middle of the window: at most two panes, drawn from the record, moved by requests.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
-import { icon } from '../../../page/kit/icon.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
-import { type ChatView, createChatView, workIn } from '../chat/chat-view.ts';
-import { chatsOff, tellChatsOff } from '../chat/chats-off.ts';
+import { type ChatView, createChatView } from '../chat/chat-view.ts';
+import { tellChatsOff } from '../chat/chats-off.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
@@ -25,8 +24,10 @@ import { createSiteView, type SiteView } from '../website/site-view.ts';
 import { createWebPreview, type WebPreview } from '../website/web-preview.ts';
 import { siteStage, websitePane } from '../website/website-pane.ts';
 import { type ChatSplit, createChatSplit } from './chat-split.ts';
+import { createDockReports } from './dock-reports.ts';
 import { createDockState, type DockState, type DockView, type Surface } from './dock-state.ts';
 import { nextConversation } from './free-place.ts';
+import { inboxPane, type OpenTalk } from './inbox-pane.ts';
 import { layerPane } from './layer-pane.ts';
 import { paneBar } from './pane-bar.ts';
 import { createPaneDrag } from './pane-drag.ts';
@@ -61,12 +62,6 @@ export interface Dock {
   settle(): void;
 }
 
-/** The personal conversation that is open in its pane. */
-export interface OpenTalk {
-  draw(): TemplateResult;
-  settle(): void;
-}
-
 export function createDock(
   surface: Surface,
   preferences: Preferences,
@@ -90,10 +85,9 @@ export function createDock(
   const chat = createChatView(guests, redraw);
   const community = createCommunityChat(guests, redraw);
   const drag = createPaneDrag(place);
+  const reports = surface === 'main' ? createDockReports() : undefined;
   let communityOpen = false;
-  let reported = '';
   let drawn: DockView | undefined;
-  let unseen: string | undefined;
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
     if (kind === 'inbox' && tellChatsOff()) return;
@@ -152,22 +146,6 @@ export function createDock(
     void request('open-community', true);
   }
 
-  function inbox(state: AppState): TemplateResult {
-    const talks = (content: TemplateResult) =>
-      html`<div id="private-conversation" class="contents" @pointerdown=${talk} @focusin=${talk}>${content}</div>`;
-    const nothingOpen = (words: string, way: TemplateResult | '' = '') =>
-      html`<div id="private-conversation" class="empty start">${icon('group')}
-        <p class="inbox-placeholder">${words}</p>${way}</div>`;
-    // A window of its own stays while the chats are off.
-    if (state.chatDisabled) return nothingOpen(chatsOff());
-    if (state.globalChat.open) return talks(community.draw(state));
-    if (state.account && state.workspace.conversation) return talks(conversation.draw());
-    return nothingOpen(
-      t('Wähle rechts eine persönliche Unterhaltung, eine Gruppe oder „Alle Chats“.'),
-      html`<button type="button" class="btn soft big" @click=${openCommunity}>${t('Alle Chats')}</button>`,
-    );
-  }
-
   /** No side stays blank. */
   function placeholder({ split, shown: [left, right] }: DockView): TemplateResult | '' {
     if (left && (right || !split)) return '';
@@ -197,31 +175,10 @@ export function createDock(
     return welcoming ? { ...view, shown: [welcoming, null], split: false } : view;
   }
 
-  /** Tells the main process where a window may be dropped. */
-  function reportArea(): void {
-    const box = document.getElementById('chat-workspace')?.getBoundingClientRect();
-    if (!box || surface !== 'main') return;
-    const { x, y, width, height } = box;
-    const area = JSON.stringify({ x, y, width, height });
-    if (area === reported) return;
-    reported = area;
-    void request('dock-area', { x, y, width, height }).catch(() => {});
-  }
-
-  /** What nobody sees isn't read: the main process counts it. */
-  function reportUnseen(): void {
-    if (!drawn || surface !== 'main') return;
-    const { slots, shown } = drawn;
-    const panes = slots.filter((slot) => slot !== null && !shown.includes(slot));
-    if (panes.join() === unseen) return;
-    unseen = panes.join();
-    void request('unseen-panes', panes).catch(() => {});
-  }
-
   let observed: Element | null = null;
   const sizes = new ResizeObserver(() => {
     split.apply();
-    reportArea();
+    reports?.area();
   });
 
   return {
@@ -271,7 +228,7 @@ export function createDock(
         ${open ? '' : pane('website', view, '', () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state)}`))}
-        ${pane('inbox', view, '', () => inbox(state))}
+        ${pane('inbox', view, '', () => inboxPane(state, community, conversation, openCommunity))}
         ${split.divider(share.split)}
         ${open ? '' : placeholder(view)}
         <div class="dock-drop dock-drop-left" aria-hidden="true">${t('Hier links einfügen')}</div>
@@ -288,8 +245,9 @@ export function createDock(
       chat.settle();
       community.settle();
       conversation.settle();
-      reportUnseen();
-      if (drawn) site?.layout({ slots: drawn.shown, split: drawn.split });
+      if (!drawn) return;
+      reports?.unseen(drawn);
+      site?.layout({ slots: drawn.shown, split: drawn.split });
     },
   };
 }
@@ -305,6 +263,3 @@ function followTheEye(dock: Element & { moveBefore?(node: Node, before: Node): v
   if (!left || !right || left.compareDocumentPosition(right) & Node.DOCUMENT_POSITION_FOLLOWING) return;
   dock.moveBefore?.(left, right);
 }
-
-/** The user turns to the personal side. */
-export const talk = (): void => workIn('messages');

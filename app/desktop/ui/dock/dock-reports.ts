@@ -1,0 +1,27 @@
+// What the main process has to know of the dock, told whenever it has changed.
+import { request } from '../ground/bridge.ts';
+import type { DockView } from './dock-state.ts';
+
+export function createDockReports() {
+  let area = '';
+  let unseen: string | undefined;
+  return {
+    /** Where a window may be dropped. */
+    area(): void {
+      const box = document.getElementById('chat-workspace')?.getBoundingClientRect();
+      if (!box) return;
+      const { x, y, width, height } = box;
+      const now = JSON.stringify({ x, y, width, height });
+      if (now === area) return;
+      area = now;
+      void request('dock-area', { x, y, width, height }).catch(() => {});
+    },
+    /** What nobody sees isn't read: the main process counts it. */
+    unseen({ slots, shown }: DockView): void {
+      const panes = slots.filter((slot) => slot !== null && !shown.includes(slot));
+      if (panes.join() === unseen) return;
+      unseen = panes.join();
+      void request('unseen-panes', panes).catch(() => {});
+    },
+  };
+}
