@@ -33,5 +33,5 @@ test('without a browser or a screen the text is printed, and nobody chose', asyn
 });
 
 test('no text can become markup', () => {
-  assert.match(boxPage(box), /Mit &#60;Zeichen&#62; &#38; &#34;mehr&#34;/);
+  assert.match(boxPage(box), /Mit &lt;Zeichen&gt; &amp; &quot;mehr&quot;/);
 });

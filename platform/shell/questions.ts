@@ -1,4 +1,5 @@
 // A question in a small window of its own, in front of the one that it is about, which takes no input meanwhile.
+import { escaped } from '../../app/shared/escaped.ts';
 import type { AppReply, AppRequest, Rect, Screen, Shell, ShellWindow } from './shell.ts';
 
 export interface Box {
@@ -23,8 +24,6 @@ const STYLE = `
   button:focus-visible { outline: 2px solid light-dark(#08747b, #5cc9cb); outline-offset: 1px; }`;
 
 const SIZE = { width: 560, height: 160 };
-
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 export function boxPage({ title, text, detail, buttons, careful }: Box): string {
   const choices = buttons.map((label, index) => `<button data-choice="${index}">${escaped(label)}</button>`).join('');

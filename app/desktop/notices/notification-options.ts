@@ -1,18 +1,10 @@
 // Notices never make a sound of their own, and on Windows their click works even when the app has ended.
 import { pathToFileURL } from 'node:url';
 import type { Notice, System } from '../../../platform/system/system.ts';
+import { escaped } from '../../shared/escaped.ts';
 import { type NotificationTarget, notificationLink } from '../../shared/notices/notification-link.ts';
 
 type Options = Pick<Notice, 'title' | 'body' | 'icon'>;
-
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&apos;',
-};
-const escaped = (text: string) => text.replace(/[&<>"']/g, (sign) => ENTITIES[sign] ?? sign);
 
 function toast({ title, body, icon }: Options, link: string): string {
   const image = icon ? `<image placement="appLogoOverride" src="${escaped(pathToFileURL(icon).href)}"/>` : '';

@@ -1,4 +1,5 @@
 // Invoices as people read and keep them. German, whatever the page speaks: they are documents.
+import { escaped } from '../../shared/escaped.ts';
 import { money, timeText } from '../../shared/formats.ts';
 import type { InvoiceParty, InvoiceRecord } from '../../shared/membership/invoices.ts';
 import { saveFile } from '../kit/save-file.ts';
@@ -32,9 +33,6 @@ export function party(given: InvoiceParty = {}): string[] {
   const numbers = [taxId && `Steuernummer: ${taxId}`, vatId && `USt-ID: ${vatId}`];
   return [name, address, place, country, email, ...numbers].filter((line): line is string => !!line);
 }
-
-const SIGNS: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-const escaped = (text: string) => text.replace(/[&<>"']/g, (sign) => SIGNS[sign] ?? '');
 
 const STYLE = `body{font:15px/1.5 system-ui,sans-serif;max-width:800px;margin:40px auto;padding:0 24px;color:#082d50}
 section{margin:24px 0}h2{font-size:15px;margin:0}table{width:100%;border-collapse:collapse}
