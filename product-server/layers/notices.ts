@@ -145,6 +145,7 @@ export function openNotices(
           conversationType: String(row.conversationType ?? ''),
           layer: String(row.layer ?? ''),
           content: String(row.content ?? ''),
+          comment: row.content === null ? '' : String(row.about),
         })),
         more: rows.length > PAGE,
         unread: Number(news?.count),

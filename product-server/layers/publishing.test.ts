@@ -189,7 +189,8 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   await say('Schön!');
   const named = await say('Oder, @mira?');
   assert.deepEqual(await news(), [['mentions', 'replies'], 2]);
-  const [latest] = (await asMira('notifications')).items as { id: string }[];
+  const [latest] = (await asMira('notifications')).items as { id: string; comment: string }[];
+  assert.equal(latest?.comment, named.id);
   await asMira('notification-read', { id: latest?.id });
   assert.deepEqual(await news(), [['mentions', 'replies'], 1]);
   await asJonas('comment-delete', { id: named.id });

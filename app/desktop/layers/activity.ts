@@ -16,6 +16,7 @@ interface Item {
   readonly actor: string;
   readonly layer: string;
   readonly content: string;
+  readonly comment: string;
 }
 
 const BODIES = {
@@ -67,6 +68,7 @@ function itemsIn(value: unknown): Item[] {
     actor: text(item.actor),
     layer: text(item.layer),
     content: text(item.content),
+    comment: text(item.comment),
   }));
 }
 
@@ -92,12 +94,12 @@ export function createActivity(parts: ActivityParts): Activity {
     takeBack = () => {};
   }
 
-  function targetOf({ kind, actor, conversation, layer, content }: Item): NotificationTarget {
+  function targetOf({ kind, actor, conversation, layer, content, comment }: Item): NotificationTarget {
     const owner = config.account?.id ?? '';
     if (kind === 'friends') return { type: 'profile', id: actor, item: '', owner };
     if (kind === 'profileReplies') return { type: 'profile', id: owner, item: '', owner };
     if (conversation) return { type: 'messages', id: conversation, item: '', owner };
-    return { type: 'layer', id: layer, item: content, owner };
+    return { type: 'layer', id: layer, item: content, owner, ...(comment ? { comment } : {}) };
   }
 
   function announce(fresh: readonly Item[]): void {

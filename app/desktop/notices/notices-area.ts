@@ -2,6 +2,7 @@
 import { fileURLToPath } from 'node:url';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { System } from '../../../platform/system/system.ts';
+import { linkWithin } from '../../shared/addresses/share-target.ts';
 import { resolve as resolveSound } from '../../shared/chat/chat-sounds.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
@@ -30,6 +31,8 @@ export interface NoticeParts {
   isReady(): boolean;
   isQuitting(): boolean;
   openUpdates(): void;
+  /** To what stands in a Second Layer. */
+  openLink(link: string): void;
   newVersion(): string | undefined;
   showAll(): void;
   /** With something in particular to show. */
@@ -90,10 +93,7 @@ export function createNotices(parts: NoticeParts): Notices {
       openCommunity: () => rooms.openGlobal(false),
       openConversation: (id) => workspace.openInbox(id, false),
       openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
-      openLayer(id, item) {
-        desk.send('show-pane', 'layer');
-        void workspace.openLayer({ type: 'layer', id, ...(item ? { item } : {}) });
-      },
+      openLayer: (...what) => parts.openLink(linkWithin(...what)),
     });
 
   const raise: Notices['raise'] = (text, target) =>

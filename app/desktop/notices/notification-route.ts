@@ -11,12 +11,15 @@ export interface NotificationPlaces {
   openCommunity(): void;
   openConversation(id: string): void;
   openProfile(id: string): void;
-  openLayer(id: string, item: string): void;
+  openLayer(id: string, item: string, comment?: string): void;
 }
 
 const OTHER_ACCOUNT = 'Diese Meldung gehört zu einem anderen Konto. Bitte mit diesem Konto anmelden.';
 
-export function notificationRoute({ type, id, item, owner }: NotificationTarget, places: NotificationPlaces): void {
+export function notificationRoute(
+  { type, id, item, comment, owner }: NotificationTarget,
+  places: NotificationPlaces,
+): void {
   // Judged at the click: somebody else may have signed in since the notice came.
   if (owner && owner !== places.account()) {
     places.showMain();
@@ -43,7 +46,7 @@ export function notificationRoute({ type, id, item, owner }: NotificationTarget,
       places.openProfile(id);
       break;
     case 'layer':
-      places.openLayer(id, item);
+      places.openLayer(id, item, comment);
       places.showMain();
   }
 }

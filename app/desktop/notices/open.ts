@@ -13,6 +13,7 @@ export function openNotices(app: App): Notices {
     isReady: () => app.readiness.ready,
     isQuitting,
     openUpdates: updates.openView,
+    openLink: (link) => void app.layers.acceptLink(link),
     newVersion: updates.newVersion,
     showAll: app.front.all,
     comeForward: app.front.main,

@@ -72,6 +72,10 @@ function inside(type: string, id: string | null, item: string | null): ShareTarg
   return !item || isServerId(item) ? { type, id, item: item ?? '' } : null;
 }
 
+/** The link that the app itself follows to what stands in a layer. A comment is found on whatever page it is. */
+export const linkWithin = (layer: string, item: string, comment = ''): string =>
+  comment ? `tivora://share/comment?id=${comment}` : `tivora://layer/${layer}?item=${item}`;
+
 /** The link that opens a layer or a conversation, for people with and without the app. */
 export function shareTarget(target: unknown): string {
   const { type, id, item } = (target ?? {}) as { type?: unknown; id?: unknown; item?: unknown };

@@ -56,6 +56,8 @@ export interface ActivityNotification extends PersonMarks {
   readonly conversationType: string;
   readonly layer: string;
   readonly content: string;
+  /** The answer itself, or where somebody was named. Empty where the item says it. */
+  readonly comment: string;
 }
 
 export interface RankedPlace {

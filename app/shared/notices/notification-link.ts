@@ -7,12 +7,14 @@ export interface NotificationTarget {
   readonly type: (typeof TYPES)[number];
   readonly id: string;
   readonly item: string;
+  /** What of a layer's item. */
+  readonly comment?: string;
   /** The account that the notice belongs to. */
   readonly owner: string;
 }
 
 const LONGEST = 600;
-const KEYS = ['type', 'id', 'item', 'owner'];
+const KEYS = ['type', 'id', 'item', 'owner', 'comment'];
 
 export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   if (typeof raw !== 'string' || raw.length > LONGEST) return null;
@@ -22,14 +24,15 @@ export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   const names = [...url.searchParams.keys()];
   if (names.some((name) => !KEYS.includes(name)) || new Set(names).size !== names.length) return null;
 
-  const [type, id = '', item = '', owner = ''] = KEYS.map((key) => url.searchParams.get(key) ?? '');
+  const [type, id = '', item = '', owner = '', comment = ''] = KEYS.map((key) => url.searchParams.get(key) ?? '');
   const known = TYPES.find((each) => each === type);
-  if (!known || (item && !isServerId(item)) || (owner && !isServerId(owner))) return null;
+  if (!known || [item, owner, comment].some((each) => each && !isServerId(each))) return null;
+  if (comment && !(known === 'layer' && item)) return null;
   if (known === 'updates' || known === 'global') {
     if (id || item) return null;
   } else if (!(known === 'layer' ? isLayerId : isServerId)(id)) return null;
   if (known === 'operator' && (item || owner)) return null;
-  return { type: known, id, item, owner };
+  return { type: known, id, item, owner, ...(comment ? { comment } : {}) };
 }
 
 /** Nothing when the target could not be found again by its link. */

@@ -24,9 +24,9 @@ export function openActivity(around: Around): View {
       return;
     }
     if (signal.aborted) return;
-    const { layer: where, content } = notice;
-    if (where === layer.layer.id) void navigate('detail', { type: 'layer', id: where, item: content });
-    else void openElsewhere({ layer: where, id: content });
+    const { layer: where, content, comment } = notice;
+    if (where !== layer.layer.id) void openElsewhere({ layer: where, id: content, comment });
+    else void navigate('detail', { type: 'layer', id: where, item: content, ...(comment ? { comment } : {}) });
   }
   const news = createNoticeList({
     isOwn: isOfLayers,

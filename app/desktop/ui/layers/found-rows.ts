@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { timeTag } from '../../../page/kit/time.ts';
+import { linkWithin } from '../../../shared/addresses/share-target.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 
@@ -19,4 +20,4 @@ export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): Templa
 
 /** As a tab of the main window, wherever it was asked for. */
 export const openElsewhere = ({ id, layer, comment }: Pick<SearchHit, 'id' | 'layer' | 'comment'>): Promise<unknown> =>
-  requestOrTell('open-link', comment ? `tivora://share/comment?id=${comment}` : `tivora://layer/${layer}?item=${id}`);
+  requestOrTell('open-link', linkWithin(layer, id, comment));

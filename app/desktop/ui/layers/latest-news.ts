@@ -15,7 +15,7 @@ async function openLatest(): Promise<void> {
       const latest = page.items.find((notice) => isOfLayers(notice) && !notice.seen);
       if (latest) {
         await askServer('notification-read', { id: latest.id });
-        return void openElsewhere({ layer: latest.layer, id: latest.content });
+        return void openElsewhere({ ...latest, id: latest.content });
       }
       offset += page.items.length;
       more = page.more && page.items.length > 0;

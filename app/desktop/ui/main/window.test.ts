@@ -182,7 +182,7 @@ test('what others want shows where it waits, also in a narrow window, and a ment
   const items = [
     { ...notice, id: 'read', kind: 'replies', seen: true },
     { ...notice, id: 'friend', kind: 'friends', seen: false },
-    { ...notice, id: 'named', kind: 'mentions', seen: false },
+    { ...notice, id: 'named', kind: 'mentions', seen: false, comment: 'd'.repeat(32) },
   ];
   // The list of conversations may ask as well.
   answers['layer-request'] = ({ action }: { action: string }) => ({
@@ -191,7 +191,7 @@ test('what others want shows where it waits, also in a narrow window, and a ment
     more: false,
   });
   await page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' }).click();
-  const link = `tivora://layer/${notice.layer}?item=${notice.content}`;
+  const link = `tivora://share/comment?id=${'d'.repeat(32)}`;
   await until(() => asked.some(([name, value]) => name === 'open-link' && value === link));
   const read = asked.filter(([, value]) => (value as { action?: string })?.action === 'notification-read');
   assert.deepEqual(read, [['layer-request', { action: 'notification-read', id: 'named' }]]);

@@ -5,6 +5,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { createPagedList, type Page, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
+import { linkWithin } from '../../../shared/addresses/share-target.ts';
 import type { Person } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile, ProfileContribution, ProfilePost } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
@@ -52,7 +53,7 @@ const kindOf = (type: ProfileContribution['type']) =>
 /** What somebody wrote, and on which page. */
 function contribution(item: ProfileContribution, mine: boolean): TemplateResult {
   const { id, type, created, title, layer, layerTitle } = item;
-  const open = () => requestOrTell('open-link', `tivora://layer/${layer}?item=${id}`);
+  const open = () => requestOrTell('open-link', linkWithin(layer, id));
   return html`<article class="written"><p class="note"><span>${kindOf(type)} · ${timeTag(created * 1000)}</span>${contentMenu({ kind: 'content', id, public: true, canReport: !mine })}</p>
     <button type="button" class="cut" dir="auto" @click=${open}>${title || t('Beitrag öffnen')}</button>
     <small class="cut" dir="auto">${icon('layer', 'xs')}${layerTitle}</small></article>`;
