@@ -119,6 +119,29 @@ test('whoever has gone on from the post they came for finds the board in its tab
   }
 });
 
+test('who opens a hit of a search finds the others again', async () => {
+  server.items.push(post(1), post(2), post(3));
+  const asked: unknown[] = [];
+  Object.assign(server.answers, {
+    search(wanted: unknown) {
+      asked.push(wanted);
+      return { items: server.items, more: false };
+    },
+  });
+  await open();
+  await frame.getByRole('button', { name: 'Suche', exact: true }).click();
+  await frame.getByLabel('Zeitraum').selectOption('7');
+  await frame.locator('.finding [name=query]').fill('Aussicht');
+  await frame.locator('.finding [name=query]').press('Enter');
+  await frame.locator('.found', { hasText: 'Beitrag 2' }).click();
+  await frame.getByRole('heading', { name: 'Beitrag 2' }).waitFor();
+  await frame.getByRole('button', { name: 'Suche', exact: true }).click();
+  await frame.waitForSelector(`[data-share-id="${id(2)}"] > .found:focus`);
+  await until(() => asked.length === 2);
+  assert.deepEqual(asked[1], asked[0]);
+  assert.equal(await frame.getByLabel('Zeitraum').inputValue(), '7');
+});
+
 test('a board opens at its top, whichever of its parts comes first', async () => {
   server.items.push(...Array.from({ length: 30 }, (_, number) => post(number + 1)));
   server.items.push(post(40, { type: 'image', files: [picture(1)] }));

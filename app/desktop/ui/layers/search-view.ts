@@ -1,15 +1,29 @@
 // Looks for words in this Second Layer, or in all of them.
 import { html, nothing } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
+import { createPagedList, type Page, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { profileNow } from '../ground/state.ts';
 import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
-type Wanted = MeetingActions['search']['in'];
+type Wanted = Omit<MeetingActions['search']['in'], 'offset'>;
+
+/** The last search: who opens a hit finds the others again, also when it led to another Second Layer. */
+interface Left {
+  readonly profile: string;
+  readonly wanted: Wanted;
+  /** As they were filled in. */
+  readonly fields: Readonly<Record<string, unknown>>;
+  readonly page: Page<SearchHit>;
+  readonly opened: string;
+}
+let left: Left | undefined;
+
+const keyOf = ({ id, comment }: SearchHit) => comment ?? id;
 
 const DAY = 86_400;
 const TYPES = {
@@ -23,7 +37,7 @@ const TYPES = {
 const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
 
 /** The time is that of the press: further pages belong to the same question. */
-export function wantedIn(form: FormData, layer: string, now: number = Date.now()): Omit<Wanted, 'offset'> {
+export function wantedIn(form: FormData, layer: string, now: number = Date.now()): Wanted {
   const days = Number(form.get('period'));
   return {
     query: String(form.get('query')),
@@ -37,37 +51,57 @@ export function wantedIn(form: FormData, layer: string, now: number = Date.now()
 export function openSearch({ layer: { layer }, signal, redraw, navigate }: Around): View {
   let hits: PagedList<SearchHit> | undefined;
   let fresh = true;
+  let opened = '';
+  const isMine = left?.profile === profileNow() && (left.wanted.layer ?? layer.id) === layer.id;
+  const before = isMine ? left : undefined;
 
   function open(hit: SearchHit): void {
     const { id, comment } = hit;
+    opened = keyOf(hit);
     if (hit.layer !== layer.id) void openElsewhere(hit);
     else void navigate('detail', { type: 'layer', id: layer.id, item: id, ...(comment ? { comment } : {}) });
   }
-  function search(event: SubmitEvent): void {
-    event.preventDefault();
-    const wanted = wantedIn(new FormData(event.target as HTMLFormElement), layer.id);
-    if (!wanted.query.trim()) return;
-    hits = createPagedList<SearchHit>({
+  function look(wanted: Wanted, fields: Left['fields'], page?: Page<SearchHit>): PagedList<SearchHit> {
+    const list = createPagedList<SearchHit>({
       load: (offset) => askServer('search', { ...wanted, offset }),
-      key: ({ id, comment }) => comment ?? id,
+      key: keyOf,
       row: (hit) => foundRow(hit, open),
       further: () => t('Weitere Treffer'),
       nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,
+      before: page,
       redraw,
       signal,
     });
+    const keep = () => {
+      if (hits === list && list.loaded) left = { profile: profileNow(), wanted, fields, page: list.shown, opened };
+    };
+    signal.addEventListener('abort', keep, { once: true });
+    return list;
+  }
+  function search(event: SubmitEvent): void {
+    event.preventDefault();
+    const form = new FormData(event.target as HTMLFormElement);
+    const wanted = wantedIn(form, layer.id);
+    if (!wanted.query.trim()) return;
+    opened = '';
+    hits = look(wanted, Object.fromEntries(form));
     void hits.reload();
+  }
+  if (before) {
+    hits = look(before.wanted, before.fields, before.page);
+    // Whoever asks for it is drawing at this moment.
+    queueMicrotask(hits.refresh);
   }
 
   const choice = (name: string, label: string, options: readonly (readonly [string, string])[]) =>
     html`<label class="pick"><span class="sr">${label}</span><select name=${name} aria-label=${label}>${options.map(
-      ([value, text]) => html`<option value=${value}>${text}</option>`,
+      ([value, text]) => html`<option value=${value} ?selected=${before?.fields[name] === value}>${text}</option>`,
     )}</select>${icon('open', 's')}</label>`;
 
   return {
     draw: () => html`<section class="finding">${backToBoard({ navigate })}
       <form role="search" @submit=${search}>
-        <div class="line"><input class="input" name="query" type="search" required maxlength="200" dir="auto"
+        <div class="line"><input class="input" name="query" type="search" required maxlength="200" dir="auto" value=${before?.wanted.query ?? ''}
           placeholder=${t('Beiträge, Kommentare, Bewertungen und Medien durchsuchen')} aria-label=${t('Second Layer durchsuchen')}>
           <button class="btn main">${t('Suchen')}</button></div>
         <div class="choices">
@@ -95,8 +129,14 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
       ${hits ? html`<h2>${t('Suchergebnisse')}</h2>${hits.draw()}` : nothing}
     </section>`,
     settle() {
-      if (fresh && document.hasFocus()) document.querySelector<HTMLElement>('.finding [name=query]')?.focus();
+      if (!fresh) return;
       fresh = false;
+      const field = document.querySelector<HTMLInputElement>('.finding [name=query]');
+      const row = document.querySelector<HTMLElement>(`.finding [data-share-id="${before?.opened}"] > .found`);
+      row?.scrollIntoView({ block: 'center' });
+      if (document.hasFocus()) (row ?? field)?.focus({ preventScroll: true });
+      // Other words take the place of the last ones.
+      if (!row) field?.select();
     },
   };
 }
