@@ -12,6 +12,7 @@ import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { BODY_LENGTH, quoteIn } from '../../../shared/layers/submission.ts';
 import type { Published, Submission } from '../../../shared/layers/writing-actions.ts';
 import { isRefused, UserError } from '../../../shared/user-error.ts';
+import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
@@ -107,6 +108,15 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     return publish();
   }
 
+  /** Changed on another device meanwhile. That is told once: who saves again then has decided. */
+  async function isOutdated(): Promise<boolean> {
+    if (!item || draft.submission) return false;
+    const { edited } = (await askServer('get', { id: item.id })).content;
+    const known = draft.since;
+    keep({ since: edited });
+    return edited !== known;
+  }
+
   const media = createAttachments({
     around,
     published: item?.files.length ?? 0,
@@ -123,6 +133,12 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
       if (media.busy) throw new UserError('Bitte warte, bis der Anhang bereit ist.');
       const missing = draft.submission ? undefined : missingIn(draft);
       if (missing) return { ok: false, field: missing, error: complaint(missing, isReview) };
+      if (await isOutdated()) {
+        const error = t(
+          'Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.',
+        );
+        return { ok: false, field: null, error };
+      }
       published = await publish();
       drafts.remove(key);
       void drafts.flush();

@@ -33,6 +33,8 @@ export interface PostDraft {
   readonly url: string;
   /** Empty for a new post. */
   readonly contentId: string;
+  /** When the post was last changed, as far as its author knew while they wrote this. */
+  readonly since: number;
   readonly title: string;
   readonly text: string;
   readonly rating: number;
@@ -81,6 +83,7 @@ export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''):
     layerId: layer.id,
     url: layer.url,
     contentId: item?.id ?? '',
+    since: Number(draft?.since ?? item?.edited ?? 0),
     title: textIn(draft?.title) ?? (item ? ownTitle(item) : ''),
     text: textIn(draft?.text) ?? item?.body ?? '',
     rating: rating >= 1 && rating <= MOST_STARS ? Math.round(rating) : MOST_STARS,
