@@ -3,6 +3,7 @@
 import { festive } from '../../page/celebration/festive.ts';
 import { celebrate } from '../../page/celebration/level-celebration.ts';
 import { openContentScale } from '../../page/display/content-scale.ts';
+import { tellCutWords } from '../../page/kit/cut-words.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';
 import { keepFocus } from '../../page/kit/keep-focus.ts';
@@ -65,6 +66,7 @@ async function boot(): Promise<void> {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
+  tellCutWords();
   letPicturesTravel();
   keepFocus();
   sounds.update(first);

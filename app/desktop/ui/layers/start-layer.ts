@@ -1,5 +1,6 @@
 // The page of a Second Layer, in the main window's frame and in a window of its own.
 
+import { tellCutWords } from '../../../page/kit/cut-words.ts';
 import { closeByBackdrop } from '../../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../../page/kit/first-click.ts';
 import { keepFocus } from '../../../page/kit/keep-focus.ts';
@@ -85,6 +86,7 @@ export function startLayer(ownWindow: boolean): void {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
+  tellCutWords();
   letPicturesTravel();
   keepFocus();
   showTooltips();
