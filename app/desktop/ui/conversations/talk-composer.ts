@@ -128,7 +128,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
             undefined,
             'Bis zu acht Anhänge.',
           );
-        if (field.form) dropTarget(field.form, take);
+        if (field.form) dropTarget(field.form, take, { all: true });
       }
       form = field?.form;
       if (!wanted || wanted !== shown || !field || field.disabled) return;

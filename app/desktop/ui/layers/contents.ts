@@ -88,10 +88,14 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
       <option value="activity" ?selected=${sort === 'activity'}>${t('Zuletzt aktiv')}</option>
     </select>${icon('open', 's')}</span>`;
 
-  async function upload(file?: File): Promise<void> {
-    if (!around.mayWrite() || !(await openUpload({ layer: layer.id }, file)) || around.signal.aborted) return;
+  async function upload(file?: File): Promise<boolean> {
+    const published = around.mayWrite() && (await openUpload({ layer: layer.id }, file));
+    if (!published || around.signal.aborted) return false;
     around.say(t('Upload erfolgreich.'));
+    // It comes into view.
+    around.left.item = published.content;
     await list.refresh();
+    return true;
   }
   const isGallery = look === 'gallery';
   const write = () => {
@@ -109,7 +113,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
 
   return {
     takesFiles(element) {
-      if (element && isGallery) dropTarget(element as HTMLElement, upload, around);
+      if (element && isGallery) dropTarget(element as HTMLElement, upload, { signal: around.signal, all: true });
     },
     get filled() {
       if (list.loaded) filled = list.shown.items.length > 0;

@@ -46,16 +46,18 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   };
   const isFull = () => draft().attachments.length + draft().draftFiles.length >= most;
 
-  /** One thing at a time, and nothing once the post is on its way. */
-  async function alone(work: () => Promise<void>): Promise<void> {
-    if (busy || draft().submission) return;
+  /** One thing at a time, and nothing once the post is on its way. Tells whether it went well. */
+  async function alone(work: () => Promise<void>): Promise<boolean> {
+    if (busy || draft().submission) return false;
     busy = true;
     parts.element().ariaBusy = 'true';
     try {
       check();
       await work();
+      return true;
     } catch (error) {
       say(failureText(error), 'bad');
+      return false;
     } finally {
       busy = false;
       parts.element().ariaBusy = null;
@@ -74,7 +76,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   const add = (file?: File) =>
     alone(async () => {
-      if (isFull()) return say(t('Bitte höchstens acht Medien wählen.'), 'bad');
+      if (isFull()) throw new UserError('Bitte höchstens acht Medien wählen.');
       say(t('Datei wird vorbereitet …'));
       const reply = await upload(file);
       check();
@@ -149,6 +151,6 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         <p class="note">${t('Neue Anhänge bleiben bis zur Veröffentlichung privat. JPG, PNG, WebP, GIF, MP4 oder WebM · bis 25 MB pro Datei.')}</p>
       </section>`;
     },
-    takeDrops: (signal) => dropTarget(parts.element(), add, { signal }),
+    takeDrops: (signal) => dropTarget(parts.element(), add, { signal, all: true }),
   };
 }

@@ -268,6 +268,43 @@ test('an own post changes with all that it has, and nobody is kept out', async (
   assert.deepEqual([changed, quote, attachments, type], [id(1), '', [id(2)], undefined]);
 });
 
+test('who changed their post on another device meanwhile decides which words hold', async () => {
+  const own = { canDelete: true, body: 'Vom Handy' };
+  server.items.push(post(1, own));
+  await openBoard();
+  await button('Beitrag 1').click();
+  await button('Bearbeiten').click();
+  await frame.getByLabel('Beitrag', { exact: true }).fill('Vom Rechner');
+  server.items[0] = post(1, { ...own, edited: 1 });
+  await button('Änderungen speichern').click();
+  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
+  assert.deepEqual(sent, []);
+  await button('Änderungen speichern').click();
+  await until(() => sent.length === 1);
+  assert.equal(sent[0]?.body, 'Vom Rechner');
+});
+
+test('several pictures that are dropped together all belong to the post, and what is cut off when pasted is told', async () => {
+  await openBoard();
+  await write();
+  await frame.locator('.post-editor').evaluate((editor) => {
+    const dataTransfer = new DataTransfer();
+    for (const name of ['a.png', 'b.png', 'c.png']) dataTransfer.items.add(new File([name], name));
+    editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await frame.getByText('3 Anhänge ausgewählt').waitFor();
+  assert.deepEqual(
+    uploads.map(({ title }) => title),
+    ['a.png', 'b.png', 'c.png'],
+  );
+  await frame.getByLabel('Beitrag', { exact: true }).evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'Lang '.repeat(5000));
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await frame.getByText('Nur die ersten 20.000 Zeichen', { exact: false }).waitFor();
+});
+
 test('who chooses anew lets go of pictures that are gone', async () => {
   server.items.push(post(2, { type: 'image', files: [picture(2)] }));
   await openBoard();

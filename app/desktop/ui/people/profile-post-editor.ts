@@ -102,6 +102,6 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         return { id, mime };
       });
     },
-    { signal: form.signal },
+    { signal: form.signal, all: true },
   );
 }

@@ -125,7 +125,8 @@ export function publicComposer(
     },
     { capture: true, signal },
   );
-  dropTarget(form, take, { signal });
+  // A second one is told to wait for its turn.
+  dropTarget(form, take, { signal, all: true });
 
   const dispose = () => {
     ended.abort();

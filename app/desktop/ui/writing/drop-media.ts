@@ -1,5 +1,6 @@
 // Files that are dropped on the page, and pictures of the app that are dragged from one place to another.
 //   dropTarget(element, async (file) => …, { signal })
+//   dropTarget(element, add, { signal, all: true })        of several files, each in turn
 //   await uploadFile(file, { layer, title })       again after a failure: the server stores it once
 
 import { tellFailure } from '../../../page/kit/failure.ts';
@@ -78,18 +79,17 @@ async function storedPicture(id: string): Promise<File> {
   return new File(parts, `Tivora-Bild.${ending}`, { type });
 }
 
-async function droppedFile({ dataTransfer }: DragEvent): Promise<File | undefined> {
-  const file = dataTransfer?.files[0];
-  if (file) return file;
+async function droppedFiles({ dataTransfer }: DragEvent): Promise<readonly File[]> {
+  const files = [...(dataTransfer?.files ?? [])];
   const id = dataTransfer?.getData(PICTURE) ?? '';
-  return isServerId(id) ? storedPicture(id) : undefined;
+  return files.length || !isServerId(id) ? files : [await storedPicture(id)];
 }
 
-/** One file at a time; a second one that comes meanwhile is left out. */
+/** What is dropped while others are still being taken is left out. `take` gives false to have no more of them. */
 export function dropTarget(
   element: HTMLElement,
   take: (file: File) => unknown,
-  { signal }: { signal?: AbortSignal } = {},
+  { signal, all }: { signal?: AbortSignal; all?: true } = {},
 ): void {
   let busy = false;
   const mark = (on: boolean) => element.classList.toggle('drop-here', on);
@@ -108,11 +108,13 @@ export function dropTarget(
     busy = true;
     const profile = profileNow();
     try {
-      const file = await droppedFile(event);
-      if (profileNow() !== profile) {
-        throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
+      const files = await droppedFiles(event);
+      for (const file of all ? files : files.slice(0, 1)) {
+        if (profileNow() !== profile) {
+          throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
+        }
+        if ((await take(file)) === false) break;
       }
-      if (file) await take(file);
     } catch (error) {
       tellFailure(error);
     } finally {

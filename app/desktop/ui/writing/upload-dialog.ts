@@ -35,7 +35,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   const form = openForm({
     heading: isPublic ? t('Bild oder Video veröffentlichen') : t('Anhang hinzufügen'),
     className: 'upload',
-    send: t('Datei wählen & hochladen'),
+    send: file ? t('Hochladen') : t('Datei wählen & hochladen'),
     more: (open) => cancel(open, sending),
     stays: () => sending,
     fields: () =>
