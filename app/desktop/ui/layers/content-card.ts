@@ -25,13 +25,20 @@ export interface CardParts {
 }
 
 const EXCERPT = 280;
+/** A list or a poem would fill the board with a word for each line. */
+const LINES = 10;
 const FULL = 5;
 
-const cut = (text: string) => (text.length > EXCERPT ? `${text.slice(0, EXCERPT).toWellFormed()} …` : text);
+const lengthOf = (text: string) => Math.min(EXCERPT, text.split('\n', LINES).join('\n').length);
+const cut = (text: string) => {
+  const end = lengthOf(text);
+  return text.length > end ? `${text.slice(0, end).toWellFormed()} …` : text;
+};
 
 /** Half an address would lead elsewhere: it stays a word. */
 function excerpt(text: string): unknown {
-  const split = addressesIn(text).find(({ index, address }) => index < EXCERPT && index + address.length > EXCERPT);
+  const end = lengthOf(text);
+  const split = addressesIn(text).find(({ index, address }) => index < end && index + address.length > end);
   return split ? richText(text.slice(0, split.index), cut(text).slice(split.index)) : richText(cut(text));
 }
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
@@ -55,6 +62,7 @@ export function menuOf(item: LayerContent, remove: () => Promise<unknown>, gone:
 export function contentCard(item: LayerContent, { layer, open, bookmark, remove, gone }: CardParts): TemplateResult {
   const { title, body, username, author, created, edited, files, actions, commentsCount, type } = item;
   const press = () => open(item);
+  const pressPicture = ({ target }: Event) => target instanceof HTMLImageElement && press();
   // A title that only repeats how the text begins goes: the text itself opens the post.
   const repeats = isRepeated(item) && !addressesIn(body).length;
   const [first] = files;
@@ -72,7 +80,7 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove,
     more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item), gone)}`,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
     body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
-      first ? publicMedium(first, title, way) : nothing
+      first ? html`<div @click=${pressPicture}>${publicMedium(first, title, way)}</div>` : nothing
     }`,
     foot: html`${ratingOf({ kind: 'content', target: item.id, title }, item.stars)}<span>${commentWords(commentsCount)}</span><button type="button" aria-pressed=${actions.bookmark} @click=${() =>
       bookmark(item)}>${bookmarkWords(actions)}</button>`,
