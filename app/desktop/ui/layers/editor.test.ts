@@ -278,7 +278,7 @@ test('who changed their post on another device meanwhile decides which words hol
   server.items[0] = post(1, { ...own, edited: 1 });
   await button('Änderungen speichern').click();
   await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
-  assert.deepEqual(sent, []);
+  assert.equal(sent.length, 0);
   await button('Änderungen speichern').click();
   await until(() => sent.length === 1);
   assert.equal(sent[0]?.body, 'Vom Rechner');
