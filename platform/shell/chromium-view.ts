@@ -5,6 +5,7 @@ import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { Command } from './page-objects.ts';
 import type { Rect } from './shell.ts';
+import type { FromSurface } from './surface-script.ts';
 import {
   Aborted,
   NO_PAGE,
@@ -20,7 +21,7 @@ import { createInput } from './view-input.ts';
 import { openSite, type Site } from './view-page.ts';
 import { createPictures, type Pictures } from './view-pictures.ts';
 import { createQuestions } from './view-questions.ts';
-import { type FromSurface, openSurface, type Surface } from './view-surface.ts';
+import { openSurface, type Surface } from './view-surface.ts';
 
 /** Our own window, as far as the view needs it. */
 export interface Around {

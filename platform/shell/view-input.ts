@@ -1,8 +1,8 @@
 // Brings pointer, keys and text to the website.
 import type { Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
+import type { FromSurface } from './surface-script.ts';
 import type { Documents } from './view-documents.ts';
-import type { FromSurface } from './view-surface.ts';
 
 /** How often the pointer's shape is asked for. */
 const LOOK_AGAIN = 60;

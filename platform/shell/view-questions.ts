@@ -1,8 +1,8 @@
 // What a page asks its reader: messages, questions, and whether it may be left. It stands still until it is answered.
 import type { Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
+import type { SurfaceAnswer, SurfaceQuestion } from './surface-script.ts';
 import type { ViewOptions } from './view.ts';
-import type { SurfaceAnswer, SurfaceQuestion } from './view-surface.ts';
 
 export interface Questions {
   heard(dialog: Message): Promise<void>;
