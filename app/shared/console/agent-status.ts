@@ -2,6 +2,7 @@
 import { ownOf, wordFor } from '../word-for.ts';
 import { isFresh, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
+import { present } from './present.ts';
 
 /** In seconds. */
 const REPORT_HOLDS = 900;
@@ -67,7 +68,6 @@ const HEALTH: Readonly<Record<string, ShownHealth>> = {
   analyzing: 'ok',
 };
 
-const present = () => Date.now() / 1000;
 const isDigits = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && /^\d+$/.test(value));
 /** A time that can be true: neither missing nor to come. */
 function reported(value: unknown, now: number): number | null {

@@ -4,6 +4,7 @@ import { agentHealth, projectStatus, quotaStatus } from './agent-status.ts';
 import { displaySettings } from './display-settings.ts';
 import { bytes, date, secondsOf } from './formats.ts';
 import { navigationHealth } from './navigation-health.ts';
+import { serverClock } from './present.ts';
 import { connections, dashboardStatus, incidents, summary, worst } from './service-health.ts';
 import { databaseState, serviceState } from './service-state.ts';
 
@@ -52,6 +53,23 @@ test('only a fresh probe with a confirmed outcome says that a service is fine, o
     ['38', 'attention'],
   ] as const) {
     assert.equal(databaseState({ serverTime: NOW, databaseMs }, NOW).health, health);
+  }
+});
+
+test('a reader’s clock that is wrong makes nothing old, and a slow line doesn’t make it wrong', () => {
+  let own = NOW - 300;
+  const { now, asking } = serverClock(() => own);
+  const cases = [
+    // Seconds that the answer takes; the server's time in it; what time it is then.
+    [1, NOW, NOW],
+    [60, NOW + 10, NOW + 60],
+    [1, undefined, NOW + 61],
+  ] as const;
+  for (const [took, time, expected] of cases) {
+    const told = asking();
+    own += took;
+    told(time);
+    assert.ok(Math.abs(now() - expected) <= 1, `${now() - NOW}`);
   }
 });
 

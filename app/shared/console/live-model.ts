@@ -6,7 +6,8 @@ import { projectStatus } from './agent-status.ts';
 import { WORKER_STATES } from './ai-actions.ts';
 import { isFresh, isNumber, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
-import { databaseState, listOf, present, probesOf, serviceState, textOf } from './service-state.ts';
+import { present } from './present.ts';
+import { databaseState, listOf, probesOf, serviceState, textOf } from './service-state.ts';
 
 export interface LiveSignal {
   readonly id: string;

@@ -1,6 +1,7 @@
 // How each page of the console is, as its entry in the navigation shows it. Several sources tell: what the page itself
 // draws, what went wrong on it, the server. What nobody has confirmed for three minutes says nothing any more.
 import { isFresh, secondsOf } from './formats.ts';
+import { present } from './present.ts';
 import type { Health } from './shell-actions.ts';
 
 export type ShownHealth = Health | 'unknown';
@@ -68,7 +69,7 @@ const readingOf = ({ health, message, at, recordedAt }: Sample, fresh: boolean):
 /** The clock gives seconds. */
 export function navigationHealth(
   allowedPages: readonly string[] = [],
-  clock: () => number = () => Date.now() / 1000,
+  clock: () => number = present,
 ): NavigationHealth {
   let allowed: ReadonlySet<string> = new Set(allowedPages);
   /** One for each source and page, in the order of their first arrival. */

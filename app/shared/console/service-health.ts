@@ -2,11 +2,11 @@
 import { fieldsOf } from '../is-record.ts';
 import { ownOf } from '../word-for.ts';
 import { date, secondsOf } from './formats.ts';
+import { present } from './present.ts';
 import {
   age,
   databaseState,
   type MonitorReport,
-  present,
   probesOf,
   SERVICE_NAMES,
   type ServiceState,

@@ -2,6 +2,7 @@
 // missing measurement, a sign-in that the probe needs, a time-out or a limit is no proof of an outage.
 import { fieldsOf } from '../is-record.ts';
 import { FRESH_FOR, isFresh, secondsOf } from './formats.ts';
+import { present } from './present.ts';
 import type { Health } from './shell-actions.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -60,8 +61,6 @@ const numberOf = (value: unknown) => Number(typeof value === 'symbol' ? 0 : valu
 /** Each service with its probe, in the order reported. */
 export const probesOf = ({ services }: MonitorReport): (readonly [key: string, probe: Fields])[] =>
   Object.entries(fieldsOf(services)).map(([key, probe]) => [key, fieldsOf(probe)]);
-
-export const present = (): number => Date.now() / 1000;
 
 export interface Age {
   readonly at: number | null;

@@ -8,6 +8,7 @@ import type {
   OperatorMessageRow,
   OperatorMessagesOverview,
 } from '../../../../shared/console/messages-actions.ts';
+import { present } from '../../../../shared/console/present.ts';
 import type { Words, WordsIn } from '../../../../shared/support/service-messages.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
@@ -88,7 +89,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: Ca
 }
 
 function notice({ texts, error_code, status, expires, created, delivery }: AutomaticNoticeRow): TemplateResult {
-  const isOver = expires <= Math.floor(Date.now() / 1000);
+  const isOver = expires <= present();
   const state = status === 'resolved' ? 'Fehler aufgehoben' : isOver ? 'Abgelaufen' : 'Bereitgestellt';
   return html`<article class="sent"><h3>${texts.de.title}</h3>
     <p class="note">${error_code} · ${state} · ${date(created)}</p>${receipts(delivery, 'dismissed')}</article>`;

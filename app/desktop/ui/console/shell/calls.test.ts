@@ -9,7 +9,7 @@ test('what takes long is told once, and taken back by the very request that took
   const waiting: ((reply: Reply) => void)[] = [];
   const told: string[] = [];
   const call = createCalls({
-    host: { call: () => new Promise((done) => waiting.push(done)) },
+    host: { offline: false, call: () => new Promise((done) => waiting.push(done)) },
     notice: {
       slow: (number, seconds) => told.push(`${number} takes over ${seconds} s`),
       ended: (number) => told.push(`${number} ended`),

@@ -1,5 +1,6 @@
 // The way to the host and to the server. What is refused fails with the status of the answer; what takes long is told.
 import type { AdminCall } from '../../../../shared/console/admin-calls.ts';
+import { asking } from '../../../../shared/console/present.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import type { Host, Reply } from '../host.ts';
 import { accessError } from './access-error.ts';
@@ -12,7 +13,7 @@ export const NEEDS_SECOND_FACTOR = 428;
 export type Call = (name: AdminCall, value?: unknown) => Promise<Reply>;
 
 export interface CallParts {
-  readonly host: Pick<Host, 'call'>;
+  readonly host: Pick<Host, 'call' | 'offline'>;
   readonly notice: Pick<Notice, 'slow' | 'ended'>;
   /** Milliseconds. */
   patience(): number;
@@ -29,9 +30,12 @@ export function createCalls({ host, notice, patience }: CallParts): Call {
   return async (name, value) => {
     const call = ++last;
     const most = patience();
+    const told = asking();
     const timer = setTimeout(() => notice.slow(call, Math.round(most / 1000)), most);
     try {
       const reply = await host.call(name, value);
+      // What was kept earlier knows no time.
+      if (!host.offline) told(reply?.serverTime);
       if (reply?.ok === true) return reply;
       throw refusal(reply ?? {});
     } catch (error) {

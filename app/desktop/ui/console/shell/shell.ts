@@ -5,6 +5,7 @@ import { openDesignTheme } from '../../../../page/display/design-theme.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import type { HealthSource } from '../../../../shared/console/navigation-health.ts';
 import { type ConsolePage, isPage, resolvePage } from '../../../../shared/console/pages.ts';
+import { present } from '../../../../shared/console/present.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
@@ -34,7 +35,6 @@ const SERVER_ERROR = 500;
 const FAILED = 'Eine Verwaltungsaktion in diesem Bereich wurde nicht bestätigt.';
 
 const statusOf = (error: unknown) => (error instanceof UserError ? (error.status ?? 0) : 0);
-const now = () => Date.now() / 1000;
 const fragment = () => location.hash.slice(1);
 
 export interface Shell {
@@ -177,7 +177,7 @@ export function openShell(areas: Areas): Shell {
     if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
     if (!isTold) notice.fail(error);
     const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
-    if (page && session.isOpen) marks.record(page, { health, checkedAt: now(), message: FAILED }, source);
+    if (page && session.isOpen) marks.record(page, { health, checkedAt: present(), message: FAILED }, source);
     draw();
   }
 
@@ -203,7 +203,7 @@ export function openShell(areas: Areas): Shell {
     drawn(page, reply, element, view) {
       const found = viewHealth(element, reply);
       const health = found === 'attention' && view?.isFine?.(reply) ? 'ok' : found;
-      marks.record(page, { health, checkedAt: now() });
+      marks.record(page, { health, checkedAt: present() });
     },
     came(reply, asked, ownPace) {
       const { monitor, services, role } = fieldsOf(reply);

@@ -1,6 +1,7 @@
 // How much room the server and the owner's PC have left, what fills it, and which backups there are.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { percent } from '../../../../shared/console/formats.ts';
+import { present } from '../../../../shared/console/present.ts';
 import type { StorageReport } from '../../../../shared/console/storage-actions.ts';
 import { type StorageStanding, standingOf } from '../../../../shared/console/storage-standing.ts';
 import { note } from '../blocks/note.ts';
@@ -55,7 +56,7 @@ export const open: Open = (page) =>
   view({
     load: () => page.ask('admin-storage', {}),
     draw(report) {
-      const standing = standingOf(report, Date.now() / 1000, host.preview);
+      const standing = standingOf(report, present(), host.preview);
       const { preview } = standing;
       const { systemBackup: backup, localMirror: mirror } = report;
       const copies = [
