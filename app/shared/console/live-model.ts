@@ -229,7 +229,7 @@ const ai: Signals = (reply, { page }) => {
     return [
       {
         id: `quota-${index}`,
-        title: 'Analysen noch frei',
+        title: `${textOf(worker.name) || 'Arbeiter'} · heute noch frei`,
         value,
         health: value > 0 ? 'ok' : 'attention',
         detail: 'Rest des eingerichteten Tageslimits dieses Arbeiters. Kein Euro-Guthaben.',
