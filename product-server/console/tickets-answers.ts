@@ -14,6 +14,7 @@ import { offset } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
 const ticket = pipe(string(), regex(/^[0-9a-f]{24}$/));
+const handled = { status: picklist(TICKET_STATES), note: pipe(string(), maxLength(TICKET_NOTE_LENGTH)) };
 
 export function ticketsArea({ clock, feedback }: Ground): Area<TicketsActions, typeof TICKETS_ACTIONS> {
   const { desk, rounds } = feedback;
@@ -53,8 +54,8 @@ export function ticketsArea({ clock, feedback }: Ground): Area<TicketsActions, t
         takes: object({
           kind: literal('feedback'),
           id: ticket,
-          status: picklist(TICKET_STATES),
-          note: pipe(string(), maxLength(TICKET_NOTE_LENGTH)),
+          ...handled,
+          seen: exactOptional(object(handled)),
         }),
         run(wanted, operator) {
           desk.update(wanted, operator);

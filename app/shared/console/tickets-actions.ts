@@ -67,9 +67,16 @@ export interface TicketsActions {
   };
   /** As an address that holds the picture itself. */
   'admin-ticket-image': { in: { readonly id: string }; out: { readonly image: string } };
-  /** The last save wins: the history keeps each note that it replaced. */
+  /** The history keeps each note that another one replaced. */
   'admin-ticket-update': {
-    in: { readonly kind: 'feedback'; readonly id: string; readonly status: TicketState; readonly note: string };
+    in: {
+      readonly kind: 'feedback';
+      readonly id: string;
+      readonly status: TicketState;
+      readonly note: string;
+      /** As its operator knew it: what somebody else has saved meanwhile isn't replaced. */
+      readonly seen?: Pick<FeedbackTicket, 'status' | 'note'>;
+    };
     out: object;
   };
 }

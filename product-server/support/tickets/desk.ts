@@ -9,6 +9,7 @@ import {
 } from '../../../app/shared/console/tickets-actions.ts';
 import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Acting } from '../../console/operators.ts';
+import { changedMeanwhile } from '../../console/settings.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { inSmall } from '../../in-small.ts';
 import { seconds } from '../../seconds.ts';
@@ -113,7 +114,7 @@ export function openDesk(
       if (!row) throw Refused.of('Zu dieser Rückmeldung gibt es keinen Screenshot.', 404);
       return `data:image/png;base64,${Buffer.from(row.png as Uint8Array).toString('base64')}`;
     },
-    update({ id, status, note: typed }, { log }) {
+    update({ id, status, note: typed, seen }, { log }) {
       const target = { kind: 'feedback', id };
       log(target);
       const before = byId.get(id);
@@ -121,6 +122,7 @@ export function openDesk(
       const [was, replaced] = [before.status as TicketState, String(before.note)];
       const note = typed.trim();
       if (was !== status || replaced !== note) {
+        if (seen && (seen.status !== was || seen.note !== replaced)) throw changedMeanwhile();
         update.run(status, note, id);
         if (was !== status) jobs.close(id, status === 'resolved');
         const moved = was === status ? '' : `${STATE_NAMES[status]}, davor ${STATE_NAMES[was]}. `;

@@ -7,6 +7,7 @@ import {
   type TicketState,
 } from '../../../../shared/console/tickets-actions.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
+import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { press } from '../blocks/press.ts';
@@ -15,7 +16,10 @@ import { analysisOf, createHistory } from './analysis.ts';
 import { STATES } from './words.ts';
 
 export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
-  const { id, created_at, category, version, body, email, hasImage, status, note } = ticket;
+  const { id, created_at, category, version, body, email, hasImage } = ticket;
+  /** Somebody else may have saved it since this was opened. */
+  let { status, note } = ticket;
+  let overtaken = false;
   const mayChange = page.may('admin-ticket-update');
   const history = page.may('admin-ticket-detail')
     ? createHistory(() => page.ask('admin-ticket-detail', { id }))
@@ -25,6 +29,14 @@ export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
   async function show(): Promise<void> {
     ({ image } = await page.ask('admin-ticket-image', { id }));
     dialog.redraw();
+  }
+  /** What wasn't touched here follows it. */
+  async function catchUp(): Promise<void> {
+    const { items } = await page.ask('admin-tickets', { offset: 0, search: id });
+    const newest = items.find((item) => item.id === id);
+    if (!newest) return;
+    ({ status, note } = newest);
+    overtaken = true;
   }
   const screenshot = (): TemplateResult | typeof nothing => {
     if (!hasImage || !page.may('admin-ticket-image')) return nothing;
@@ -37,7 +49,9 @@ export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
     heading: 'Rückmeldung bearbeiten',
     className: 'beside ticket',
     intro: () => html`<p class="note">${date(created_at)} · ${categoryName(category)} · ${version}</p>`,
-    fields: () => html`<p class="report told">${body}</p>
+    fields:
+      () => html`${overtaken ? html`<p class="told">Inzwischen „${STATES[status]}“ · ${note || 'ohne Notiz'}</p>` : nothing}
+      <p class="report told">${body}</p>
       <div class="from">${email ? html`<p>Kontakt: ${email}</p>` : nothing}${screenshot()}</div>
       ${history ? analysisOf(ticket, history.now) : nothing}
       <div class="decide">${pick({ name: 'status', label: 'Status', options: STATES, value: status, disabled: !mayChange })}
@@ -47,9 +61,16 @@ export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
     leave: 'Schließen',
     async submit(data) {
       const state = String(data.get('status')) as TicketState;
-      await page.ask('admin-ticket-update', { kind: 'feedback', id, status: state, note: String(data.get('note')) });
+      const saved = { kind: 'feedback', id, status: state, note: String(data.get('note')) } as const;
+      try {
+        await page.ask('admin-ticket-update', { ...saved, seen: { status, note } });
+      } catch (error) {
+        if (error instanceof UserError && error.status === 409) await catchUp();
+        throw error;
+      }
       void page.refresh();
     },
+    conflict: 'Deine Notiz steht noch hier. Speicherst du noch einmal, ersetzt sie die andere.',
   });
   void history?.load().then(dialog.redraw);
   return dialog;

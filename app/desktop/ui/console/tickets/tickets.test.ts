@@ -100,13 +100,19 @@ test('an operator reads a report whole, sees its picture, and loses no note when
   await button(page, 'Speichern').click();
   await dialog.getByText('Serverfehler').waitFor();
   assert.equal(await dialog.locator('textarea').inputValue(), 'Geht mit 0.44.13 mit.');
+  // Another operator has saved something meanwhile.
+  answers['admin-ticket-update'] = { ok: false, status: 409, error: 'Geändert.' };
+  const theirs = { status: 'open', note: 'Wer kann das nachstellen?' } as const;
+  answers['admin-tickets'] = { ...LIST, items: [OLD, ticket('1', theirs), DONE] };
+  await button(page, 'Speichern').click();
+  await dialog.getByText('Inzwischen „Offen“ · Wer kann das nachstellen?').waitFor();
   answers['admin-ticket-update'] = {};
   const loads = all('admin-tickets').length;
   await button(page, 'Speichern').click();
   await page.waitForSelector('dialog', { state: 'detached' });
   await until(() => all('admin-tickets').length > loads);
   const saved = { kind: 'feedback', id: '1'.repeat(24), status: 'resolved', note: 'Geht mit 0.44.13 mit.' };
-  assert.deepEqual(all('admin-ticket-update').at(-1), saved);
+  assert.deepEqual(all('admin-ticket-update').at(-1), { ...saved, seen: theirs });
 
   // What nobody knows is said; what somebody wrote is text.
   answers['admin-ticket-detail'] = { ok: false, status: 500, error: 'Verlauf fehlt' };
