@@ -288,7 +288,13 @@ export interface BillingActions {
   };
   'admin-billing-refund': { in: { readonly ledger: string; readonly reason: string }; out: Told };
   'admin-billing-cancellation': {
-    in: { readonly id: string; readonly status: CancellationState; readonly subscriptionId?: string };
+    in: {
+      readonly id: string;
+      readonly status: CancellationState;
+      readonly subscriptionId?: string;
+      /** As its operator knew it: who doesn't know that it is done doesn't open it again. */
+      readonly seen?: string;
+    };
     out: object;
   };
   'admin-billing-cancel-subscription': {

@@ -185,11 +185,18 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
         },
       },
       'admin-billing-cancellation': {
-        takes: object({ id: caseId, status: picklist(CANCELLATION_STATES), subscriptionId: exactOptional(id) }),
-        run({ id, status, subscriptionId }, { log }) {
+        takes: object({
+          id: caseId,
+          status: picklist(CANCELLATION_STATES),
+          subscriptionId: exactOptional(id),
+          seen: exactOptional(string()),
+        }),
+        run({ id, status, subscriptionId, seen }, { log }) {
           const target = { kind: 'cancellation', id };
           log(target);
           const before = cancellations.change(id, status, subscriptionId);
+          const isOpened = before === 'completed' && status !== before;
+          if (isOpened && seen !== undefined && seen !== before) throw changedMeanwhile();
           log(target, { status: before }, { status, contract: subscriptionId });
           return {};
         },

@@ -121,6 +121,9 @@ test('a cancellation is done once its contract no longer renews, and its member 
     200,
   );
   assert.equal((await complete()).status, 200);
+  // Another operator had it open all the time.
+  assert.equal((await complete({ status: 'processing', seen: 'open' })).status, 409);
+  assert.equal((await page()).cancellations[0]?.status, 'completed');
   assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 0);
   // Who writes from the address that gets the invoices is found as well.
   const billed = { name: 'J', address: 'a', postal: 'b', city: 'c', country: 'de', email: 'Rechnung@Post.example' };

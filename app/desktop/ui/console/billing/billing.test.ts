@@ -254,7 +254,7 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
     [await sent(console, 'admin-billing-cancel-subscription'), await sent(console, 'admin-billing-cancellation')],
     [
       { subscriptionId: id('a'), requestId: 'K-000001' },
-      { id: 'K-000001', status: 'completed', subscriptionId: id('a') },
+      { id: 'K-000001', status: 'completed', subscriptionId: id('a'), seen: 'open' },
     ],
   );
 });

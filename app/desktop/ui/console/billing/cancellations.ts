@@ -86,6 +86,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
       await page.ask('admin-billing-cancellation', {
         id,
         status: next,
+        seen: status || 'open',
         ...(chosen && { subscriptionId: chosen }),
       });
       edit.close();
