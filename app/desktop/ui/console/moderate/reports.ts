@@ -4,23 +4,18 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { number } from '../../../../shared/console/formats.ts';
 import type { ReportFilter, ReportsActions } from '../../../../shared/console/reports-actions.ts';
 import { filters } from '../blocks/filters.ts';
-import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { type Open, view } from '../page.ts';
 import { reportCard } from './report-card.ts';
 import { STATES } from './report-words.ts';
-
-type Wanted = ReportsActions['admin-content-reports']['in'];
+import { pages, wanted } from './wanted.ts';
 
 const FILTERS: Readonly<Record<ReportFilter, string>> = {
   active: 'Offen & in Bearbeitung',
   all: 'Alle Zustände',
   ...STATES,
 };
-/** They outlive a visit of another page. */
-const wanted: { status: Wanted['status']; category: Wanted['category'] } = { status: 'active', category: 'all' };
-const pages = cursors();
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value);
 

@@ -1,12 +1,7 @@
 // What people report from the app, the newest first.
 import { html, type TemplateResult } from 'lit-html';
 import { date, number } from '../../../../shared/console/formats.ts';
-import {
-  type FeedbackTicket,
-  TICKET_SEARCH_LENGTH,
-  TICKETS_PAGE,
-  type TicketFilter,
-} from '../../../../shared/console/tickets-actions.ts';
+import { type FeedbackTicket, TICKET_SEARCH_LENGTH, TICKETS_PAGE } from '../../../../shared/console/tickets-actions.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
 import { filters } from '../blocks/filters.ts';
 import { pager } from '../blocks/pager.ts';
@@ -15,10 +10,8 @@ import { type BadgeKind, badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openTicket } from './open-ticket.ts';
+import { wanted } from './wanted.ts';
 import { FILTERS, STATES } from './words.ts';
-
-/** They outlive a visit of another page. */
-const wanted: { search: string; status: TicketFilter } = { search: '', status: 'all' };
 
 const BEGINNING = 150;
 const PRIORITIES: Readonly<Record<string, unknown>> = {
@@ -72,7 +65,11 @@ export const open: Open = (page) => {
         title: 'Feedback aus der App',
         detail: `Serververarbeitung: ${worker?.ok === true ? 'erfolgreich' : 'noch nicht bestätigt'} · ${date(worker?.at)} · Vorprüfungen erfolgen ohne laufenden PC.`,
       },
-      items.length > 0 ? list(page, items) : nothingHere('Noch keine Rückmeldungen.'),
+      items.length > 0
+        ? list(page, items)
+        : nothingHere(
+            wanted.search || wanted.status !== 'all' ? 'Keine passenden Rückmeldungen.' : 'Noch keine Rückmeldungen.',
+          ),
     )}
     ${pager(offset, more, TICKETS_PAGE, go)}`,
   });

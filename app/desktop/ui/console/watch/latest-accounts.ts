@@ -4,6 +4,7 @@ import { live } from '../../../../page/live.ts';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { usersTable } from '../accounts/users-table.ts';
+import { wanted } from '../accounts/wanted.ts';
 import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 
@@ -36,6 +37,10 @@ export function latestAccounts(page: Page): LatestAccounts {
     },
     signal: page.signal,
   });
+  function openAll(): void {
+    Object.assign(wanted, { search: '', filter: 'all' });
+    page.go('users');
+  }
   return {
     refresh: () => void (!page.may('admin-users') || news.busy || news.refresh()),
     draw: () =>
@@ -46,7 +51,7 @@ export function latestAccounts(page: Page): LatestAccounts {
           detail: 'Konten & Rollen',
           health: failure ? 'attention' : undefined,
           deeds: page.mayOpen('users')
-            ? html`<button type="button" class="btn quiet small" @click=${() => page.go('users')}>Alle öffnen</button>`
+            ? html`<button type="button" class="btn quiet small" @click=${openAll}>Alle öffnen</button>`
             : nothing,
         },
         rows ? usersTable(page, rows, true) : failure ? nothing : html`<p class="note">Nutzer werden geladen …</p>`,

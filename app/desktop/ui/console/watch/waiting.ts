@@ -5,7 +5,9 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { ModerationSummary } from '../../../../shared/console/watch-actions.ts';
 import { panel } from '../blocks/panel.ts';
 import { sign } from '../blocks/signs.ts';
+import { wantWaiting as wantReports } from '../moderate/wanted.ts';
 import type { Page } from '../page.ts';
+import { wantWaiting as wantFeedback } from '../tickets/wanted.ts';
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
@@ -14,6 +16,8 @@ interface Card {
   readonly title: string;
   readonly page: ConsolePage;
   readonly button: string;
+  /** Whatever was looked for there before, the list shows what is counted here. */
+  want(): void;
   readonly available: boolean;
   readonly reason: string | undefined;
   /** Nothing counts that is no whole number. */
@@ -29,6 +33,7 @@ function cardsOf({ reportedContent: reported, feedback }: ModerationSummary): Ca
       title: 'Gemeldete Inhalte',
       page: 'reports',
       button: 'Meldungen prüfen',
+      want: wantReports,
       available: reported.available === true,
       reason: reported.reason,
       counts: [reported.count],
@@ -39,6 +44,7 @@ function cardsOf({ reportedContent: reported, feedback }: ModerationSummary): Ca
       title: 'Unbearbeitetes Feedback',
       page: 'tickets',
       button: 'Feedback öffnen',
+      want: () => wantFeedback(feedback),
       available: feedback.available === true,
       reason: feedback.reason,
       counts: [feedback.pending, feedback.open, feedback.working],
@@ -52,14 +58,18 @@ const NOT_KNOWN = ['Nicht verfügbar', 'Der aktuelle Zähler konnte nicht bestä
 
 export function waitingPanel(page: Page, summary: ModerationSummary): TemplateResult {
   const look = page.role === 'moderator' ? 'soft' : 'line small';
-  const card = ({ key, title, page: target, button, available, reason, counts, note }: Card) => {
+  const card = ({ key, title, page: target, button, want, available, reason, counts, note }: Card) => {
+    const open = () => {
+      want();
+      page.go(target);
+    };
     const isKnown = available && counts.every(isCount);
     const [words, about] = isKnown ? [number(counts[0]), note] : reason === 'permission' ? NOT_ALLOWED : NOT_KNOWN;
     const health = isKnown && counts[0] === 0 ? 'ok' : 'attention';
     return html`<article data-health=${health} data-dashboard-key=${`moderation:${key}`}><h3>${sign()}${title}</h3>
       <b class=${isKnown ? '' : 'words'}>${words}</b>${
         page.mayOpen(target)
-          ? html`<button type="button" class="btn ${look}" @click=${() => page.go(target)}>${button}</button>`
+          ? html`<button type="button" class="btn ${look}" @click=${open}>${button}</button>`
           : nothing
       }<p class="note">${about}</p></article>`;
   };
