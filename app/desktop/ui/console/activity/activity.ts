@@ -10,7 +10,7 @@ import {
 import { date, NONE } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
-import { optionsOf } from '../blocks/follow.ts';
+import { chosen, optionsOf, settle } from '../blocks/follow.ts';
 import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -49,12 +49,14 @@ function entries(page: Page, items: readonly ActivityEntry[]): TemplateResult {
   );
 }
 
+/** They outlive a visit of another page. Nothing is sent of them before somebody filters. */
+let filters: ActivityFilters = {};
+
 const field = (name: keyof ActivityFilters, label: string, placeholder: string, length: number) =>
-  html`<input class="input" type=${name === 'query' ? 'search' : 'text'} name=${name} aria-label=${label} placeholder=${placeholder} maxlength=${length}>`;
+  html`<input class="input" type=${name === 'query' ? 'search' : 'text'} name=${name} aria-label=${label} placeholder=${placeholder}
+    maxlength=${length} .defaultValue=${filters[name] ?? ''}>`;
 
 export const open: Open = (page) => {
-  /** Nothing is sent of them before somebody filters. */
-  let filters: ActivityFilters = {};
   const pages = cursors();
   const log = confirmed(page, async () => {
     const refuseUnread = () => {
@@ -71,7 +73,9 @@ export const open: Open = (page) => {
   });
   function apply(event: SubmitEvent): void {
     event.preventDefault();
-    filters = Object.fromEntries(new FormData(event.currentTarget as HTMLFormElement)) as ActivityFilters;
+    const form = event.currentTarget as HTMLFormElement;
+    filters = Object.fromEntries(new FormData(form)) as ActivityFilters;
+    settle(form);
     pages.first();
     void page.refresh();
   }
@@ -85,7 +89,7 @@ export const open: Open = (page) => {
     <span class="pick"><select name="outcome" aria-label="Ergebnis filtern">${optionsOf({
       '': 'Alle Ergebnisse',
       ...OUTCOME_NAMES,
-    })}</select>${icon('open', 's')}</span><button class="btn line small">Filtern</button></form>`;
+    })}${chosen(filters.outcome ?? '')}</select>${icon('open', 's')}</span><button class="btn line small">Filtern</button></form>`;
 
   return view({
     load: log.load,

@@ -11,7 +11,7 @@ import {
 import { date } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
-import { optionsOf } from '../blocks/follow.ts';
+import { chosen, optionsOf, settle } from '../blocks/follow.ts';
 import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { badge, shortId } from '../blocks/signs.ts';
@@ -56,9 +56,11 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
 
 type Wanted = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
 
+/** They outlive a visit of another page. */
+let wanted: Wanted = { kind: 'all', status: 'all' };
+const pages = cursors();
+
 export const open: Open = (page) => {
-  let wanted: Wanted = { kind: 'all', status: 'all' };
-  const pages = cursors();
   const refuseUnread = () => {
     if (page.offline) throw UserError.of('Das Löscharchiv ist offline nicht zugänglich. Bitte online anmelden.');
     if (!page.may('admin-archive')) throw UserError.of('Keine aktuelle Berechtigung für das Löscharchiv.');
@@ -76,12 +78,14 @@ export const open: Open = (page) => {
   });
   function apply(event: SubmitEvent): void {
     event.preventDefault();
-    wanted = Object.fromEntries(new FormData(event.currentTarget as HTMLFormElement)) as unknown as Wanted;
+    const form = event.currentTarget as HTMLFormElement;
+    wanted = Object.fromEntries(new FormData(form)) as unknown as Wanted;
+    settle(form);
     pages.first();
     void page.refresh();
   }
   const list = (name: keyof Wanted, label: string, options: Readonly<Record<string, string>>) =>
-    html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}</select>${icon('open', 's')}</span>`;
+    html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}${chosen(wanted[name])}</select>${icon('open', 's')}</span>`;
   const { chat, ...others } = KINDS;
   const tools = html`<form class="filters" novalidate @submit=${apply}>
     ${list('kind', 'Archivierter Inhaltsbereich', mayReadChats(page) ? { ...others, chat } : others)}

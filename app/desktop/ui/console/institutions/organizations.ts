@@ -70,8 +70,10 @@ const rules = (page: Page, principle = '') =>
       : nothing,
   );
 
+/** They outlive a visit of another page. */
+const wanted = { search: '', offset: 0 };
+
 export const open: Open = (page) => {
-  const wanted = { search: '', offset: 0 };
   let failure = '';
   const find = (event: Event) => {
     event.preventDefault();
@@ -108,7 +110,7 @@ export const open: Open = (page) => {
         },
         html`<p class="note">Jede Person erhält einen eigenen Zugang. Die farbige Kennung zeigt, für welche Institution sie spricht. Eine Selbstauskunft ist ausdrücklich von einer durch die Administration geprüften Zuordnung getrennt.</p>
           <form class="find" @submit=${find}><input type="search" name="search" placeholder="Institution suchen" aria-label="Institution suchen"
-            maxlength="120"><button class="btn small quiet">Suchen</button></form>
+            maxlength="120" .defaultValue=${wanted.search}><button class="btn small quiet">Suchen</button></form>
           <p role="status">${failure || fresh}</p>`,
       )}
       ${pendingRelease ? html`<p class="note">${pendingMessage}</p>` : nothing}
