@@ -47,7 +47,11 @@ class Chosen extends Directive {
   override update({ parentNode }: ChildPart, [value]: [string]) {
     const list = parentNode as HTMLSelectElement;
     const typed = isTyped(list) ? list.value : undefined;
-    for (const option of list.options) option.defaultSelected = option.value === value;
+    // Its reader may be choosing right now.
+    for (const option of list.options) {
+      if (option.defaultSelected !== (option.value === value)) option.defaultSelected = option.value === value;
+    }
+    if (list.value === (typed ?? value)) return noChange;
     list.value = typed ?? value;
     // It is no longer offered.
     if (list.selectedIndex < 0) list.value = value;

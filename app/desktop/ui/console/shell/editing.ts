@@ -1,4 +1,8 @@
-import { controlsIn, isTyped } from '../blocks/follow.ts';
+import { type Control, controlsIn, isTyped } from '../blocks/follow.ts';
+
+const isControl = (element: Element | null): element is Control => element?.matches('input, textarea, select') === true;
+/** What was looked for is there: the cursor still stands in the field, and its reader watches the list. */
+const isFound = (field: Control) => field.closest('.filters, .find') !== null && !isTyped(field);
 
 /** Whether news would disturb: somebody types, reads a dialogue, or has left something unsaved. */
 export function isEditing(content: Element): boolean {
@@ -6,7 +10,7 @@ export function isEditing(content: Element): boolean {
   return (
     document.querySelector('dialog[open]') !== null ||
     content.querySelector('[data-unsaved="true"]') !== null ||
-    (content.contains(activeElement) && activeElement?.matches('input, textarea, select') === true)
+    (content.contains(activeElement) && isControl(activeElement) && !isFound(activeElement))
   );
 }
 
