@@ -48,8 +48,10 @@ const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('inpu
 /** The field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
 function mark(field: Field | undefined): () => void {
   if (!field) return () => {};
-  const fold = field.closest('details');
-  if (fold) fold.open = true;
+  // Of folds in folds, each one hides it.
+  for (let fold = field.closest('details'); fold; fold = fold.parentElement?.closest('details') ?? null) {
+    fold.open = true;
+  }
   field.ariaInvalid = 'true';
   field.focus();
   // All its seats are taken: the next code comes in place of this one.
