@@ -1,5 +1,6 @@
 // From where mails go out, and why news of the newest version are or aren't mailed.
 import { type MailInventory, RELEASE_MAIL, type ReleaseNews } from '../../../app/shared/console/features-actions.ts';
+import { counted } from '../../../app/shared/console/formats.ts';
 import type { Ground } from '../../endpoint.ts';
 import { operatorIn } from '../../membership/operator.ts';
 import { seconds } from '../../seconds.ts';
@@ -42,7 +43,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
         }),
       },
       ...(at ? { lastWorker: { at: seconds(at) } } : {}),
-      applies: `Bestellt haben die Neuigkeiten: ${Number(readers?.count).toLocaleString('de-DE')} Mitglieder.`,
+      applies: `Bestellt haben die Neuigkeiten: ${counted(Number(readers?.count), 'Mitglied', 'Mitglieder')}.`,
       consent:
         'Jedes hat sie in seinem Profil selbst eingeschaltet und kann sie mit dem Link in jeder Mail abbestellen.',
     };

@@ -70,9 +70,9 @@ const earlier = (jobs: readonly SystemBackupJob[]) =>
         { label: 'Erfasste Größe', num: true },
         'Letzter Fortschritt',
       ],
-      jobs.map(({ id, created, state, files, bytes: size, updated }) => ({
-        key: id,
-        cells: [date(created), state, number(files), bytes(size), date(updated)],
+      jobs.map((job) => ({
+        key: job.id,
+        cells: [date(job.created), jobName(job), number(job.files), bytes(job.bytes), date(job.updated)],
       })),
     ),
   );

@@ -71,7 +71,7 @@ const DAYS = [
 const monthly = (note: string, items: readonly UsageItem[]): TemplateResult =>
   panel(
     { title: 'Freiwillige Nutzungsstatistik', detail: 'Monatliche Summen' },
-    html`<p class="note">${note}</p>`,
+    html`<p class="note">${note}${items.length > 0 ? ` Die Balken zählen alle Monate seit ${items.at(-1)?.month} zusammen.` : ''}</p>`,
     app('web', items),
     app('desktop', items),
     table(
