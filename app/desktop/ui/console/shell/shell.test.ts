@@ -216,9 +216,24 @@ test('what the server forbids by name isn’t even sent; what it doesn’t name 
 });
 
 test('a failed answer leaves the last one standing, says so, and marks the page', async (t) => {
-  const { page, answers, close } = await open();
+  const { page, answers, times, close } = await open();
   t.after(close);
   await button(page, 'Verwalten').waitFor();
+  // One that a bad line has lost moves nothing under anybody's pointer: the next one comes at once.
+  await page.evaluate(() => {
+    const look = () => {
+      if (document.querySelector('.observability-transport-note')) document.title = 'moved';
+    };
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+  });
+  const before = times('admin-users');
+  answers['admin-users'] = () => {
+    answers['admin-users'] = ACCOUNTS;
+    return { ok: false, error: 'Server nicht erreichbar.' };
+  };
+  await look(page);
+  await until(() => times('admin-users') === before + 2);
+  assert.notEqual(await page.title(), 'moved');
   answers['admin-users'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
   await look(page);
   await page.getByText('Gerade nicht erreichbar.').waitFor();

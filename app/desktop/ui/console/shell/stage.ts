@@ -85,9 +85,18 @@ export function createStage(parts: StageParts): Stage {
     if (at.last === answer) parts.came(answer.reply, answer.asked, !isPolled);
   }
 
+  /** On a bad line an answer gets lost now and then. Nobody waits for it, and the next one is asked for at once. */
+  const isTrifle = ({ failures, wanted, last, view }: Visit, error: unknown) =>
+    failures === 1 && wanted === 0 && last && !view?.failed && error instanceof UserError && !error.status;
+
   function fail(at: Visit, error: unknown): void {
     at.failures++;
     at.next = Date.now() + waitOf(at);
+    // Told, it would push all that stands there down, from under somebody's pointer, and up again.
+    if (isTrifle(at, error)) {
+      at.next = Date.now();
+      return;
+    }
     // The door says it, and the page is loaded anew once it opens: what stands below it isn't out of date.
     if (accessError(error).secondFactor) return;
     at.failure = error;
