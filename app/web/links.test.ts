@@ -81,7 +81,7 @@ test('no link of ours leads nowhere', async () => {
 test('whoever comes by the address alone finds the home page, in their language', async () => {
   const page = await person({ locale: 'fr-CH' });
   await page.goto(`https://${PRODUCT_HOST}/`);
-  assert.equal(await page.innerText('h1'), 'Des conversations sur chaque page');
+  assert.equal(await page.innerText('h1'), 'Un chat sur chaque page');
   await page.context().close();
 });
 

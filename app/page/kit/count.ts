@@ -1,4 +1,5 @@
-import { locale, t } from '../texts.ts';
+import type { PlainText, Text } from '../../shared/texts/sources.ts';
+import { locale, t, tAny } from '../texts.ts';
 
 let format: Intl.NumberFormat | undefined;
 
@@ -6,6 +7,12 @@ let format: Intl.NumberFormat | undefined;
 export function count(value: number): string {
   format ??= new Intl.NumberFormat(locale(), { maximumFractionDigits: 1 });
   return format.format(value);
+}
+
+/** French counts nothing as it counts one: "0 commentaire". */
+export function counted(value: number, one: PlainText, many: Extract<Text, `${string}{count}${string}`>): string {
+  const asOne = value === 1 || (value === 0 && locale() === 'fr');
+  return asOne ? tAny(one).replace('1', String(value)) : tAny(many, { count: count(value) });
 }
 
 /** A bare number in a badge says nothing to who only hears it. */

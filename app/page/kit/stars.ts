@@ -3,7 +3,7 @@
 //   starField({ name: 'help', label, value, names: ['Schwach', …] })   a field of a form; without a choice it is ''
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
-import { t } from '../texts.ts';
+import { counted } from './count.ts';
 import { icon } from './icon.ts';
 
 const MOST = 5;
@@ -35,7 +35,7 @@ export interface StarField {
 export const starField = ({ name, label, value, names, disabled = false }: StarField): TemplateResult => {
   const star = (meaning: string, index: number) => {
     const count = index + 1;
-    const words = count === 1 ? t('1 Stern') : t('{count} Sterne', { count });
+    const words = counted(count, '1 Stern', '{count} Sterne');
     return html`<label title=${`${count} · ${meaning}`}><input type="radio" name=${name} value=${count}
       aria-label=${`${words} · ${meaning}`} ?checked=${value === count}>${icon('star')}${count}</label>`;
   };

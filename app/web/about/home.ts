@@ -18,9 +18,9 @@ export const HOME: AboutWords = {
   page: 'index',
   title: {
     de: 'Gespräche zu jeder Seite',
-    en: 'Conversations on every page',
-    es: 'Conversaciones en cada página',
-    fr: 'Des conversations sur chaque page',
+    en: 'A chat on every page',
+    es: 'Un chat en cada página',
+    fr: 'Un chat sur chaque page',
   },
   lead: {
     de: 'Tivora zeigt dir, wer gerade dieselbe Webseite liest wie du. Ihr könnt dort miteinander reden.',

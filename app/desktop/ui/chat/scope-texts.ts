@@ -1,6 +1,6 @@
 // What a page's two rooms say of themselves.
 
-import { count } from '../../../page/kit/count.ts';
+import { count, counted } from '../../../page/kit/count.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 
@@ -51,6 +51,4 @@ export function describe({ room, page, site }: ShownChat, connected: boolean): s
 }
 
 export const sourceLine = ({ sources, tabs }: ListedRoom): string =>
-  [...sources.map((source) => tAny(source)), tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) })].join(
-    ' · ',
-  );
+  [...sources.map((source) => tAny(source)), counted(tabs, '1 Tab', '{count} Tabs')].join(' · ');

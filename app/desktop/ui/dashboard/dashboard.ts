@@ -1,6 +1,6 @@
 // The lower part of the main window: the community in numbers, where most people are, and what is new.
 import { html, render, type TemplateResult } from 'lit-html';
-import { count } from '../../../page/kit/count.ts';
+import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress } from '../../../page/kit/place.ts';
 import { clock, fullTime } from '../../../page/kit/time.ts';
@@ -146,7 +146,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
           ${figure(t('In Webseiten-Chats'), connections?.visibleOnline)}${figure(t('Beiträge'), contributions)}
         </dl>
         ${ranking('popular-users', t('Hier treffen sich die meisten'), connections?.topChats ?? topUsers, (people) => t('{count} online', { count: count(people) }))}
-        ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, (posts) => (posts === 1 ? t('1 Beitrag') : t('{count} Beiträge', { count: count(posts) })))}
+        ${ranking('popular-posts', t('Hier gibt es viel zu entdecken'), topContributions, (posts) => counted(posts, '1 Beitrag', '{count} Beiträge'))}
         ${recent(stats.recent)}`,
       place,
     );

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { count } from '../../../page/kit/count.ts';
+import { count, counted } from '../../../page/kit/count.ts';
 import { holdLine } from '../../../page/kit/hold-line.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -145,11 +145,11 @@ export function openBoard(around: Around): View {
       const away = hidden.length;
       const manage =
         away && !focus
-          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${
-              away === 1
-                ? t('1 ausgeblendetes Modul verwalten')
-                : t('{count} ausgeblendete Module verwalten', { count: away })
-            }</button></p>`
+          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${counted(
+              away,
+              '1 ausgeblendetes Modul verwalten',
+              '{count} ausgeblendete Module verwalten',
+            )}</button></p>`
           : nothing;
       return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}

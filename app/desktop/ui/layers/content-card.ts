@@ -1,7 +1,7 @@
 // What somebody published, as the board shows it: a card with words, or a picture of the gallery.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { card } from '../../../page/kit/card.ts';
-import { count } from '../../../page/kit/count.ts';
+import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { addressesIn } from '../../../shared/addresses/addresses-in-text.ts';
@@ -48,7 +48,7 @@ export const isRepeated = ({ title, body }: LayerContent): boolean =>
   body !== '' && plain(body).startsWith(plain(title).replace(/ ?…$/, ''));
 
 export const givenStars = (rating = 0): TemplateResult => {
-  const words = rating === 1 ? t('1 Stern') : t('{count} Sterne', { count: rating });
+  const words = counted(rating, '1 Stern', '{count} Sterne');
   return html`<span class="given" role="img" aria-label=${words}>${'★'.repeat(rating)}<i>${'☆'.repeat(FULL - rating)}</i></span>`;
 };
 

@@ -1,6 +1,6 @@
 // The left side: the product, the list of pages, the browsers, and the user.
 import { html, type TemplateResult } from 'lit-html';
-import { count } from '../../../page/kit/count.ts';
+import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
 import { person } from '../../../page/kit/person.ts';
@@ -20,9 +20,8 @@ import { isBrowser, previewStatus } from '../pages/preview-status.ts';
 import { openOwnProfile } from '../people/open-profile.ts';
 import { repairsItself } from '../updates/update-view.ts';
 
-const openTabs = (tabs: number) => (tabs === 1 ? t('1 Tab') : t('{count} Tabs', { count: count(tabs) }));
-const activePages = (pages: number) =>
-  pages === 1 ? t('1 aktive Seite') : t('{count} aktive Seiten', { count: count(pages) });
+const openTabs = (tabs: number) => counted(tabs, '1 Tab', '{count} Tabs');
+const activePages = (pages: number) => counted(pages, '1 aktive Seite', '{count} aktive Seiten');
 
 function tabsOf(connected: number, paused: boolean): string {
   if (connected === 1) return paused ? t('1 Browser-Tab · pausiert') : t('1 Browser-Tab · verbunden');

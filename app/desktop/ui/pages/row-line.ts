@@ -1,6 +1,6 @@
 // The second line of a row: where a page is, and what goes on there.
 import { html, type TemplateResult } from 'lit-html';
-import { count, unreadWords } from '../../../page/kit/count.ts';
+import { count, counted, unreadWords } from '../../../page/kit/count.ts';
 import { t } from '../../../page/texts.ts';
 import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -36,11 +36,8 @@ function explanation(tab: BrowserTabRow, { state, stats }: Rows): string {
   const accounts =
     online === undefined
       ? t('noch nicht geladen')
-      : online === 1
-        ? t('1 angemeldetes Konto sichtbar')
-        : t('{count} angemeldete Konten sichtbar', { count: count(online) });
-  const written =
-    posts === 1 ? t('1 Beitrag') : posts === undefined ? '' : t('{count} Beiträge', { count: count(posts) });
+      : counted(online, '1 angemeldetes Konto sichtbar', '{count} angemeldete Konten sichtbar');
+  const written = posts === undefined ? '' : counted(posts, '1 Beitrag', '{count} Beiträge');
   const chat = t('Chat: {chat} online', { chat: count(roomOf(state.rooms, tab.pageId)?.count ?? 0) });
   return [chat, `${t('Second Layer')}: ${accounts}`, written].filter(Boolean).join(' · ');
 }

@@ -1,5 +1,6 @@
 // The left side of a profile: who it is, and what one can do about them.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { counted } from '../../../page/kit/count.ts';
 import { cssValues } from '../../../page/kit/css-values.ts';
 import { openConfirm, type Question } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -47,7 +48,7 @@ const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
-const friends = (count: number) => (count === 1 ? t('1 Freund') : t('{count} Freunde', { count }));
+const friends = (count: number) => counted(count, '1 Freund', '{count} Freunde');
 
 function ownActions(profile: OpenProfile, { sending, reload, showPreview, close }: PersonParts): TemplateResult {
   const again = async () => {

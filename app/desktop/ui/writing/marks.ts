@@ -1,5 +1,6 @@
 // What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
 
+import { counted } from '../../../page/kit/count.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
@@ -31,5 +32,4 @@ export async function turnMark(
 }
 
 export const bookmarkWords = ({ bookmark }: ContentMarks): string => (bookmark ? t('Gespeichert ✓') : t('Merken'));
-export const commentWords = (number: number): string =>
-  number === 1 ? t('1 Kommentar') : t('{count} Kommentare', { count: number });
+export const commentWords = (number: number): string => counted(number, '1 Kommentar', '{count} Kommentare');
