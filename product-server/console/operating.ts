@@ -2,19 +2,12 @@
 // row below: who does the thing reads `operatingOf(settings).now().values`, and `admin-feature-save` changes it.
 import { boolean, type GenericSchema, literal, object } from 'valibot';
 import { DISPLAY_BOUNDS } from '../../app/shared/console/display-settings.ts';
-import type { OperatingGroup } from '../../app/shared/console/operating-actions.ts';
+import type { OperatingGroup, SettingsFieldSpec } from '../../app/shared/console/operating-actions.ts';
 import { whole } from '../shapes.ts';
 import type { Setting, Settings } from './settings.ts';
 
 /** What the console's form shows of it, what it has to be like, and its value before anybody sets one. */
-interface Field<Value> {
-  readonly label: string;
-  readonly type: 'boolean' | 'number';
-  readonly display?: 'time';
-  readonly unit?: string;
-  readonly min?: number;
-  readonly max?: number;
-  readonly readOnly?: true;
+interface Field<Value> extends SettingsFieldSpec {
   readonly shape: GenericSchema<Value>;
   readonly start: Value;
 }
