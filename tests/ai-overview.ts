@@ -12,13 +12,13 @@ const slot = (id: ApiCredentialSlot['id'], name: string, projectLabel = ''): Api
   revision: 3,
   ...(projectLabel && { fingerprint: 'a71f03c2d9e4', updatedAt: NOW - 86_400 }),
 });
-export const AI_SLOTS = [
+const AI_SLOTS = [
   slot('help', 'Antworten der Produkthilfe', 'tivora-hilfe'),
   slot('help-voice', 'Spracheingabe der Produkthilfe'),
   slot('feedback', 'Auswertung von Feedback', 'tivora-feedback'),
 ];
 
-export const AI_WORKER: AiWorker = {
+const AI_WORKER: AiWorker = {
   id: 'feedback',
   name: 'Feedback-KI',
   state: 'ready',

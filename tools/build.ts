@@ -21,7 +21,7 @@ const CONSOLE = join(SOURCE, 'admin');
 
 const together = { outbase: SOURCE, splitting: true, chunkNames: 'chunks/[name]-[hash]', metafile: true } as const;
 
-export const buildConsole = (folder: string) =>
+const buildConsole = (folder: string) =>
   build({
     ...PAGE_SETTINGS,
     ...together,

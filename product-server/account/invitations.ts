@@ -17,7 +17,7 @@ const MOST_AT_ONCE = 250;
 const MOST_A_DAY = 500;
 const DAY = 86_400_000;
 const MESSAGE_LENGTH = 1000;
-export const STOP_PAGE = '/einladungen-sperren.php';
+const STOP_PAGE = '/einladungen-sperren.php';
 
 /** Of the invited people only a hash is kept, and the key in their mail. */
 const STEPS = [

@@ -4,7 +4,7 @@ import { type Around, type Captured, capture, NoRoom, type Progress } from './ca
 import { FaultyDatabase } from './database-copy.ts';
 
 /** "rest" goes on another time. */
-export const WISHES = ['go on', 'rest', 'stop'] as const;
+const WISHES = ['go on', 'rest', 'stop'] as const;
 export type Wish = (typeof WISHES)[number];
 
 export type Ending =

@@ -9,7 +9,7 @@ import { mediaFileIn } from './files.ts';
 import { marksIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 
-export const LIST_PAGE = 30;
+const LIST_PAGE = 30;
 export const COMMENT_PAGE = 50;
 
 export interface Board {

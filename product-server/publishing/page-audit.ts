@@ -7,7 +7,7 @@ import type { FileList } from './file-list.ts';
 import { linksIn, loadedBy, loadedElsewhere } from './page-links.ts';
 
 /** In bytes, with all that a page loads. */
-export const HEAVIEST = 500_000;
+const HEAVIEST = 500_000;
 
 /** They have a document for each language, which is whole without any script. */
 const DOCUMENTS = SITE_PAGES.flatMap((page) => LANGUAGES.map((each) => pageFile(page, each)));

@@ -23,7 +23,7 @@ export interface Failures {
 }
 
 /** Name and place of a failure, but not its words: they may quote what somebody wrote. */
-export function describeFailure(error: unknown): string {
+function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return typeof error;
   const places = Array.from((error.stack ?? '').matchAll(/^ +at .*?([^\s(]+:\d+:\d+)\)?$/gm), ([, place = '']) =>
     basename(place),

@@ -12,8 +12,7 @@ export type PageKind = 'app' | 'site' | 'admin';
 const [LEAST, STEP, MOST] = [0.7, 0.1, 1.5];
 
 /** Nothing, zero and what is no number mean the usual size. */
-export const scaleIn = (value: unknown): number =>
-  Math.min(MOST, Math.max(LEAST, Math.round((Number(value) || 1) * 10) / 10));
+const scaleIn = (value: unknown): number => Math.min(MOST, Math.max(LEAST, Math.round((Number(value) || 1) * 10) / 10));
 
 /** In a frame the window around it decides: then there is no control. */
 export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLElement | undefined {

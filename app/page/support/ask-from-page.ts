@@ -9,7 +9,7 @@ const BRIEFLY = 5000;
 const PREVIEW = /^\/(?:review\.php\/c|app\/preview)\/[a-z0-9.-]+\//;
 
 /** The endpoint that belongs to a page at this path: beside it in a preview, else at the root. */
-export function helpPath(path: string): string {
+function helpPath(path: string): string {
   const app = /\/app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/[^/]+$/;
   if (app.test(path)) return path.replace(app, '/auth.php');
   if (path.includes('/desktop/ui/')) return path;

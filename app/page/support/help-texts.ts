@@ -3,7 +3,7 @@ import { catalogue } from '../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 
-export const HELP_TEXTS = {
+const HELP_TEXTS = {
   title: 'TVR-KI',
   about: 'Fragen zu Tivora, Schritt für Schritt',
   greeting: 'Hallo',

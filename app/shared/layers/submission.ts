@@ -5,7 +5,7 @@ export const SUBJECT_LENGTH = 200;
 /** UTF-16 code units. */
 export const BODY_LENGTH = 20_000;
 /** Code points, once each run of white space is a single blank. */
-export const QUOTE_LENGTH = 500;
+const QUOTE_LENGTH = 500;
 /** Gallery items and own files together. */
 export const MOST_MEDIA = 8;
 

@@ -32,7 +32,7 @@ export interface Desk {
   update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
 }
 
-export const STATE_NAMES: Readonly<Record<TicketState, string>> = {
+const STATE_NAMES: Readonly<Record<TicketState, string>> = {
   open: 'Offen',
   working: 'In Bearbeitung',
   resolved: 'Erledigt',

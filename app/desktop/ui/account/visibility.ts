@@ -70,7 +70,7 @@ function presence(prefs?: LayerPreferences): readonly Choice[] {
   ];
 }
 
-export function openVisibility(): void {
+function openVisibility(): void {
   const opened = appState();
   if (!opened) return;
   let status: Status = { text: '' };

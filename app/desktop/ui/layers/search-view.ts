@@ -37,7 +37,7 @@ const TYPES = {
 const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
 
 /** The time is that of the press: further pages belong to the same question. */
-export function wantedIn(form: FormData, layer: string, now: number = Date.now()): Wanted {
+function wantedIn(form: FormData, layer: string, now: number = Date.now()): Wanted {
   const days = Number(form.get('period'));
   return {
     query: String(form.get('query')),

@@ -9,7 +9,7 @@ const RING = 3;
 const SCROLLERS = '#rooms, .sidebar, #sl-content, .dashboard .numbers';
 
 /** The first that can be seen of the first kind that there is. */
-export function findTarget(targets: readonly string[]): HTMLElement | undefined {
+function findTarget(targets: readonly string[]): HTMLElement | undefined {
   for (const selector of targets) {
     for (const element of document.querySelectorAll<HTMLElement>(selector)) {
       if (!element.checkVisibility({ visibilityProperty: true })) continue;

@@ -20,7 +20,7 @@ export interface UsageParts {
 }
 
 /** Whose statistics it is. What was begun for somebody ends with them. */
-export const usageOwner = ({ profileKey, account, config }: AppState): string =>
+const usageOwner = ({ profileKey, account, config }: AppState): string =>
   [profileKey, account?.id ?? 'guest', config.serverUrl].join('|');
 
 export function createUsageStatistics({ state, save, send, now }: UsageParts) {

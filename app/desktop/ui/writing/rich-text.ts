@@ -20,7 +20,7 @@ export const richText = (text: string, rest = ''): TemplateResult =>
   html`<p dir="auto">${linkedText(text, openLink, withMentions)}${rest}</p>${mediaLinks.previews(text)}`;
 
 /** The browser goes to the passage itself, as far as the page still has it. */
-export function passageAddress(page: string, quote: string): string {
+function passageAddress(page: string, quote: string): string {
   const url = new URL(page);
   const [anchor = ''] = url.hash.slice(1).split(':~:');
   url.hash = `${anchor}:~:text=${encodeURIComponent(quote).replaceAll('-', '%2D')}`;

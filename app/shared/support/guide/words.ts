@@ -6,7 +6,7 @@ import { type Language, translate } from '../../texts/language.ts';
 const SIGNS = /^[^\p{L}\p{Nd}¿¡]\s|\s↗$/gu;
 
 /** What a button, a field or a menu entry of the app is called in a language. */
-export function buttonWords(german: string, language: Language): string {
+function buttonWords(german: string, language: Language): string {
   if (!Object.hasOwn(catalogue(), german)) throw new Error(`The guide names what the app doesn't have: ${german}`);
   return translate(german, language, catalogue).replace(SIGNS, '');
 }

@@ -34,7 +34,7 @@ export type FieldValue = string | number | boolean;
 const HOUR = 60;
 const pad = (value: number) => String(value).padStart(2, '0');
 /** Minutes since midnight as "07:05", and back. */
-export const timeOfDay = (minute: number): string => `${pad(Math.floor(minute / HOUR))}:${pad(minute % HOUR)}`;
+const timeOfDay = (minute: number): string => `${pad(Math.floor(minute / HOUR))}:${pad(minute % HOUR)}`;
 const minuteOf = (time: string) => {
   const [hours = 0, minutes = 0] = time.split(':').map(Number);
   return hours * HOUR + minutes;

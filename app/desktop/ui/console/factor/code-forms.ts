@@ -99,7 +99,7 @@ export function recoveryForm(title: string, submit: (code: string) => Promise<un
 }
 
 /** Each line ends with a line feed. */
-export const codesFile = (codes: readonly string[]): string =>
+const codesFile = (codes: readonly string[]): string =>
   [
     'Tivora · Wiederherstellungscodes',
     '',

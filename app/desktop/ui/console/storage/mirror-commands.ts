@@ -22,7 +22,7 @@ const BUTTONS = ['pause', 'resume', 'retry', 'verify', 'cancel'] as const;
 
 type About = Pick<LocalMirrorState, 'worker' | 'desired' | 'controlRevision'>;
 
-export function commandOf(
+function commandOf(
   { worker, desired, controlRevision }: About,
   command: MirrorCommand['command'],
   chosen?: string,

@@ -18,7 +18,7 @@ export interface ReleaseFailure extends ExactState {
 export const isExactly = (one: Target, other: Target): boolean =>
   Boolean(one?.id && one.digest) && one?.id === other?.id && one?.digest === other?.digest;
 
-export const publishedState = ({ published }: ReviewRelease): Target => ({
+const publishedState = ({ published }: ReviewRelease): Target => ({
   ...(published.candidate && { id: published.candidate }),
   ...(published.candidateDigest && { digest: published.candidateDigest }),
 });
