@@ -1,12 +1,11 @@
 // The name of somebody without a public profile, and the card at it.
 import { html, type TemplateResult } from 'lit-html';
-import { failureText, tellFailure } from '../../../page/kit/failure.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import { openConfirm } from '../../../page/kit/form.ts';
 import { type NameCard, nameCard } from '../../../page/kit/name-card.ts';
 import { person } from '../../../page/kit/person.ts';
-import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
-import { blockPeer, contact } from '../faces/block-list.ts';
+import { blockPeer, contact, tellBlocked } from '../faces/block-list.ts';
 import { cardContent } from '../faces/card-content.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
@@ -19,8 +18,7 @@ const askToBlock = (peer: string, name: string) =>
     send: t('Blockieren'),
     async submit() {
       await blockPeer(peer, true);
-      const undo = () => blockPeer(peer, false).catch(tellFailure);
-      toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
+      tellBlocked(name, () => blockPeer(peer, false));
       return { ok: true };
     },
   });

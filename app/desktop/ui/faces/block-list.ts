@@ -1,5 +1,7 @@
 // The people that the user doesn't want to read. The chat server keeps them; here is a copy.
 
+import { tellFailure } from '../../../page/kit/failure.ts';
+import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
@@ -35,6 +37,12 @@ type Blocked = CustomEvent<{ readonly peer: string; readonly value: boolean } | 
 export async function blockPeer(peer: string, value: boolean): Promise<void> {
   await contact({ operation: 'block', peer, value });
   window.dispatchEvent(new CustomEvent(CHANGED, { detail: { peer, value } }));
+}
+
+/** With the way back: whoever is blocked leaves no name on the page at which one could take it back. */
+export function tellBlocked(name: string, unblock: () => Promise<unknown>): void {
+  const undo = () => unblock().catch(tellFailure);
+  toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
 }
 
 export function createBlockList(changed: () => void): BlockList {

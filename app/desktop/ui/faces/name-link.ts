@@ -4,7 +4,6 @@ import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../page/kit/failure.ts';
 import { nameCard } from '../../../page/kit/name-card.ts';
 import type { MenuEntry } from '../../../page/kit/options-menu.ts';
-import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
 import type { PersonMarks } from '../../../shared/membership/marks.ts';
@@ -15,16 +14,17 @@ import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { askPeople, whom } from './ask-people.ts';
 import { face, marks, named } from './avatars.ts';
-import { blockPeer } from './block-list.ts';
+import { blockPeer, tellBlocked } from './block-list.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { blockMember } from './relations.ts';
 
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
-  if (appState()?.account) await blockMember(username, true);
-  else await blockPeer(`u:${id}`, true);
-  toast(t('{name} ist blockiert.', { name }));
+  const set = (value: boolean) =>
+    appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value);
+  await set(true);
+  tellBlocked(name, () => set(false));
 }
 
 export const cardOf = (target: AvatarTarget, label: string) =>
