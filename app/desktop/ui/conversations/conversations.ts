@@ -75,8 +75,8 @@ export function createConversations(parts: {
     changed: redraw,
     failed: tellFailure,
     sent(conversation) {
-      if (conversation === talk.id) void talk.toNewest();
       void list.refresh();
+      return conversation === talk.id && talk.toNewest();
     },
   });
   const composer = createTalkComposer(writing, redraw);

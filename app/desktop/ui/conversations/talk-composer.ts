@@ -99,7 +99,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         <div class="tools">
           ${button('clip', t('Datei hinzufügen'), () => addFile(conversation))}
           ${button('mic', t('Sprachnachricht'), () => addVoice(conversation))}
-          <button class="btn main" aria-label=${action} aria-busy=${sending} ?disabled=${idle || sending}><span class="t">${t('Senden')}</span>${icon('send')}</button>
+          <button class="btn main" aria-label=${action} aria-busy=${sending} ?disabled=${idle}><span class="t">${t('Senden')}</span>${icon('send')}</button>
         </div>
       </div></form>`;
   }

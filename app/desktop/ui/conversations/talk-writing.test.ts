@@ -212,6 +212,7 @@ test('who presses again before the first words are there has sent all, and goes 
   write('Oder neun?');
   void writing.send(talk);
   write('Ich');
+  assert.equal(writing.draft(talk).text, 'Ich', 'what was sent has left the field');
   for (let reply = 0; reply < 4; reply++) {
     await settled();
     answer();

@@ -1,7 +1,7 @@
 // What members write to each other, until the server has it. Words and files belong to their conversation from the
 // first letter on, and outlive the window and the app.
 //
-//   draft ──send──▶ under way ──accepted──▶ taken out of the draft: what came meanwhile stays
+//   field ──send──▶ under way ──accepted──▶ gone                The draft holds both, in this order.
 //     ▲                │
 //     ├────refused─────┤
 //     └──answer lost───┘   Then the draft remembers the attempt, also after a restart: it may have arrived.
@@ -35,12 +35,14 @@ export interface TalkWritingParts {
   /** Who writes; nobody's words go out in the name of another. */
   account(): string;
   readonly ask: Ask;
-  sent(conversation: string): void;
+  /** Settles when its author can see it among the others. */
+  sent(conversation: string): unknown;
   failed(error: unknown): void;
   changed(): void;
 }
 
 export interface TalkWriting {
+  /** What stands in the field. */
   draft(conversation: string): Words;
   write(conversation: string, text: string): void;
   attach(conversation: string, file: string, name?: string): void;
@@ -73,6 +75,7 @@ function draftIn(value: unknown): Draft {
   return { ...wordsIn(value), attempt: { ...wordsIn(attempt), after: Number(attempt.after), requestId } };
 }
 
+const NOTHING: Words = { text: '', files: [] };
 const idOf = ({ id }: { readonly id: string }) => id;
 const isNothing = ({ text, files }: Words) => !text.trim() && files.length === 0;
 const sameFiles = (one: readonly string[], other: readonly string[]) =>
@@ -80,7 +83,7 @@ const sameFiles = (one: readonly string[], other: readonly string[]) =>
 const isSame = (one: Words, other: Words) => one.text === other.text && sameFiles(one.files, other.files);
 
 const without = ({ text, files }: Words, gone: Words): Words => ({
-  text: text.startsWith(gone.text) ? text.slice(gone.text.length).replace(/^\n/, '') : text,
+  text: gone.text && text.startsWith(gone.text) ? text.slice(gone.text.length).replace(/^\n/, '') : text,
   files: files.filter((file) => !gone.files.includes(file)),
 });
 
@@ -90,7 +93,12 @@ export const hasUnsentTalk = (drafts: Pick<DraftCache, 'entries'>): boolean =>
 
 export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   const { drafts, account, ask, changed } = parts;
+  /** By who writes where, as all that follows. */
   const sending = new Set<string>();
+  /** Its author doesn't see it yet. */
+  const arriving = new Set<string>();
+  /** What has left the field. */
+  const underWay = new Map<string, Words>();
   /** As the draft stood each time that somebody pressed again before its beginning was sent. */
   const pressed = new Map<string, readonly Words[]>();
   /** The newest message of each conversation that this page has heard of. */
@@ -99,6 +107,13 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   const know = (conversation: string, sequence = 0) =>
     newest.set(conversation, Math.max(newest.get(conversation) ?? 0, sequence));
   const draftOf = (conversation: string) => draftIn(drafts.get(keyOf(conversation)));
+  const placeOf = (conversation: string) => `${account()} ${conversation}`;
+  /** Nothing once somebody has deleted the draft. */
+  const away = (conversation: string) => {
+    const words = underWay.get(placeOf(conversation)) ?? NOTHING;
+    return draftOf(conversation).text.startsWith(words.text) ? words : NOTHING;
+  };
+  const fieldOf = (conversation: string) => without(draftOf(conversation), away(conversation));
   function keep(
     conversation: string,
     { text, files, attempt }: Draft,
@@ -114,6 +129,7 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   }
   /** What was written and added meanwhile stays. */
   function takeOut(conversation: string, gone: Words): void {
+    underWay.set(placeOf(conversation), without(away(conversation), gone));
     keep(conversation, without(draftOf(conversation), gone));
   }
   const arrivedAmong = (messages: readonly ConversationMessage[], attempt: Attempt) =>
@@ -159,17 +175,30 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
 
   /** What is to follow these words at once. Whoever has changed it since has to press anew. */
   function pressedBehind(conversation: string, gone: Words): Words | undefined {
-    const [next, ...others] = (pressed.get(conversation) ?? [])
+    const place = placeOf(conversation);
+    const [next, ...others] = (pressed.get(place) ?? [])
       .filter(({ text }) => text.startsWith(gone.text))
       .map((words) => without(words, gone))
       .filter((words) => !isNothing(words));
-    pressed.set(conversation, others);
+    pressed.set(place, others);
     return next && draftOf(conversation).text.startsWith(next.text) ? next : undefined;
   }
 
+  function arrive(conversation: string): void {
+    const place = placeOf(conversation);
+    arriving.add(place);
+    void Promise.resolve(parts.sent(conversation)).finally(() => {
+      arriving.delete(place);
+      changed();
+    });
+  }
+
   return {
-    draft: draftOf,
-    write: (conversation, text) => keep(conversation, { ...draftOf(conversation), text }),
+    draft: fieldOf,
+    write(conversation, text) {
+      const all = [away(conversation).text, text].filter(Boolean).join('\n');
+      keep(conversation, { ...draftOf(conversation), text: all });
+    },
     attach(conversation, file, name) {
       const draft = draftOf(conversation);
       keep(conversation, { ...draft, files: [...draft.files, file] }, name ? { [file]: name } : {});
@@ -182,28 +211,32 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
       const draft = draftOf(conversation);
       keep(conversation, { ...draft, files: draft.files.filter((each) => each !== file) });
     },
-    isSending: (conversation) => sending.has(conversation),
+    isSending: (conversation) => [sending, arriving].some((places) => places.has(placeOf(conversation))),
     async send(conversation) {
+      if (isNothing(fieldOf(conversation))) return;
       const { text, files } = draftOf(conversation);
-      if (isNothing({ text, files })) return;
-      if (sending.has(conversation)) {
-        pressed.set(conversation, [...(pressed.get(conversation) ?? []), { text, files }]);
+      const place = placeOf(conversation);
+      underWay.set(place, { text, files });
+      changed();
+      if (sending.has(place)) {
+        pressed.set(place, [...(pressed.get(place) ?? []), { text, files }]);
         return;
       }
       const owner = account();
-      sending.add(conversation);
-      changed();
+      sending.add(place);
       try {
-        for (let words: Words | undefined = { text, files }; words && !isNothing(words) && account() === owner; ) {
+        for (let words: Words | undefined = { text, files }; words && !isNothing(words); ) {
           await deliver(conversation, words);
-          parts.sent(conversation);
+          if (account() !== owner) break;
+          arrive(conversation);
           words = pressedBehind(conversation, words);
         }
       } catch (error) {
         parts.failed(error);
       }
-      pressed.delete(conversation);
-      sending.delete(conversation);
+      pressed.delete(place);
+      sending.delete(place);
+      underWay.delete(place);
       changed();
     },
     heard(conversation, messages) {
@@ -211,7 +244,7 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
       const { attempt, text, files } = draftOf(conversation);
       // Whoever has written on is asked with the next press.
       const isLeft = attempt && isSame(attempt, { text, files });
-      if (isLeft && !sending.has(conversation) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
+      if (isLeft && !sending.has(placeOf(conversation)) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
     },
   };
 }
