@@ -129,7 +129,10 @@ export function createActivity(parts: ActivityParts): Activity {
     if (stopped || config.accountToken !== token) return;
     const items = itemsIn(reply.items);
     const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
-    const fresh = items.filter((item) => !known.has(item.id) && !item.seen && !(config.chatDisabled && isTalk(item)));
+    // A tone belongs to each message that comes, also to one that was read at once.
+    const isOld = ({ id, seen, conversation }: Item) =>
+      known.has(id) || (seen && !(conversation && parts.isReadingTalk(conversation)));
+    const fresh = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) known.add(id);
     if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();

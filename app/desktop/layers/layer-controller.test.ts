@@ -290,9 +290,13 @@ test('only what came since the app first looked is announced, a message before a
   ]);
 
   reading.add(talk.conversation);
-  items.push(item('in view', 'messages', talk));
-  await look();
+  done.length = 0;
+  for (const seen of [false, true]) {
+    items.push(item(`in view, ${seen}`, 'messages', { ...talk, seen }));
+    await look();
+  }
   assert.equal(notices.length, 1, 'who is reading there needs no notice');
+  assert.equal(done.filter((event) => event === 'sound group').length, 2, 'and hears each message, however fast');
 
   config.paused = true;
   items.push(item('4', 'mentions'));

@@ -24,6 +24,8 @@ import { createTalkWriting } from './talk-writing.ts';
 import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
+/** While people answer each other, nobody waits so long for the next words. */
+const LIVELY = 2000;
 
 export interface Conversations {
   readonly side: InboxSide;
@@ -188,6 +190,9 @@ export function createConversations(parts: {
       markRead();
       tick();
     }, REFRESH);
+    setInterval(() => {
+      if (talk.lively && !document.hidden && pane.isVisible()) talk.tick();
+    }, LIVELY);
   }
 
   return {

@@ -23,6 +23,9 @@ const GONE = [403, 404];
 /** Conversations that are there at once when somebody comes back to them. */
 const MOST_KEPT = 12;
 
+/** So long after the last words, others may be about to answer. */
+const LIVELY = 60_000;
+
 type About = Pick<MessagePage, 'conversation' | 'members'>;
 
 export interface OpenConversation {
@@ -33,6 +36,8 @@ export interface OpenConversation {
   readonly problem: string;
   /** Another page of it is on its way. */
   readonly turning: boolean;
+  /** It was opened, or something was said in it, a moment ago. */
+  readonly lively: boolean;
   open(id: string): void;
   /** Somebody else is signed in. */
   close(): void;
@@ -75,6 +80,7 @@ export function createOpenConversation(
   let goThere = false;
   let readUntil = '';
   let reading = false;
+  let stirred = Number.NEGATIVE_INFINITY;
 
   function forget(): void {
     generation++;
@@ -98,7 +104,10 @@ export function createOpenConversation(
       const isNews = items !== undefined || problem !== '' || JSON.stringify(next) !== JSON.stringify(about);
       // Nothing has changed, and yet nothing is there: the next one is read in full.
       headRevision = items || headRevision ? revision : '';
-      if (items) [shown, goThere] = [withNewest(shown, items, goThere), false];
+      if (items) {
+        [shown, goThere] = [withNewest(shown, items, goThere), false];
+        stirred = performance.now();
+      }
       goneRevision ||= gone;
       if (gone !== goneRevision) void lookBack(gone).catch(() => {});
       if (!isNews) return;
@@ -180,11 +189,15 @@ export function createOpenConversation(
     get turning() {
       return turning;
     },
+    get lively() {
+      return performance.now() - stirred < LIVELY;
+    },
     open(next) {
       if (next === id) return;
       keep();
       id = next;
       forget();
+      stirred = performance.now();
       const before = kept.get(id);
       if (before) ({ shown, about, headRevision, goneRevision } = before);
       if (id) void newest.refresh();
