@@ -66,6 +66,8 @@ export function createConversations(parts: {
   const talk = createOpenConversation(
     () => {
       writing.heard(talk.id, talk.shown.items);
+      // Who is no longer a member finds it in no list either.
+      if (talk.problem) void list.refresh();
       redraw();
     },
     () => void list.refresh(),

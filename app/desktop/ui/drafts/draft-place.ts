@@ -17,12 +17,12 @@ export interface DraftPlace {
 const ROOM = /^(?:layer-)?chat:(.+)$|^uploaded:.*\|(.+)$/;
 const CONVERSATION = /^private:(.+)$/;
 
-/** `talks` names conversations by their ids. */
+/** `talks` names the member's conversations by their ids, as far as the server has told. */
 export function draftPlace(
   key: string,
   value: unknown,
   { rooms }: Pick<AppState, 'rooms'>,
-  talks: ReadonlyMap<string, string>,
+  talks: ReadonlyMap<string, string> | undefined,
 ): DraftPlace | undefined {
   const [, inChat, inPicture] = ROOM.exec(key) ?? [];
   const room = inChat ?? inPicture;
@@ -30,7 +30,9 @@ export function draftPlace(
     return { name: t('Alle Chats'), go: () => show('inbox', () => request('open-community', true)) };
   }
   const [, talk] = CONVERSATION.exec(key) ?? [];
-  if (talk) return { name: talks.get(talk) ?? '', go: () => show('inbox', () => request('open-inbox', talk)) };
+  // Nobody writes on where they are no longer a member.
+  if (talk && talks && !talks.has(talk)) return undefined;
+  if (talk) return { name: talks?.get(talk) ?? '', go: () => show('inbox', () => request('open-inbox', talk)) };
 
   const known = rooms.find(({ id }) => id === room);
   const { url = known?.url, scope = known?.scope, content } = isRecord(value) ? value : {};

@@ -142,11 +142,11 @@ export async function showSavedDrafts(): Promise<void> {
 const resume = ({ url, contentId }: Post) => request('continue-draft', { url, content: contentId });
 
 /** Only asked for when somebody wrote in one. */
-async function talkNames(): Promise<ReadonlyMap<string, string>> {
+async function talkNames(): Promise<ReadonlyMap<string, string> | undefined> {
   const own = appState()?.account?.username;
-  if (!own || !drafts.entries().some(([key]) => key.startsWith('private:'))) return new Map();
-  const { items } = await askServer('conversations', {}).catch(() => ({ items: [] }));
-  return new Map(items.map((item) => [item.id, conversationName(item, own)]));
+  if (!own || !drafts.entries().some(([key]) => key.startsWith('private:'))) return undefined;
+  const { items } = await askServer('conversations', {}).catch(() => ({ items: undefined }));
+  return items && new Map(items.map((item) => [item.id, conversationName(item, own)]));
 }
 
 /** One press at a time. */
