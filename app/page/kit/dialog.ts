@@ -6,6 +6,7 @@ import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-h
 import { t } from '../texts.ts';
 import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
+import { wayBack } from './keep-focus.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
 /** Why the signal of a dialogue ended that Escape closed, or a click beside it. */
@@ -70,6 +71,7 @@ export function openDialog({
   // What was typed and not sent is gone with the earlier opening.
   if (known) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
+  const goBack = wayBack();
   let drawn: RootPart | undefined;
   const end = (reason?: typeof DISMISSED) => {
     ended.abort(reason);
@@ -80,6 +82,7 @@ export function openDialog({
       // What follows the rest of the page in it would keep it for ever.
       drawn?.setConnected(false);
     }
+    goBack();
     giveTextCursorBack();
   };
   const dialog: OpenDialog = {

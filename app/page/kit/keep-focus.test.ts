@@ -33,6 +33,29 @@ test('the focus outlives what it stood on, and a button that rests', async (t) =
   await alone.push({ ...both, chatTabs: [tab('two')] });
   await page.waitForFunction(() => document.activeElement?.matches('.website-chat-tab button'));
 
+  // A message takes the button along at which somebody has deleted it.
+  const account = 'b'.repeat(32);
+  const said = {
+    id: 'a'.repeat(32),
+    room: 'one',
+    sender: 'me',
+    accountId: account,
+    name: 'Mira',
+    text: 'Weg damit',
+    at: 1,
+  };
+  const member = { ...both, account: { id: account, username: 'Mira' } as never };
+  const other = { ...said, id: 'c'.repeat(32), text: 'Das bleibt' };
+  await alone.push({ ...member, messages: [said, other] });
+  alone.answers['delete-message'] = async () => {
+    await alone.push({ ...member, messages: [other] });
+    return { ok: true };
+  };
+  await page.focus('.msg .deeds');
+  for (const key of ['Enter', 'End', 'Enter', 'Shift+Tab', 'Enter']) await page.keyboard.press(key);
+  await page.waitForFunction(() => document.activeElement?.closest('#messages'));
+  await alone.push(both);
+
   // The connection breaks off while somebody writes: they write on. Once they leave, the field rests.
   await page.focus('#message');
   await alone.push({ ...both, connected: false });

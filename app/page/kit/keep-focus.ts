@@ -33,11 +33,23 @@ const enabled = (element: Element, patience?: number) =>
     }
   });
 
+/** Who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
+let pointing = false;
+
+/** For a dialogue: what it was opened at may be gone when it closes. The way back then leads to what stood beside it. */
+export function wayBack(): () => void {
+  const places = document.activeElement ? around(document.activeElement) : [];
+  return () => {
+    if (pointing || document.activeElement !== document.body) return;
+    const near = places.find(firstIn);
+    const next = near && firstIn(near);
+    if (next instanceof HTMLElement) next.focus();
+  };
+}
+
 export function keepFocus(): void {
   /** A press on an empty place takes the focus away on purpose. */
   let pressing = false;
-  /** Who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
-  let pointing = false;
   const press = () => {
     pressing = pointing = true;
     setTimeout(() => (pressing = false));
