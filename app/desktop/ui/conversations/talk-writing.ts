@@ -244,7 +244,8 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
       const { attempt, text, files } = draftOf(conversation);
       // Whoever has written on is asked with the next press.
       const isLeft = attempt && isSame(attempt, { text, files });
-      if (isLeft && !sending.has(placeOf(conversation)) && arrivedAmong(messages, attempt)) takeOut(conversation, attempt);
+      if (isLeft && !sending.has(placeOf(conversation)) && arrivedAmong(messages, attempt))
+        takeOut(conversation, attempt);
     },
   };
 }

@@ -21,8 +21,7 @@ import { blockMember } from './relations.ts';
 
 /** A guest has a list of their own, which the chat keeps. */
 async function block({ id, username }: OpenProfile, name: string): Promise<void> {
-  const set = (value: boolean) =>
-    appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value);
+  const set = (value: boolean) => (appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value));
   await set(true);
   tellBlocked(name, () => set(false));
 }
