@@ -166,6 +166,14 @@ export function createConversations(parts: {
     if (talk.id && isTurnedTo && document.hasFocus() && pane.isVisible()) talk.markRead();
   }
   window.addEventListener('focus', markRead);
+  // Somebody wants to write there, maybe out of a dialogue: that gives the cursor back to where it was first.
+  listen('show-pane', (pane) => {
+    if (pane !== 'inbox') return;
+    const write = () => composer.write(talk.id);
+    const dialog = document.querySelector('dialog:modal');
+    if (dialog) dialog.addEventListener('close', write, { once: true });
+    else write();
+  });
   if (surface === 'inbox') {
     // Found in the main window's list.
     listen('layer-target', (wanted) => {

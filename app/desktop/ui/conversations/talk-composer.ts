@@ -107,6 +107,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   return {
     enter(conversation) {
       [shown, ready] = [conversation, false];
+      if (wanted !== conversation) wanted = '';
       if (!conversation) return;
       void drafts.getFresh('').then(() => {
         if (shown !== conversation) return;
