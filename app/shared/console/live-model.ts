@@ -229,7 +229,8 @@ const ai: Signals = (reply, { page }) => {
     return [
       {
         id: `quota-${index}`,
-        title: `${textOf(worker.name) || 'Arbeiter'} · heute noch frei`,
+        // Of several workers, each has its own.
+        title: workers.length > 1 ? `${textOf(worker.name) || 'Arbeiter'} · Analysen noch frei` : 'Analysen noch frei',
         value,
         health: value > 0 ? 'ok' : 'attention',
         detail: 'Rest des eingerichteten Tageslimits dieses Arbeiters. Kein Euro-Guthaben.',
