@@ -19,6 +19,8 @@ export interface HandOff {
 }
 
 const LOOK_AGAIN = 1000;
+/** Answers in a row. */
+const MOST_LOST = 10;
 /** The server's answer about a request that is over. Whoever registers first may take longer than an app waits. */
 const OVER = 410;
 
@@ -29,16 +31,22 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
   let state: 'open' | 'busy' | 'done' = 'open';
   let status: Status = { text: '' };
 
-  /** An app that has just gone on to another sign-in, or ended, looks like one that waits: this one never comes. */
+  /**
+   * An app that has just gone on to another sign-in, or ended, looks like one that waits: this one never comes. A bad line
+   * tells nothing of it.
+   */
   async function hasCome(): Promise<boolean> {
-    for (;;) {
+    for (let lost = 0; lost < MOST_LOST; lost++) {
       await new Promise((done) => setTimeout(done, LOOK_AGAIN));
       try {
         if (!(await ask('desktop-approve', { requestId: requestId as string })).awaited) return false;
+        lost = -1;
       } catch (error) {
-        return (error as UserError).status === OVER;
+        const { status } = error as UserError;
+        if (status !== undefined) return status === OVER;
       }
     }
+    return false;
   }
 
   async function approve(): Promise<void> {
