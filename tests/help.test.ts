@@ -44,7 +44,7 @@ test('somebody asks in Spanish how to hide a tab, follows the link, and reads wh
   await ask('¿Cómo puedo esconder una pestaña?');
   await page.locator('.help-answer', { hasText: 'Haz clic en el ojo: Ocultar.' }).waitFor();
   await page.getByRole('link', { name: 'Ocultar páginas sueltas' }).click();
-  const guide = await openedByApp(dataDir, /ANLEITUNG\.es\.html#browser-schalter$/);
+  const guide = await openedByApp(dataDir, /ANLEITUNG\.es\.html#seiten-verstecken$/);
   await guide.getByRole('heading', { name: 'Ocultar páginas sueltas' }).waitFor();
   await accessible(guide);
 

@@ -1,7 +1,9 @@
 // The pages that the extension opens: in the app when it answers, else on the web.
 import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
+import { guideFile } from '../shared/site-pages.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
+import type { I18n } from './i18n.ts';
 import type { Protocol, ProtocolFailure } from './protocol.ts';
 import type { Tabs } from './tabs.ts';
 import type { AskApp } from './web-app/ask-app.ts';
@@ -16,6 +18,7 @@ export type QuoteNotice = 'quote-protected' | 'quote-too-long' | 'quote-open-fai
 export interface OpenPagesParts {
   readonly api: BrowserApi;
   readonly build: Build;
+  readonly i18n: I18n;
   readonly protocol: Protocol;
   readonly ask: AskApp['ask'];
   readonly clean: Tabs['clean'];
@@ -23,7 +26,7 @@ export interface OpenPagesParts {
   publicTab(): Promise<BrowserTab | undefined>;
 }
 
-export function createOpenPages({ api, build, protocol, ask, clean, publicTab }: OpenPagesParts) {
+export function createOpenPages({ api, build, i18n, protocol, ask, clean, publicTab }: OpenPagesParts) {
   const host = build.platform === 'firefox' ? MAKER_HOST : PRODUCT_HOST;
   const open = (url: string) => api.windows.create({ url, ...WINDOW });
 
@@ -49,7 +52,10 @@ export function createOpenPages({ api, build, protocol, ask, clean, publicTab }:
     notice: (code: QuoteNotice) =>
       api.windows.create({ url: api.runtime.getURL(`popup.html#${code}`), ...NOTICE }).catch(() => undefined),
 
-    guide: () => api.tabs.create({ url: `https://${host}/ANLEITUNG.html#browser-schalter` }).catch(() => undefined),
+    async guide() {
+      const url = `https://${host}/${guideFile(await i18n.ready)}#browser-schalter`;
+      await api.tabs.create({ url }).catch(() => undefined);
+    },
   };
 }
 

@@ -68,7 +68,7 @@ export function createPlugin(parts: PluginParts, world: World) {
     world,
   );
   const { publicTab, setPolicy } = hints;
-  const open = createOpenPages({ api, build, protocol, ask, clean: tabs.clean, publicTab });
+  const open = createOpenPages({ api, build, i18n, protocol, ask, clean: tabs.clean, publicTab });
   const quotes = createQuoteMenu({ api, i18n, switches, hidden, known: link.settings.promise, open });
   const repair = createRepair(api, protocol, switches);
   const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy }, world);

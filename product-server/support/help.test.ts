@@ -36,7 +36,7 @@ test('the guide answers, or what others wrote, for as long as everybody may read
   assert.deepEqual([topics.length, enabled, voiceConfigured], [6, false, false]);
   const hidden = await question('¿Cómo oculto una pestaña?');
   assert.match(hidden.answer, /^Tú decides[\s\S]*\n2\. Haz clic en el ojo: \*\*Ocultar\*\*/);
-  assert.deepEqual([hidden.mode, hidden.links[0]?.path], ['guide', '/ANLEITUNG.es.html#browser-schalter']);
+  assert.deepEqual([hidden.mode, hidden.links[0]?.path], ['guide', '/ANLEITUNG.es.html#seiten-verstecken']);
   assert.equal((await question('¿Quién ganó ayer?')).mode, 'clarification');
 
   const mira = await layAccount(server, 'Mira');

@@ -5,6 +5,7 @@ import { wordsOf } from '../../page/kit/label.ts';
 import { isNewer, pluginLabel } from '../../shared/browsers/plugin-versions.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { fieldsOf, recordIn } from '../../shared/is-record.ts';
+import { pageFile } from '../../shared/site-pages.ts';
 import { readLimited } from '../read-limited.ts';
 import { element, type Popup, write } from './page.ts';
 
@@ -80,7 +81,7 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
     }
     const isElsewhere = versionIn(tried) !== undefined && isNewer(String(tried), version);
     say(isElsewhere ? 'otherFolder' : 'manualReloadHelp');
-    await api.tabs.create({ url: `https://${host}/downloads.html#browser-plugin` });
+    await api.tabs.create({ url: `https://${host}/${pageFile('downloads', i18n.locale())}#browser-plugin` });
   }
 
   button.addEventListener('click', async () => {

@@ -54,7 +54,7 @@ function rowWith(point?: string): string {
 }
 
 const PLACES: Readonly<Record<string, readonly (string | undefined)[]>> = {
-  'browser-schalter': [rowWith(), rowWith('eye')],
+  'seiten-verstecken': [rowWith(), rowWith('eye')],
   'second-layer': [rowWith('layer')],
 };
 

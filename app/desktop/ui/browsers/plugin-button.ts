@@ -2,15 +2,13 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { toast } from '../../../page/kit/toast.ts';
-import { t, tAny } from '../../../page/texts.ts';
+import { locale, t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
+import { pageAddress } from '../../../shared/site-pages.ts';
 import { request } from '../ground/bridge.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { outdated, pluginStatus, pluginTitle, versionsOf } from './plugin-state.ts';
-
-const DOWNLOADS = `https://${PRODUCT_HOST}/downloads.html#browser-plugin`;
 
 /** Each press takes the next of the outdated ones. */
 let turn = 0;
@@ -22,7 +20,7 @@ async function update(button: HTMLButtonElement): Promise<void> {
   const plugin = waiting[turn % waiting.length];
   if (!plugin) {
     if (state.pluginConnected) toast(t('Alle verbundenen Plugin-Versionen sind aktuell.'));
-    else await requestOrTell('open-share-service', DOWNLOADS);
+    else await requestOrTell('open-share-service', `${pageAddress('downloads', locale())}#browser-plugin`);
     return;
   }
   turn++;

@@ -8,7 +8,7 @@ import type { HelpAnswer, HelpRequest } from '../../../shared/support/help.ts';
 
 const MIRA = { id: 'a'.repeat(32), username: 'mira.w' } as never;
 const POST = { path: `/public-share.php?type=content&id=${'c'.repeat(32)}`, title: 'Zwei Stunden reichen nicht' };
-const GUIDE = { path: '/ANLEITUNG.html#browser-schalter', title: 'Einzelne Seiten verstecken' };
+const GUIDE = { path: '/ANLEITUNG.html#seiten-verstecken', title: 'Einzelne Seiten verstecken' };
 const fromGuide = (answer: string): HelpAnswer => ({ answer, mode: 'guide', links: [GUIDE], sourceWatch: null });
 
 let alone: AlonePage;
@@ -89,7 +89,7 @@ test('the answer shows its steps and leads to the guide; the talk goes along, tw
 
   await page.click('.docs a');
   const opened = await until(() => alone.asked.find(([name]) => name === 'open-share-service'));
-  assert.equal(opened[1], 'https://www.ostrilo.example/ANLEITUNG.html#browser-schalter');
+  assert.equal(opened[1], 'https://www.ostrilo.example/ANLEITUNG.html#seiten-verstecken');
 
   for (const question of ['Zwei?', 'Drei?', 'Vier?']) await ask(question, fromGuide(`Zu ${question}`));
   assert.deepEqual(

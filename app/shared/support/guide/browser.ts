@@ -264,6 +264,74 @@ export const BROWSER: readonly GuideSection[] = [
   {
     id: 'browser-schalter',
     de: {
+      title: 'Die Erweiterung einschalten',
+      lead: 'Nach der Installation fehlt nur noch deine Auswahl. Danach erscheinen deine Tabs in der App.',
+      questions: [
+        'Die Erweiterung ist installiert. Was jetzt?',
+        'Wie schalte ich die Erweiterung ein oder aus?',
+        'Warum fehlen meine Tabs in der App?',
+      ],
+      steps: [
+        'Klicke im Browser auf das Puzzleteil und dann auf Tivora. Fragt die Erweiterung nach deiner Auswahl, bestätige sie mit *Ausgewählte Funktionen aktivieren*.',
+        'Öffne die App auf diesem Computer. Sobald in der Erweiterung *Verbunden* steht, ist alles bereit.',
+        'Möchte sie einen Code? Klicke links unten in der App auf [＋ Neuen Browser hinzufügen] und auf [Kopplungscode kopieren]. Füge ihn in der Erweiterung unter *Mit der App verbinden* ein.',
+        'Jeder Schalter gilt sofort, und nur für diesen Browser. Ohne *Tabs übertragen* erfährt die App von keinem Tab.',
+      ],
+      notes: ['Hast du die App noch nicht? Sie steht auf der Tivora-Webseite unter „Downloads“.'],
+    },
+    en: {
+      title: 'Turn on the extension',
+      lead: 'After installing it, only your choice is missing. Then your tabs appear in the app.',
+      questions: [
+        'The extension is installed. What now?',
+        'How do I turn the extension on or off?',
+        'Why are my tabs missing in the app?',
+      ],
+      steps: [
+        'In the browser, click the puzzle piece and then Tivora. If the extension asks for your choice, confirm it with *Activate selected features*.',
+        'Open the app on this computer. As soon as the extension says *Connected*, all is ready.',
+        'Does it want a code? Click [＋ Neuen Browser hinzufügen] at the bottom left of the app, then [Kopplungscode kopieren]. Paste it into the extension under *Connect to the app*.',
+        'Each switch applies at once, and to this browser alone. Without *Share tabs*, the app learns of no tab.',
+      ],
+      notes: ['Don’t have the app yet? It is on the Tivora website under “Downloads”.'],
+    },
+    es: {
+      title: 'Activar la extensión',
+      lead: 'Tras instalarla, solo falta tu elección. Después, tus pestañas aparecen en la app.',
+      questions: [
+        'La extensión está instalada. ¿Y ahora qué?',
+        '¿Cómo activo o desactivo la extensión?',
+        '¿Por qué faltan mis pestañas en la app?',
+      ],
+      steps: [
+        'En el navegador, haz clic en la pieza de puzle y luego en Tivora. Si la extensión te pide que elijas, confírmalo con *Activar las funciones elegidas*.',
+        'Abre la app en este equipo. En cuanto la extensión diga *Conectado*, todo está listo.',
+        '¿Te pide un código? Haz clic abajo a la izquierda de la app en [＋ Neuen Browser hinzufügen] y en [Kopplungscode kopieren]. Pégalo en la extensión, en *Conectar con la app*.',
+        'Cada interruptor vale al momento y solo para este navegador. Sin *Compartir pestañas*, la app no sabe de ninguna pestaña.',
+      ],
+      notes: ['¿Aún no tienes la app? Está en la web de Tivora, en «Descargas».'],
+    },
+    fr: {
+      title: 'Activer l’extension',
+      lead: 'Une fois installée, il ne manque que ton choix. Tes onglets apparaissent ensuite dans l’app.',
+      questions: [
+        'L’extension est installée. Et maintenant ?',
+        'Comment activer ou désactiver l’extension ?',
+        'Pourquoi mes onglets manquent-ils dans l’app ?',
+      ],
+      steps: [
+        'Dans le navigateur, clique sur la pièce de puzzle, puis sur Tivora. Si l’extension te demande de choisir, confirme avec *Activer les fonctions choisies*.',
+        'Ouvre l’app sur cet ordinateur. Dès que l’extension affiche *Connecté*, tout est prêt.',
+        'Elle veut un code ? Clique en bas à gauche de l’app sur [＋ Neuen Browser hinzufügen], puis sur [Kopplungscode kopieren]. Colle-le dans l’extension, sous *Connecter à l’app*.',
+        'Chaque bouton agit aussitôt, et pour ce navigateur seulement. Sans *Partager les onglets*, l’app n’apprend rien d’aucun onglet.',
+      ],
+      notes: ['Tu n’as pas encore l’app ? Elle se trouve sur le site de Tivora, sous « Téléchargements ».'],
+    },
+  },
+  {
+    id: 'seiten-verstecken',
+    under: 'browser-schalter',
+    de: {
       title: 'Einzelne Seiten verstecken',
       lead: 'Du bestimmst für jede Seite, ob dich dort jemand sieht. Alle anderen Tabs bleiben verbunden.',
       questions: [
