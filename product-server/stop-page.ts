@@ -1,9 +1,8 @@
 // Where the links in mails to many lead. Mail programs open links by themselves: only the button ends anything.
-import { catalogue } from '../app/shared/texts/catalog.ts';
-import { type Language, translate } from '../app/shared/texts/language.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
-import type { Endpoint, Reply } from './endpoint.ts';
+import type { Endpoint } from './endpoint.ts';
 import { languageAsked } from './language-asked.ts';
+import { sayIn, sitePage } from './written-page.ts';
 
 interface StopPage {
   readonly path: string;
@@ -17,25 +16,21 @@ interface StopPage {
 }
 
 export function stopPage({ path, heading, isStopped, stop, question, button, done }: StopPage): Endpoint {
-  const page = (language: Language, text: Text, press?: Text): Reply => {
-    const say = (words: Text) => translate(words, language, catalogue);
-    const form = press ? `<form method="post"><button>${say(press)}</button></form>` : '';
-    return {
-      headers: { 'Content-Type': 'text/html; charset=utf-8', 'Referrer-Policy': 'no-referrer' },
-      body: `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Tivora · ${say(heading)}</title><h1>${say(heading)}</h1><p>${say(text)}</p>${form}</html>`,
-    };
-  };
   return {
     path,
     limit: 1024,
     answer({ method, url, headers }) {
       const language = languageAsked(headers['accept-language'], 'de');
+      const say = sayIn(language);
+      const page = (text: Text, form = '', status = 200) =>
+        sitePage(language, say(heading), `<p class="lead">${say(text)}</p>${form}`, { status });
       const key = url.searchParams.get('key') ?? '';
       const stopped = isStopped(key);
-      if (stopped === undefined) return { ...page(language, 'Dieser Link gilt nicht.'), status: 404 };
+      if (stopped === undefined) return page('Dieser Link gilt nicht.', '', 404);
       if (method === 'POST') stop(key);
-      return method === 'POST' || stopped ? page(language, done) : page(language, question, button);
+      return method === 'POST' || stopped
+        ? page(done)
+        : page(question, `<form method="post"><button class="btn main">${say(button)}</button></form>`);
     },
   };
 }

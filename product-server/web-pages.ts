@@ -1,10 +1,8 @@
 // The pages that people open in their own browsers, from the folder that the build made.
 import { join } from 'node:path';
 import { escaped } from '../app/shared/escaped.ts';
-import { guideFile, pageFile } from '../app/shared/site-pages.ts';
-import { catalogue } from '../app/shared/texts/catalog.ts';
-import { fill, type Language, translate } from '../app/shared/texts/language.ts';
-import type { Text } from '../app/shared/texts/sources.ts';
+import { CHOSEN, guideFile, INVITED, pageFile } from '../app/shared/site-pages.ts';
+import { fill, type Language } from '../app/shared/texts/language.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
 import { createSendFile } from './compressed.ts';
 import type { Reply, Request } from './endpoint.ts';
@@ -12,26 +10,7 @@ import { languageAsked } from './language-asked.ts';
 import { isOwnPath } from './publishing/file-list.ts';
 import { LONGEST, typeOf } from './publishing/page-files.ts';
 import type { Site } from './publishing/site.ts';
-
-/** Nothing of others, and no scripts but our own files. */
-export const GUARDS = {
-  'Content-Security-Policy': [
-    "default-src 'none'",
-    "script-src 'self'",
-    "style-src 'self'",
-    "font-src 'self'",
-    "img-src 'self' data: blob:",
-    "connect-src 'self'",
-    "form-action 'self'",
-    "base-uri 'none'",
-    "frame-ancestors 'none'",
-  ].join('; '),
-  'Referrer-Policy': 'no-referrer',
-  // Browsers ask for what isn't listed, in words of their own.
-  'Permissions-Policy':
-    'camera=(), microphone=(self), geolocation=(), display-capture=(), midi=(), usb=(), serial=(), hid=(), payment=()',
-  'X-Content-Type-Options': 'nosniff',
-};
+import { GUARDS, page, sayIn, sitePage } from './written-page.ts';
 
 type Asked = Pick<Request, 'method' | 'url' | 'headers'>;
 
@@ -61,6 +40,7 @@ export function createFolder({ folderFor }: Site, change = (document: Buffer) =>
 /** One page opens in the app whatever these addresses name. Each reads its own. */
 const LINKS = /^\/(?:app\/?|app\/index\.html|app\/r\/\d+\.\d+\.\d+\/desktop\/ui\/index\.html|public-share\.php)$/;
 const OPENER = '/open.html';
+const INVITATION = `/${pageFile(INVITED, 'de')}`;
 
 /** What pages say of something that the server knows, and of something that it doesn't: they hold both. */
 const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
@@ -92,32 +72,26 @@ export function createWebPages(site: Site, known: Known, change = (document: str
   return (request) => {
     const { method, url, headers } = request;
     if (method !== 'GET') return undefined;
+    const language = languageAsked(headers['accept-language']);
     if (url.pathname === '/') {
-      const language = languageAsked(headers['accept-language']);
       return send(request, `/${pageFile('index', language)}`) ?? bareHome(language);
     }
-    const file = send(request, LINKS.test(url.pathname) ? OPENER : url.pathname);
-    return (
-      file ??
-      (headers.accept?.includes('text/html') ? missing(languageAsked(headers['accept-language'], 'de')) : undefined)
-    );
+    const isInvited = url.pathname === INVITATION && !url.searchParams.has(CHOSEN);
+    const path = isInvited ? `/${pageFile(INVITED, language)}` : url.pathname;
+    const file = send(request, LINKS.test(path) ? OPENER : path);
+    return file ?? (headers.accept?.includes('text/html') ? missing(language) : undefined);
   };
 }
 
 const inEach = (values: Readonly<Record<string, string>>, change: (text: string) => string) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
-/** For what has no files of its own. */
-export const page = (head: string, body: string, language: Language = 'de'): Reply => ({
-  headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
-  body: `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Tivora</title>${head}${body}</html>`,
-});
-
 /** Where no pages were built. It exists all the same: whoever opens its Second Layer is told so. */
 const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`, language);
 
-function missing(language: Language): Reply {
-  const words = translate('Diese Seite gibt es nicht.' satisfies Text, language, catalogue);
-  return { ...page('', `<h1>${words}</h1><p><a href="/">Tivora</a></p>`, language), status: 404 };
-}
+const missing = (language: Language): Reply => {
+  const say = sayIn(language);
+  const way = `<a class="btn main" href="/${pageFile('index', language)}">${say('Zur Startseite')}</a>`;
+  const words = say('Vielleicht ist sie umgezogen, oder in der Adresse fehlt ein Zeichen.');
+  return sitePage(language, say('Diese Seite gibt es nicht.'), `<p class="lead">${words}</p>${way}`, { status: 404 });
+};

@@ -2,7 +2,7 @@
 // script and one style sheet: some are opened where nothing else may load.
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { build } from 'esbuild';
+import { build, type Plugin } from 'esbuild';
 import { guideFile, pageFile } from '../app/shared/site-pages.ts';
 import { LANGUAGES } from '../app/shared/texts/language.ts';
 import { aboutPage } from '../app/web/about/about-page.ts';
@@ -13,6 +13,7 @@ import { JOIN } from '../app/web/about/join.ts';
 import { PRIVACY } from '../app/web/about/privacy.ts';
 import { SUPPORT } from '../app/web/about/support.ts';
 import { guidePage, topicStyles } from '../app/web/guide/guide-page.ts';
+import { withoutScripts } from '../app/web/without-scripts.ts';
 import { takeList, writeList } from '../product-server/publishing/file-list.ts';
 import { licencesOf } from './licences.ts';
 import { PAGE_SETTINGS, withDrawings } from './page-settings.ts';
@@ -29,6 +30,20 @@ export const WEB_PAGES = 'build/web';
 /** What the owner approves in the Control Room before the server shows it: it looks for it beside the pages. */
 export const CANDIDATE = 'build/candidate';
 
+/** Before a script tells which design its reader chose, and where none runs, a page is as dark as their system. */
+const followSystem: Plugin = {
+  name: 'system-design',
+  setup({ onLoad }) {
+    onLoad({ filter: /[\\/]kit[\\/]tokens\.css$/ }, ({ path }) => {
+      const css = readFileSync(path, 'utf8');
+      const [, dark] = /^\[data-theme="dark"\] (\{[^}]*\})/m.exec(css) ?? [];
+      if (!dark) throw new Error(`${path} has no dark design`);
+      const rule = `@media (prefers-color-scheme: dark) { :root:where(:not([data-theme])) ${dark} }`;
+      return { contents: `${css}\n${rule}`, loader: 'css' };
+    });
+  },
+};
+
 export async function buildWeb(target = WEB_PAGES): Promise<string> {
   takeList(target);
   rmSync(target, { recursive: true, force: true });
@@ -41,14 +56,16 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
         entryNames: '[name]',
         outdir: target,
         metafile: true,
-        plugins: [await textsOf(`${page}.ts`)],
+        plugins: [await textsOf(`${page}.ts`), followSystem],
       }),
     ),
   );
   const inputs = Object.assign({}, ...built.map(({ metafile }) => metafile.inputs));
   writeFileSync(join(target, 'licences.txt'), licencesOf({ inputs }));
-  for (const page of [...PAGES, CONSOLE_SIGN_IN])
-    writeFileSync(join(target, `${basename(page)}.html`), withDrawings(readFileSync(`${page}.html`, 'utf8')));
+  for (const page of [...PAGES, CONSOLE_SIGN_IN]) {
+    const document = readFileSync(`${page}.html`, 'utf8').replace('<!-- without scripts -->', withoutScripts());
+    writeFileSync(join(target, `${basename(page)}.html`), withDrawings(document));
+  }
   for (const language of LANGUAGES) {
     writeFileSync(join(target, guideFile(language)), withDrawings(guidePage(language)));
     for (const words of [HOME, IMPRINT, PRIVACY, DOWNLOADS, JOIN, SUPPORT]) {

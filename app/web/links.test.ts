@@ -78,10 +78,30 @@ test('no link of ours leads nowhere', async () => {
   await page.context().close();
 });
 
-test('whoever comes by the address alone finds the home page, in their language', async () => {
+test('a newcomer is spoken to in their language, until they choose another', async () => {
   const page = await person({ locale: 'fr-CH' });
-  await page.goto(`https://${PRODUCT_HOST}/`);
-  assert.equal(await page.innerText('h1'), 'Un chat sur chaque page');
+  const spoken = () => page.getAttribute('html', 'lang');
+  for (const path of ['', 'mitmachen.html']) {
+    await page.goto(`https://${PRODUCT_HOST}/${path}`);
+    assert.equal(await spoken(), 'fr', path);
+  }
+  await page.click('.tongues [lang=de]');
+  await page.waitForURL(/mitmachen\.html\?/);
+  assert.equal(await spoken(), 'de');
+  await page.click('.tongues [lang=en]');
+  await page.waitForURL(/en\.html/);
+  await page.goto(`https://${PRODUCT_HOST}/konto.html`);
+  await page.waitForSelector('#account-heading');
+  assert.equal(await spoken(), 'en');
+  await page.context().close();
+});
+
+test('a page that its script draws says why nothing is there', async () => {
+  const page = await person({ javaScriptEnabled: false });
+  for (const path of ['konto.html', 'open.html']) {
+    await page.goto(`https://${PRODUCT_HOST}/${path}`);
+    assert.match(await page.innerText('noscript main'), /^Diese Seite braucht JavaScript\./);
+  }
   await page.context().close();
 });
 

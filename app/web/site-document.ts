@@ -2,7 +2,7 @@
 
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { escaped } from '../shared/escaped.ts';
-import { pageAddress, pageFile, type SitePage } from '../shared/site-pages.ts';
+import { CHOSEN, INVITED, pageAddress, pageFile, type SitePage } from '../shared/site-pages.ts';
 import { catalogue } from '../shared/texts/catalog.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, translate } from '../shared/texts/language.ts';
 import type { Text } from '../shared/texts/sources.ts';
@@ -31,12 +31,13 @@ export function siteDocument({ page, language, title, description, kind, main, .
   const say = sayIn(language);
   const way = (to: SitePage, text: Text, address = pageAddress(to, language)) =>
     `<a href="${address}"${to === page ? ' aria-current="page"' : ''}>${say(text)}</a>`;
+  const choice = page === INVITED ? `?${CHOSEN}` : '';
   const tongues = LANGUAGES.map(
     (each) =>
-      `<a href="${pageFile(page, each)}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
+      `<a href="${pageFile(page, each)}${choice}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
   );
   return `<!doctype html>
-<html lang="${language}" data-theme="light">
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
@@ -47,7 +48,7 @@ ${[kind, ...(more.styles ?? [])].map((name) => `<link rel="stylesheet" href="${n
 </head>
 <body class="web-page ${kind}-page">
 <!-- drawings -->
-<header class="site-head"><a class="home" href="https://${PRODUCT_HOST}/" aria-label="Tivora">${sign('tivora')}<b>Tivora</b></a>
+<header class="site-head"><a class="home" href="${pageAddress('index', language)}" aria-label="Tivora">${sign('tivora')}<b>Tivora</b></a>
 <nav id="main-menu" aria-label="Tivora">${way('ANLEITUNG', 'Anleitung', more.guide)}${way('downloads', 'Downloads')}<a href="https://${PRODUCT_HOST}/konto.html">${say('Konto')}</a></nav>
 <nav class="tongues" aria-label="${say('Sprache')}">${tongues.join('')}</nav><div id="display" class="display"></div></header>
 <main id="inhalt">${main}</main>

@@ -32,7 +32,7 @@ export function startDisplay(): void {
 /** At its right, what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
-    <a class="home" href=${here(`https://${PRODUCT_HOST}/`)}>${icon('tivora')}<b>Tivora</b></a>
+    <a class="home" href=${here(pageAddress('index', locale()))}>${icon('tivora')}<b>Tivora</b></a>
     <nav aria-label="Tivora"><a href=${here(pageAddress('ANLEITUNG', locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 

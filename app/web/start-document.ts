@@ -2,7 +2,9 @@
 import { openContentScale } from '../page/display/content-scale.ts';
 import { openDesignTheme } from '../page/display/design-theme.ts';
 import { closeByBackdrop } from '../page/kit/dismissal.ts';
+import { keep } from '../page/kit/kept.ts';
 import { TivoraAppI18n } from '../page/texts.ts';
+import { LANGUAGE_PREFERENCE } from '../shared/texts/language.ts';
 import { startHelp } from './help.ts';
 
 export function startDocument(): void {
@@ -10,6 +12,11 @@ export function startDocument(): void {
   const { lang } = document.documentElement;
   TivoraAppI18n.start({ getItem: () => lang, setItem: async () => ({ ok: false }) });
   document.getElementById('display')?.append(openContentScale('site') ?? '', openDesignTheme('site'));
+  // The pages that are one for all languages follow.
+  document.querySelector('.tongues')?.addEventListener('click', ({ target }) => {
+    const { hreflang } = target as HTMLAnchorElement;
+    if (hreflang) keep(LANGUAGE_PREFERENCE, hreflang);
+  });
   closeByBackdrop();
   startHelp();
 }

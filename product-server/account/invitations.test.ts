@@ -46,9 +46,11 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   const stop = new URL(/https:\S+sperren\S+/.exec(letters[0]?.text ?? '')?.[0] ?? '');
   const { answer } = openStopPage(server);
   const open = async (method: string) =>
-    String((await answer({ method, host: '', url: stop, headers: {}, body: [] as never })).body);
-  assert.match(await open('GET'), /<button>/);
-  assert.match(await open('GET'), /<button>/, 'a mail program that follows the link ends nothing');
+    String(
+      (await answer({ method, host: '', url: stop, headers: { 'accept-language': 'de' }, body: [] as never })).body,
+    );
+  assert.match(await open('GET'), /<button /);
+  assert.match(await open('GET'), /<button /, 'a mail program that follows the link ends nothing');
   assert.match(await open('POST'), /keine Einladungen mehr/);
 });
 

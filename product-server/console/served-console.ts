@@ -8,7 +8,8 @@ import { textOf } from '../actions.ts';
 import type { OpenEndpoint, Reply, Request } from '../endpoint.ts';
 import { refuseForeign, signInCookie } from '../page-sign-in.ts';
 import { siteAt } from '../publishing/site.ts';
-import { createFolder, GUARDS, page } from '../web-pages.ts';
+import { createFolder } from '../web-pages.ts';
+import { GUARDS, page } from '../written-page.ts';
 
 const FILES = /^(?:admin\.(?:html|css|js)|(?:chunks|assets)\/[^/]+)$/;
 const ICON = 'window-icon.png';

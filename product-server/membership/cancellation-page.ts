@@ -1,16 +1,14 @@
 // Where anybody ends a contract, signed in or not: a plain form that needs no script.
 import { email, maxLength, minLength, object, pipe, string, transform } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
-import { pageFile } from '../../app/shared/site-pages.ts';
-import { catalogue } from '../../app/shared/texts/catalog.ts';
-import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf, translate } from '../../app/shared/texts/language.ts';
+import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
 import { createLimit } from '../limits.ts';
 import { newId } from '../new-id.ts';
-import { GUARDS } from '../web-pages.ts';
+import { sayIn, sitePage } from '../written-page.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 
 const HOUR = 3_600_000;
@@ -38,24 +36,11 @@ const form = object({
   reason: line(1000),
 });
 
-const sayIn = (language: Language) => (text: string) => escaped(translate(text, language, catalogue));
-
-function page(language: Language, content: string, { status = 200, tongues = '' } = {}): Reply {
-  const say = sayIn(language);
-  const title = say('Vertrag kündigen');
-  return {
-    status,
-    headers: { ...GUARDS, 'Content-Type': 'text/html; charset=utf-8' },
-    body: `<!doctype html><html lang="${language}" data-theme="light"><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${title} · Tivora</title><link rel="stylesheet" href="/about.css">
-<body class="web-page about-page"><header class="site-head"><a class="home" href="/"><b>Tivora</b></a>${tongues}</header><main id="inhalt"><h1>${title}</h1>${content}</main>
-<footer class="site-foot"><span>${say('Tivora · Gespräche zu jeder Seite')}</span><a href="/${pageFile('impressum', language)}">${say('Impressum')}</a><a href="/${pageFile('datenschutz', language)}">${say('Datenschutz')}</a></footer></body></html>`,
-  };
-}
+const titleIn = (language: Language) => sayIn(language)('Vertrag kündigen');
 
 interface Typed {
   readonly words: Partial<CancellationForm>;
-  readonly problem: string;
+  readonly problem: Text;
   readonly status: number;
 }
 
@@ -75,14 +60,15 @@ function formPage(language: Language, request: string, typed?: Typed): Reply {
       `<a href="?lang=${each}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
   );
   // They would lead away from what was typed.
-  const tongues = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
-  return page(
+  const beside = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
+  return sitePage(
     language,
+    titleIn(language),
     `<p class="lead">${say('Damit endet die Verlängerung. Was du bezahlt hast, gilt bis zum Ende des Monats weiter.')}</p>
 ${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
 <form method="post"><input type="hidden" name="request" value="${request}">${CANCELLATION_FIELDS.map(field).join('')}
 <button class="btn main">${say('Jetzt kündigen')}</button></form>`,
-    { tongues, ...(typed && { status: typed.status }) },
+    { beside, ...(typed && { status: typed.status }) },
   );
 }
 
@@ -112,14 +98,15 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
         }
         const { id, created } = cancellations.receive(known, wanted, language);
         const say = sayIn(language);
-        return page(
+        return sitePage(
           language,
+          titleIn(language),
           `<p class="lead">${say('Deine Kündigung ist eingegangen.')}</p>
 <p>${say('Vorgang')} <b>${id}</b>, ${receivedAt(created, language)}. ${say('Eine Bestätigung ist per E-Mail unterwegs.')}</p>`,
         );
       } catch (error) {
         if (!(error instanceof Refused)) throw error;
-        return formPage(language, known, { words, problem: error.message, status: error.status });
+        return formPage(language, known, { words, problem: error.message as Text, status: error.status });
       }
     },
   };

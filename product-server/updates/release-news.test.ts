@@ -56,7 +56,7 @@ test('whoever ordered news of a version gets one letter for each, also when the 
     stopPage.answer({ method, url: new URL(way), host: '', headers: {}, body: (async function* () {})() });
   const readers = () =>
     Number(server.database.prepare('SELECT count(*) AS count FROM people_release_mail').get()?.count);
-  assert.deepEqual([new URL(way).pathname, (await visit('GET')).status, readers()], [NEWS_STOP_PAGE, undefined, 121]);
+  assert.deepEqual([new URL(way).pathname, (await visit('GET')).status, readers()], [NEWS_STOP_PAGE, 200, 121]);
   await visit('POST');
   assert.equal(readers(), 120);
 });

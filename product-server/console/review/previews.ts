@@ -16,7 +16,8 @@ import { newId } from '../../new-id.ts';
 import { cookieToken } from '../../page-sign-in.ts';
 import type { FileList } from '../../publishing/file-list.ts';
 import { shortLived } from '../../short-lived.ts';
-import { createWebPages, GUARDS, page, type WebPages } from '../../web-pages.ts';
+import { createWebPages, type WebPages } from '../../web-pages.ts';
+import { GUARDS, page } from '../../written-page.ts';
 import { openTrial, type Visitor } from './trial.ts';
 
 const PLACE = new RegExp(`^${PREVIEWS}([a-z0-9-]+)(?:\\.([0-9a-f]{32}))?/(.*)$`);
