@@ -1,25 +1,22 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
 import { failureText } from '../../../page/kit/failure.ts';
-import { pageZoom } from '../../../page/kit/lengths.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { WorkspaceRequest } from '../../../shared/workspace/workspace-requests.ts';
-import type { Slots } from '../dock/dock-state.ts';
 import { request } from '../ground/bridge.ts';
 import { capture, drafts } from '../ground/drafts.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState } from '../ground/state.ts';
-import { isOccluded, watchOverlays } from './overlays.ts';
+import { isOccluded } from './overlays.ts';
 import { publicAddress, publicOr } from './public-address.ts';
-import { roundCorners, shareWithSite } from './site-layout.ts';
+import { createSitePlace, type Panes } from './site-place.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
 
 /** What stands beside the website. Alone, it is followed by nothing. */
 export type SiteMode = 'website' | 'layer' | 'chat' | 'both';
 
 const AGAIN = 500;
-const GAP = 10;
 const NOTHING = { address: '', paired: '', mode: 'website' as SiteMode, loading: false };
 
 export interface SiteView {
@@ -29,7 +26,7 @@ export interface SiteView {
   show(mode: SiteMode, previous?: string): Promise<false | undefined>;
   preview(address: string, options?: { readonly signal?: AbortSignal }): Promise<Preview>;
   finishPreview(): void;
-  layout(dock: { readonly slots: Slots; readonly split?: boolean }): void;
+  layout(panes: Panes): void;
   normalizeURL(address: string): string;
   currentURL(): string;
   setMode(mode: SiteMode): void;
@@ -63,9 +60,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let moved = false;
   let following = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
-  let dock: { readonly slots: Slots; readonly split?: boolean } = { slots: [null, null] };
-  let sent = '';
-  let watching: AbortController | undefined;
+  const place = createSitePlace({ isLive: () => live, isPreview: () => preview !== undefined, ratio });
+  const { layout } = place;
 
   const mayFollow = () => moved && live && !now.loading && now.mode !== 'website';
   function stopFollowing(): void {
@@ -82,30 +78,6 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       new CustomEvent('tivora-site-browser-state', { detail: { ...state, url: now.address } satisfies SiteViewState }),
     );
 
-  function layout(next = dock): void {
-    dock = next;
-    const stage = document.getElementById('site-browser-stage');
-    if (!live || !stage) return;
-    const { x, y, width, height } = stage.getBoundingClientRect();
-    const share = preview ? { cover: 'none' as const, split: false } : shareWithSite(dock.slots, dock.split ?? false);
-    const wanted = {
-      bounds: { x: Math.max(0, x), y: Math.max(0, y), width, height },
-      cover: share.cover,
-      splitRatio: ratio(),
-      splitGap: share.split ? GAP * pageZoom() : 0,
-      pageZoom: pageZoom(),
-      occluded: isOccluded(),
-    };
-    const key = JSON.stringify(wanted);
-    if (key === sent) return;
-    sent = key;
-    roundCorners(stage, share.cover);
-    const forget = () => {
-      if (sent === key) sent = '';
-    };
-    request('site-view', { action: 'layout', ...wanted }).then((reply) => reply.ok || forget(), forget);
-  }
-
   function endPreview(): void {
     const task = preview;
     preview = undefined;
@@ -114,9 +86,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
 
   function forgetAll(): void {
     stopFollowing();
-    watching?.abort();
-    watching = undefined;
-    [now, live, before, sent, accepted, early, note] = [NOTHING, false, undefined, '', 0, undefined, ''];
+    place.end();
+    [now, live, before, accepted, early, note] = [NOTHING, false, undefined, 0, undefined, ''];
   }
 
   const open: SiteView['open'] = async (typed, { mode = 'both' } = {}) => {
@@ -128,17 +99,15 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     live = false;
     early = undefined;
     note = t(OPENING);
-    if (!watching) {
-      watching = new AbortController();
-      watchOverlays(layout, watching.signal);
-    }
+    place.watch();
     redraw();
     const reply = await request('site-view', { action: 'open', url, occluded: isOccluded() }).catch(() => undefined);
     if (own !== generation) return undefined;
     if (!reply?.ok) {
       const why = tAny(reply?.error || 'Der Windows-Browser konnte nicht gestartet werden.');
       if (before) {
-        [now, live, before, sent, note] = [before, true, undefined, '', ''];
+        [now, live, before, note] = [before, true, undefined, ''];
+        place.renew();
         if (early) take(early);
       } else if (reply && 'native' in reply && reply.native === false) forgetAll();
       else note = why;
@@ -153,7 +122,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     now = { ...now, address, paired: address, loading: state.loading };
     live = true;
     before = undefined;
-    sent = '';
+    place.renew();
     note = noteOf(state);
     tell({ ...state, open: true });
     redraw();

@@ -1,0 +1,74 @@
+// Where the website stands in the window: told to the main process, which draws it there, whenever that has changed.
+import { pageZoom } from '../../../page/kit/lengths.ts';
+import type { Slots } from '../dock/dock-state.ts';
+import { request } from '../ground/bridge.ts';
+import { isOccluded, watchOverlays } from './overlays.ts';
+import { roundCorners, shareWithSite } from './site-layout.ts';
+
+const GAP = 10;
+
+/** The panes beside and above it. */
+export interface Panes {
+  readonly slots: Slots;
+  readonly split?: boolean;
+}
+
+export interface SitePlaceParts {
+  /** There is a view to be placed. */
+  isLive(): boolean;
+  /** It is shown alone for a moment, whatever the panes are. */
+  isPreview(): boolean;
+  /** The left side's share of the middle. */
+  ratio(): number;
+}
+
+export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
+  let panes: Panes = { slots: [null, null] };
+  let sent = '';
+  let watching: AbortController | undefined;
+
+  function layout(next = panes): void {
+    panes = next;
+    const stage = document.getElementById('site-browser-stage');
+    if (!isLive() || !stage) return;
+    const { x, y, width, height } = stage.getBoundingClientRect();
+    const share = isPreview()
+      ? { cover: 'none' as const, split: false }
+      : shareWithSite(panes.slots, panes.split ?? false);
+    const wanted = {
+      bounds: { x: Math.max(0, x), y: Math.max(0, y), width, height },
+      cover: share.cover,
+      splitRatio: ratio(),
+      splitGap: share.split ? GAP * pageZoom() : 0,
+      pageZoom: pageZoom(),
+      occluded: isOccluded(),
+    };
+    const key = JSON.stringify(wanted);
+    if (key === sent) return;
+    sent = key;
+    roundCorners(stage, share.cover);
+    const forget = () => {
+      if (sent === key) sent = '';
+    };
+    request('site-view', { action: 'layout', ...wanted }).then((reply) => reply.ok || forget(), forget);
+  }
+
+  return {
+    layout,
+    /** What lies over it counts from now on. */
+    watch(): void {
+      if (watching) return;
+      watching = new AbortController();
+      watchOverlays(layout, watching.signal);
+    },
+    /** Another view knows nothing of its place. */
+    renew(): void {
+      sent = '';
+    },
+    end(): void {
+      watching?.abort();
+      watching = undefined;
+      sent = '';
+    },
+  };
+}
