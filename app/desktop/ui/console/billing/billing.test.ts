@@ -36,7 +36,7 @@ const OVERVIEW: BillingOverview = {
   ],
   subscriptions: [
     contract('a', 'renate.k'),
-    contract('b', 'tomek', { cancel_end: '1' }),
+    contract('b', 'tomek', { cancel_end: '1', user: id('2') }),
     contract('c', 'mira.w', { organization: id('9'), organizationName: 'Gartenblatt Verlag', monthly: 200_000 }),
   ],
   orders: [
@@ -152,7 +152,14 @@ const OVERVIEW: BillingOverview = {
     { ...payer, kind: 'payment-dispute', message: 'Anders benannt.', reference: 'dp_1-a', created: AT, status: 'open' },
   ],
   cancellations: [
-    { id: 'K-000001', name: 'Renate K.', email: 'renate@post.example', reference: 'TVR-TEST-000418', created: AT },
+    {
+      id: 'K-000001',
+      name: 'Tomek',
+      user: id('2'),
+      email: 'tomek@post.example',
+      reference: 'TVR-TEST-000418',
+      created: AT,
+    },
   ],
   refundRequests: [{ id: id('6'), ledger: id('7'), status: 'succeeded', updated: AT }],
   mailOutbox: [{ request: 'K-000001', state: 'failed', attempts: 1, updated: AT }],
@@ -241,6 +248,8 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
     until(async () => `${await end.isEnabled()} ${await done.isEnabled()}` === wanted);
   await able('false false');
   const chosen = page.getByLabel('Mitgliedschaftsvertrag zuordnen');
+  // Nobody ends a neighbour's by mistake.
+  assert.match((await chosen.locator('option').nth(1).textContent()) ?? '', /^tomek/);
   await chosen.selectOption(id('a'));
   await able('true false');
   await end.click();

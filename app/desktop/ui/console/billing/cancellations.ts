@@ -76,8 +76,17 @@ const nameOf = ({ id, user, username, organization, organizationName, provider, 
 
 function handle(desk: Desk, request: CancellationRequest): Edit {
   const { page } = desk;
-  const { id, name, email, reference, requested_date, reason, status } = request;
+  const { id, user, name, email, reference, requested_date, reason } = request;
+  /** As the dialogue shows it. */
+  let { status } = request;
+  const catchUp = (edit: Edit) => {
+    status = desk.now.cancellations?.find((each) => each.id === id)?.status;
+    edit.redraw();
+  };
   let chosen = '';
+  /** Who has asked for it comes first: among hundreds, their neighbour's is ended easily. */
+  const isOwn = (each: MembershipContract) => Number(user !== undefined && each.user === user);
+  const contracts = () => (desk.now.subscriptions ?? []).toSorted((one, other) => isOwn(other) - isOwn(one));
   /** As the page knows it now: it may have ended since the dialogue was opened. */
   const contract = () => desk.now.subscriptions?.find((each) => each.id === chosen);
 
@@ -95,7 +104,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   function end(edit: Edit): void {
     const found = contract();
     if (!found) return void page.failed(UserError.of('Bitte zuerst den konkreten Vertrag auswählen.'));
-    endRenewal(desk, found, { requestId: id, goOn: edit.redraw });
+    endRenewal(desk, found, { requestId: id, goOn: () => catchUp(edit) });
   }
 
   return openEdit(page, {
@@ -122,7 +131,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
           chosen = (target as HTMLSelectElement).value;
           edit.redraw();
         }}><option value="">Konkreten Vertrag bewusst auswählen</option>${repeat(
-          desk.now.subscriptions ?? [],
+          contracts(),
           (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
         )}</select>${icon('open', 's')}</span></div>`,
@@ -144,6 +153,12 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
         'In Bearbeitung',
         () => change('processing', edit),
       )}${button('Rückfrage nötig', () => change('needs_information', edit))}`;
+    },
+    reload: {
+      label: 'Aktuellen Stand laden',
+      async run(edit) {
+        if (await page.refresh()) catchUp(edit);
+      },
     },
     leave: 'Schließen',
   });
