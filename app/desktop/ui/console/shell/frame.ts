@@ -93,7 +93,7 @@ const titleOf = (page: ConsolePage | undefined) => {
 
 const heading = ({ current, standing: { freshness } }: FrameLook) => {
   const { title, description } = titleOf(current);
-  return html`<div class="heading"><span class="eyebrow">Tivora · Administration</span><h1>${title}</h1>
+  return html`<div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 tabindex="-1">${title}</h1>
     <p class="about">${description}</p><time data-updated=${freshness.at ?? nothing}>${freshness.text}</time>
     <ul class="control-health-legend"><li><i class="health" data-health="ok"></i>Grün · keine gemeldete Störung</li
       ><li><i class="health" data-health="attention"></i>Orange · Aufmerksamkeit / Stand prüfen</li

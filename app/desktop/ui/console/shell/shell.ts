@@ -132,8 +132,11 @@ export function openShell(areas: Areas): Shell {
     if (page !== shown.key) wanted.offset = 0;
     notice.hide();
     history.replaceState(null, '', `#${page}`);
+    // What was pressed goes with its page: the next key belongs to the new one, not to the search in the header.
+    const wasInside = content.contains(document.activeElement);
     void shown.show(page, again);
     draw();
+    if (wasInside) document.querySelector<HTMLElement>('.heading h1')?.focus({ preventScroll: true });
     openGroup(page);
   }
 

@@ -64,6 +64,13 @@ test('side bar, links and the bar of an outside program serve the reader', async
     await page.click('#link', press);
     assert.equal(await heading(), title, markup);
   }
+  // Such a link goes with its page: the next key isn't to end up in the header's search.
+  await page.evaluate(() => {
+    document.querySelector('.content')?.insertAdjacentHTML('beforeend', '<a id="inside" href="#users">Dorthin</a>');
+  });
+  await page.press('#inside', 'Enter');
+  await page.getByText('Keine passenden Konten gefunden.').waitFor();
+  assert.equal(await page.evaluate(() => document.activeElement?.textContent), 'Nutzerverwaltung');
 
   await page.evaluate(() => {
     const bar = document.createElement('div');
