@@ -115,7 +115,7 @@ export const open: Open = (page) => {
       )}
       ${pendingRelease ? html`<p class="note">${pendingMessage}</p>` : nothing}
       ${sheet(
-        html`<div class="row split turned narrower"><div class="stack"><div class="row four">${figure({
+        html`<div class="row split turned directory"><div class="stack"><div class="row four">${figure({
           label: 'Institutionen',
           value: institutions,
         })}${figure({ label: 'Aktive Zugänge', value: representatives })}${figure({
