@@ -14,6 +14,9 @@ import { type PlaceParts, WindowPlace } from './window-place.ts';
 /** Giving one permission takes the others away: they are always given together. */
 export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
 
+/** A window that is only born hidden shows itself sooner, in milliseconds. */
+const STAYS_HIDDEN = 10_000;
+
 export interface WindowParts extends PlaceParts {
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
@@ -162,6 +165,7 @@ export class ChromiumWindow implements ShellWindow {
     if (this.#visible || this.#closed) return;
     const { returnsTo } = this.#place;
     this.#visible = true;
+    this.#link?.away(false);
     await this.#parts.native?.show();
     if (!this.#parts.native || returnsTo === 'maximised') await this.#place.become(returnsTo);
   }
@@ -172,6 +176,7 @@ export class ChromiumWindow implements ShellWindow {
     this.#focused = false;
     // Also from a window that somebody closed without turning to it: what is drawn into it may rest now.
     this.#events.emit('blur');
+    this.#link?.away(true);
     await this.#vanish();
     this.#place.hidden();
   }
@@ -208,6 +213,7 @@ export class ChromiumWindow implements ShellWindow {
   async prepare(link: PageLink, bounds: Partial<Rect>, show: boolean): Promise<void> {
     this.#link = link;
     this.#visible = show;
+    if (!show) setTimeout(() => this.visible || link.away(true), STAYS_HIDDEN).unref();
     const { native } = this.#parts;
     if (!show && native) await native.hide();
     await this.setBounds(bounds);

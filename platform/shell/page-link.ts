@@ -33,6 +33,8 @@ export interface PageLink {
   /** Gives whether a document was there to hear it. */
   send(channel: string, payload: unknown): boolean;
   update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined): void;
+  /** Its window is hidden, or shown again. */
+  away(now: boolean): void;
 }
 
 export function createPageLink(
@@ -48,6 +50,7 @@ export function createPageLink(
   },
 ): PageLink {
   const documents = new Map<number, Document>();
+  let away = false;
   const main = () => [...documents.values()].find(({ frame, greeted }) => frame === page.mainFrame && greeted);
 
   /** To exactly that document: when it is gone, nobody else hears it. */
@@ -97,6 +100,7 @@ export function createPageLink(
         case 'hello':
           document.greeted = true;
           if (mainFrame) page.onHello();
+          if (mainFrame && away) void tell(document, 'away', away);
           break;
         case 'window':
           if (mainFrame) page.onWindowChange(message.focused);
@@ -145,6 +149,13 @@ export function createPageLink(
       const running = document.busy.get(channel);
       if (running) running.next = bring;
       else bring();
+    },
+
+    away(now) {
+      if (now === away) return;
+      away = now;
+      const document = main();
+      if (document) void tell(document, 'away', now);
     },
   };
 }

@@ -29,7 +29,13 @@ interface Page {
   top: unknown;
   screenX: number;
   screenY: number;
-  document: { hidden: boolean; hasFocus(): boolean; documentElement?: { spellcheck: boolean } };
+  document: {
+    readonly hidden: boolean;
+    hasFocus(): boolean;
+    dispatchEvent(event: object): void;
+    documentElement?: { spellcheck: boolean };
+  };
+  readonly Event: new (type: string) => object;
   navigation: { addEventListener(type: 'navigate', listener: (event: NavigateEvent) => void): void };
   addEventListener(type: string, listener: (event: PageEvent) => void, capture?: boolean): void;
   setInterval(run: () => void, milliseconds: number): void;
@@ -66,6 +72,7 @@ function installShell(config: PreloadConfig): void {
   const latest = new Map<string, unknown>();
   let lastCall = 0;
   let lastBytes = 0;
+  let away = false;
 
   const fire = (channel: string) => {
     for (const listener of listeners.get(channel) ?? []) {
@@ -92,6 +99,10 @@ function installShell(config: PreloadConfig): void {
     },
     /** The same payload as before: only this mark travelled, and listeners get the very same object. */
     again: fire,
+    away(now: boolean) {
+      away = now;
+      page.document.dispatchEvent(new page.Event('visibilitychange'));
+    },
   };
   Object.defineProperty(page, `${config.binding}Hear`, { value: Object.freeze(hear) });
 
@@ -137,6 +148,13 @@ function installShell(config: PreloadConfig): void {
     },
   });
   Object.defineProperty(page, 'shell', { value: shell });
+
+  // Windows work on at full pace while they are hidden, and so the browser calls them visible. A page that knows better
+  // asks nobody for what nobody sees, for weeks on end. A frame has it from the page around it.
+  const around = page === page.top || !page.frameElement ? undefined : (page.top as Page).document;
+  const { document: own } = page;
+  const asBrowser = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(Object.getPrototypeOf(own)), 'hidden');
+  Object.defineProperty(own, 'hidden', { get: () => away || around?.hidden || asBrowser?.get?.call(own) });
 
   if (page === page.top) {
     const report = () => tell({ kind: 'window', focused: page.document.hasFocus() });

@@ -16,6 +16,11 @@ const heard = (window: ShellWindow, event: WindowEvent) =>
     setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 20_000).unref();
   });
 
+/** It and its frame tell whether they believe to be seen. */
+const PAGE = `<!doctype html><title>Tivora test</title><iframe src="/frame"></iframe><script>
+document.addEventListener('visibilitychange', () => shell.invoke('seen', !document.hidden + ' ' + !frames[0].document.hidden));
+</script>`;
+
 test('windows hide, show, keep their place and ask before they close', async (t) => {
   const screen = await openTestScreen();
   if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
@@ -24,8 +29,10 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   const shell = await createShell({
     dataDir,
     preload: '',
-    serve: () => ({ body: '<!doctype html><title>Tivora test</title><p>Here', headers: HTML }),
+    serve: ({ url }) => ({ body: url.pathname === '/frame' ? '' : PAGE, headers: HTML }),
   });
+  const seen: unknown[] = [];
+  shell.handle('seen', (_, value) => void seen.push(value));
   t.after(async () => {
     await shell.quit();
     rmSync(dataDir, { recursive: true, force: true });
@@ -66,7 +73,9 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await window.hide();
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.deepEqual([window.bounds.state, whileHidden], ['maximised', []]);
+  await until(() => seen.at(-1) === 'false false');
   await window.show();
+  await until(() => seen.at(-1) === 'true true');
   assert.deepEqual(window.bounds, { normal: place, state: 'maximised' });
   for (const end of ends) end();
   await window.restore();
