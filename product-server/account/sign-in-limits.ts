@@ -4,6 +4,8 @@ import { operatingOf } from '../console/operating.ts';
 import type { Ground } from '../endpoint.ts';
 
 const DAY = 86_400_000;
+/** Also where owners set no number: each is kept until somebody signs out, and a program can make thousands. */
+const MOST_DEVICES = 1000;
 
 export interface SignInLimits {
   /** What its owner reads of it. */
@@ -34,7 +36,7 @@ export function createSignInLimits({
     makeRoom(account) {
       const { sessionDays, sessionDevices } = operating.now().values;
       const over = sessionDays > 0 ? end.run(account, limit()).changes : 0;
-      const tooMany = sessionDevices > 0 ? endOldest.run(account, sessionDevices - 1).changes : 0;
+      const tooMany = endOldest.run(account, (sessionDevices || MOST_DEVICES) - 1).changes;
       return Number(over) + Number(tooMany) > 0;
     },
   };
