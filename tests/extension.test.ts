@@ -100,6 +100,10 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await page.goto('https://shop.example/schuhe');
   await popup.getByText('Verbunden · 1 Web-Tabs').waitFor();
   await popup.getByText('Deine öffentlichen Webseiten sind jetzt in Tivora verfügbar.').waitFor();
+  await page.evaluate(() => {
+    document.title = 'Wanderschuhe';
+  });
+  await popup.locator('#tab-title', { hasText: 'Wanderschuhe' }).waitFor();
   await popupPictures(popup, 'connected');
   await popup.locator('#eye').click();
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();

@@ -155,6 +155,9 @@ async function start(api: BrowserApi): Promise<void> {
     () => undefined,
   );
   api.storage.onChanged.addListener(refresh);
+  // A page may still load, or go on to a protected one, while somebody looks at its name and its eye.
+  api.tabs.onUpdated.addListener(refresh);
+  api.tabs.onActivated.addListener(refresh);
   i18n.onChange(refresh);
   refresh();
   await Promise.race([done({ type: 'wake' }), new Promise((late) => setTimeout(late, LONGEST_WAKE))]);

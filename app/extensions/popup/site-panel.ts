@@ -127,6 +127,9 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
   api.storage.onChanged.addListener((changes: Changes, area) => {
     if (area === 'local' && CHANGED_BY.some((key) => changes[key])) void refresh();
   });
+  api.tabs.onUpdated.addListener((_, { url }) => {
+    if (url !== undefined) void refresh();
+  });
   i18n.onChange(() => {
     draw();
     void refresh();
