@@ -46,14 +46,29 @@ export function openMessageSearch({
     form.close();
     open(conversation, message);
   };
-  const found = (sign: unknown, name: string, text: string, press: () => void) =>
-    html`<button type="button" class="talk" @click=${press}>${sign}<b class="cut" dir="auto">${name}</b><span></span><small class="cut" dir="auto">${text}</small></button>`;
+  /** Where somebody said it, unless that is called by their own name. */
+  function placeOf({ conversation, username }: MessageHit): string {
+    const talk = items.find(({ id }) => id === conversation);
+    const name = talk ? nameOf(talk) : '';
+    return name === username ? '' : name;
+  }
+  const found = (sign: unknown, name: string, text: string, press: () => void, place = '') =>
+    html`<button type="button" class="talk" @click=${press}>${sign}<b class="cut" dir="auto">${name}</b><small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
   const results = () =>
     query
       ? html`${named.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
           ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), nameOf(item), '', go(item.id)))}
           <h3>${t('Nachrichten')}</h3>
-          ${hits.map(({ conversation, id, username, body }) => found(face({ username }, username), username, body.slice(0, 120), go(conversation, id)))}
+          ${hits.map((hit) => {
+            const { conversation, id, username, body } = hit;
+            return found(
+              face({ username }, username),
+              username,
+              body.slice(0, 120),
+              go(conversation, id),
+              placeOf(hit),
+            );
+          })}
           ${hits.length || busy || problem ? '' : html`<p class="note">${t('Keine Nachrichten gefunden.')}</p>`}
           ${more ? html`<button type="button" class="btn line" @click=${load}>${t('Weitere Nachrichten')}</button>` : ''}`
       : '';
