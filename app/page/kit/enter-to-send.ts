@@ -4,3 +4,10 @@ export function enterToSend(event: KeyboardEvent): void {
   event.preventDefault();
   (event.target as HTMLTextAreaElement).form?.requestSubmit();
 }
+
+/** From a heading, Enter leads on to its text: the form would go out with the heading alone. */
+export function enterGoesOn(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.isComposing || event.ctrlKey || event.metaKey) return;
+  event.preventDefault();
+  (event.target as HTMLInputElement).form?.querySelector('textarea')?.focus();
+}

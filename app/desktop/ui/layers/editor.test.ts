@@ -211,6 +211,10 @@ test('what another window wrote on the draft meanwhile stays when one goes on he
   await write();
   await frame.getByLabel('Titel').fill('Mondfinsternis');
   await until(() => draft()?.title);
+  // Nothing goes out with a heading alone.
+  await frame.getByLabel('Titel').press('Enter');
+  await frame.waitForSelector('textarea[name=text]:focus');
+  assert.deepEqual(sent, []);
   vault.set(KEY, { ...draft(), text: 'Aus dem anderen Fenster' });
   const text = frame.locator('textarea[name=text]');
   await text.click();

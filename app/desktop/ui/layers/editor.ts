@@ -1,6 +1,7 @@
 // Writes a post, or changes one: nothing typed is lost, and whatever the line does, it appears once.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
@@ -175,7 +176,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
       <div class="words-of-post" @input=${type}>
         ${isReview ? starField({ name: 'rating', label: t('Sterne'), value: first.rating, names: STARS, disabled: locked }) : nothing}
         <div class="joined">
-          <label class="part"><span>${t('Titel')}</span><input name="title" dir="auto" maxlength=${TITLE_FIELD} autocomplete="off"
+          <label class="part"><span>${t('Titel')}</span><input name="title" dir="auto" maxlength=${TITLE_FIELD} autocomplete="off" enterkeyhint="next" @keydown=${enterGoesOn}
             ?autofocus=${!hasPending} ?disabled=${locked} .value=${first.title}></label>
           <label class="part text"><span>${t('Beitrag')}</span><textarea name="text" dir="auto" rows="5" maxlength=${BODY_LENGTH}
             ?disabled=${locked} .value=${first.text}></textarea></label>

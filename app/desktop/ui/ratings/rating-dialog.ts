@@ -2,6 +2,7 @@
 // them.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { count } from '../../../page/kit/count.ts';
+import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { starField, stars } from '../../../page/kit/stars.ts';
@@ -53,7 +54,7 @@ function words({ review, canRate }: Known, close: () => void): TemplateResult {
   };
   return html`<section class="more-than-stars"><h3>${t('Mehr als Sterne')}</h3>
     <p class="note">${t('Ergänze deine Bewertung mit Worten. Dein Text erscheint mit deinem Benutzernamen im Second Layer und kann dort kommentiert werden.')}</p>
-    <label class="field"><span>${t('Überschrift (optional)')}</span><input class="input" name="title" maxlength=${SUBJECT_LENGTH} dir="auto"
+    <label class="field"><span>${t('Überschrift (optional)')}</span><input class="input" name="title" maxlength=${SUBJECT_LENGTH} dir="auto" enterkeyhint="next" @keydown=${enterGoesOn}
       ?disabled=${!canRate} .defaultValue=${review ? ownTitle(review) : ''}></label>
     <label class="field"><span>${t('Deine Erfahrung (optional)')}</span><textarea class="input" name="body" rows="5" maxlength=${BODY_LENGTH} dir="auto"
       ?disabled=${!canRate} .defaultValue=${review?.body ?? ''}></textarea></label>
