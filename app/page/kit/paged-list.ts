@@ -42,6 +42,8 @@ export interface PagedList<Item> {
   readonly shown: Page<Item>;
   /** The first page has come. */
   readonly loaded: boolean;
+  /** It could not be loaded, and nothing is there. */
+  readonly failed: boolean;
   draw(): TemplateResult;
   reload(): Promise<void>;
   /** Tells whether it shows what there is now. A failure keeps what stood there. */
@@ -129,6 +131,9 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     },
     get loaded() {
       return loaded;
+    },
+    get failed() {
+      return !items.length && problem !== '';
     },
     refresh,
     change(item) {

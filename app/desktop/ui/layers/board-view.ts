@@ -75,7 +75,10 @@ export function openBoard(around: Around): View {
   function fit(): void {
     if (!board) return;
     const { clientWidth, clientHeight } = board;
-    const filled = shown().map((module) => `${module} ${listOf(module).filled} ${listOf(module).grown}`);
+    const filled = shown().map((module) => {
+      const { filled, grown, failed } = listOf(module);
+      return [module, filled, grown, failed].join(' ');
+    });
     const next = [clientWidth, clientHeight, JSON.stringify(layout()), ...filled].join();
     if (next === fitted) return;
     fitted = next;
@@ -169,6 +172,9 @@ export function openBoard(around: Around): View {
       back.scrollIntoView({ block: 'center' });
       if (document.hasFocus())
         back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });
+    },
+    get lacks() {
+      return shown().some((module) => listOf(module).failed);
     },
     async refresh() {
       let all = true;

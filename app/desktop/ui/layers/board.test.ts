@@ -404,6 +404,23 @@ test('a post that is deleted while somebody reads it goes with all its words and
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).waitFor();
 });
 
+test('posts that could not be loaded come by themselves once the server answers, in the chosen order', async () => {
+  server.items.push(post(1));
+  const { list } = server.answers;
+  await open();
+  await rows().first().waitFor();
+  server.answers.list = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
+  const order = frame.locator('[data-module=posts] select');
+  await order.selectOption('activity');
+  await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
+  await frame.getByRole('button', { name: 'Suche', exact: true }).click();
+  await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.getByText('momentan nicht erreichbar', { exact: false }).first().waitFor();
+  if (list) server.answers.list = list;
+  await rows().first().waitFor();
+  assert.equal(await order.inputValue(), 'activity');
+});
+
 test('a picture that did not load loads again where it stands', async () => {
   let broken = true;
   await alone.page.route('https://media.test/**', (route) => (broken ? route.abort() : route.fallback()));

@@ -23,6 +23,8 @@ export interface Contents {
   readonly filled: boolean | undefined;
   /** What it waited for is there: its part of the board is measured again. */
   readonly grown?: boolean;
+  /** It could not be loaded, and nothing is there. */
+  readonly failed?: boolean;
   /** So many came above what the reader has seen. */
   readonly news: number;
   draw(): TemplateResult;
@@ -76,7 +78,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   });
   // Whoever asks for it is drawing at this moment.
   queueMicrotask(before ? list.refresh : list.reload);
-  around.signal.addEventListener('abort', () => list.loaded && lists.set(module, { sort, page: list.shown }));
+  around.signal.addEventListener('abort', () => lists.set(module, list.loaded ? { sort, page: list.shown } : { sort }));
 
   const choose = ({ target }: Event) => {
     sort = (target as HTMLSelectElement).value as Sort;
@@ -118,6 +120,9 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     get filled() {
       if (list.loaded) filled = list.shown.items.length > 0;
       return filled;
+    },
+    get failed() {
+      return list.failed;
     },
     get news() {
       return news;

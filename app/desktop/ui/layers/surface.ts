@@ -230,7 +230,7 @@ export function createSurface(ownWindow: boolean): Surface {
         // The head tells of the page also beside a post.
         refreshRating('website', id).catch(() => {});
       };
-      return { layer: id, revision: seen, refresh, adopt };
+      return { layer: id, revision: view?.content.lacks ? undefined : seen, refresh, adopt };
     },
     revision: async (layer) => (await askServer('layer-revision', { layer })).revision,
     busy: () => isEditingLayer(document) || isPlaying(),

@@ -34,6 +34,8 @@ export interface View {
   settle?(): void;
   /** The layer has changed: tells whether the view shows it now. Without this, nobody asks for changes. */
   refresh?(): Promise<boolean>;
+  /** Something of it could not be loaded: that is asked for again, also without a change. */
+  readonly lacks?: boolean;
 }
 
 export interface ViewKind {
