@@ -62,6 +62,8 @@ export function createSurface(ownWindow: boolean): Surface {
   /** What the user came for last: a layer that is loaded anew opens no editor again. */
   let wanted: ComposeTarget | undefined;
   let left: LeftBoard = { lists: new Map() };
+  /** On a slow line the reader turns on before the last view is there: what they wanted last counts. */
+  let turns = 0;
   const cameFor = createCameFor();
   let view:
     | { readonly name: ViewName; readonly content: View; readonly around: Around; readonly ended: AbortController }
@@ -86,6 +88,7 @@ export function createSurface(ownWindow: boolean): Surface {
 
   function changed(): void {
     const { stage } = opening;
+    turns++;
     const wasClosed = drawn.is === 'closed';
     drawn = stage;
     leave();
@@ -151,9 +154,9 @@ export function createSurface(ownWindow: boolean): Surface {
 
   async function navigate(name: ViewName, target?: LayerTarget): Promise<void> {
     if (VIEWS[name].for === 'member' && !mayWrite()) return;
-    const before = view;
+    const own = ++turns;
     // The chat beside the board is no longer read.
-    if (!(await requestOrTell('layer-chat', { visible: false })) || view !== before) return;
+    if (!(await requestOrTell('layer-chat', { visible: false })) || own !== turns) return;
     cameFor.turned(readPost()?.item, target?.item);
     show(name, target);
     say('');
