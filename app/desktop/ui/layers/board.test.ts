@@ -84,6 +84,24 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   assert.ok(((await top(id(45))) ?? 0) > 0);
 });
 
+test('who sees an answer has read its notice, and only that one', async () => {
+  server.items.push(post(1));
+  server.comments.push(...Array.from({ length: 40 }, (_, number) => comment(number)));
+  const read: unknown[] = [];
+  const notice = (about: string, content = id(1)) => ({ id: about, seen: false, content, comment: about });
+  Object.assign(server.answers, {
+    notifications: () => ({ items: [notice(id(5001)), notice(id(5039)), notice(id(5002), id(2))], more: false }),
+    'notification-read': (which: { id: string }) => read.push(which.id),
+  });
+  const waiting = { embeddedLayer: { ...at().embeddedLayer, unread: 3, unreadInLayers: 3 } };
+  await open(waiting, id(1));
+  await until(() => read.length > 0);
+  assert.deepEqual([...new Set(read)], [id(5001)]);
+  await frame.locator(`#comment-${id(5039)}`).evaluate((row) => row.scrollIntoView({ block: 'center' }));
+  await until(() => read.includes(id(5039)));
+  assert.ok(!read.includes(id(5002)));
+});
+
 test('who turns to reading anonymously goes on with their post', async () => {
   server.items.push(post(1), post(2));
   await open();

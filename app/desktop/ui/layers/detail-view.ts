@@ -20,6 +20,7 @@ import { loadDiscussion, type Wanted } from './discussion.ts';
 import { openEditor } from './editor.ts';
 import { forget } from './left-board.ts';
 import { postArticle } from './post-article.ts';
+import { createReadNotices } from './read-notices.ts';
 import { createReadingPlace } from './reading-place.ts';
 import type { Around, View } from './views.ts';
 
@@ -37,6 +38,14 @@ export function openDetail(around: Around): View {
   let busy = false;
   let arrived = false;
   const place = createReadingPlace({ slim: 880, rows: 'article > *, .msg', signal });
+  const notices = createReadNotices(id, signal);
+  const scrolled = {
+    ...place.note,
+    handleEvent(event: Event) {
+      place.note.handleEvent(event);
+      notices.again();
+    },
+  };
   /** To be shown once it stands there. */
   let focus = target?.comment ?? target?.media;
 
@@ -49,6 +58,7 @@ export function openDetail(around: Around): View {
       problem = '';
       wanted = { offset: next.commentsOffset, least: next.comments.length };
       calmly();
+      notices.again();
     },
     failed(error) {
       if (error instanceof UserError && error.status === 404) {
@@ -178,7 +188,7 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post" @scrollend=${place.note}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again })}${comments(content)}</div>`;
+        <div class="post" @scrollend=${scrolled}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();
@@ -189,6 +199,7 @@ export function openDetail(around: Around): View {
         if (document.hasFocus()) document.querySelector<HTMLElement>('.post > article')?.focus({ preventScroll: true });
       }
       if (focus && content && highlightShared(focus)) focus = undefined;
+      if (content) notices.look();
     },
     // After a failure, the reader decides.
     refresh: async () => gone !== '' || (!problem && !busy && discussion.refresh()),
