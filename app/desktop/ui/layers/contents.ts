@@ -94,9 +94,8 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     const published = around.mayWrite() && (await openUpload({ layer: layer.id }, file));
     if (!published || around.signal.aborted) return false;
     around.say(t('Upload erfolgreich.'));
-    // It comes into view.
-    around.left.item = published.content;
     await list.refresh();
+    document.querySelector(`.board [data-share-id="${published.content}"]`)?.scrollIntoView({ block: 'center' });
     return true;
   }
   const isGallery = look === 'gallery';
