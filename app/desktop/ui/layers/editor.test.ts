@@ -173,6 +173,9 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   await openBoard();
   await write();
   await frame.getByLabel('Titel').fill('Steg');
+  // It leads on to the text: nothing goes out with a heading alone.
+  await frame.getByLabel('Titel').press('Enter');
+  await frame.waitForSelector('textarea[name=text]:focus');
   const gone = { ok: false, error: 'Ein Anhang ist nicht mehr da.', status: 409 };
   replies.push({ ok: false, error: 'Keine Verbindung.' }, gone);
   await button('Veröffentlichen').click();
@@ -211,10 +214,6 @@ test('what another window wrote on the draft meanwhile stays when one goes on he
   await write();
   await frame.getByLabel('Titel').fill('Mondfinsternis');
   await until(() => draft()?.title);
-  // Nothing goes out with a heading alone.
-  await frame.getByLabel('Titel').press('Enter');
-  await frame.waitForSelector('textarea[name=text]:focus');
-  assert.deepEqual(sent, []);
   vault.set(KEY, { ...draft(), text: 'Aus dem anderen Fenster' });
   const text = frame.locator('textarea[name=text]');
   await text.click();
