@@ -95,6 +95,9 @@ test('who sees an answer has read its notice, and only that one', async () => {
   });
   const waiting = { embeddedLayer: { ...at().embeddedLayer, unread: 3, unreadInLayers: 3 } };
   await open(waiting, id(1));
+  // Only who is there reads.
+  await frame.locator('.discussion h2').click();
+  await alone.push(at({ ...waiting, unreadTotal: 1 }, id(1)));
   await until(() => read.length > 0);
   assert.deepEqual([...new Set(read)], [id(5001)]);
   await frame.locator(`#comment-${id(5039)}`).evaluate((row) => row.scrollIntoView({ block: 'center' }));
