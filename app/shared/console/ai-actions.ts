@@ -131,6 +131,8 @@ export interface HelpAssistantOverview {
     readonly voiceCredentialSource?: string;
     readonly credentialMigrationRequired: boolean;
   };
+  /** Of the settings. */
+  readonly revision?: number;
   readonly usage: {
     readonly used: number;
     readonly remaining: number;
@@ -222,7 +224,13 @@ export interface AiActions {
     };
     out: object;
   };
-  'admin-help-assistant-save': { in: HelpAssistantSettings; out: object };
+  'admin-help-assistant-save': {
+    in: HelpAssistantSettings & {
+      /** As its owner knew them: what another one has set meanwhile isn't replaced. */
+      readonly revision?: number;
+    };
+    out: object;
+  };
 }
 
 export const AI_ACTIONS = {

@@ -99,17 +99,19 @@ test('without a service, keys and limits are kept, nothing goes on, and the page
 
   const { serial, configured, credentialSource, voiceCredentialSource, credentialMigrationRequired, ...settings } =
     helpAssistant?.settings ?? assert.fail();
-  const save = async (changes: Partial<HelpAssistantSettings>) =>
+  const save = async (changes: Partial<HelpAssistantSettings & { revision: number }>) =>
     (await owner('admin-help-assistant-save', { ...settings, ...changes })).status;
   assert.deepEqual(
     [
       await save({ enabled: false, maxDailyCalls: 7 }),
       await save({ enabled: true, maxDailyCalls: 7 }),
       await save({ walkthroughEnabled: true }),
+      // Another owner had them open since before.
+      await save({ maxDailyCalls: 500, revision: helpAssistant?.revision ?? assert.fail() }),
       await save({ voiceEnabled: true }),
       await save({ maxOutputTokens: 2001 }),
     ],
-    [200, 200, 409, 409, 400],
+    [200, 200, 409, 409, 409, 400],
   );
   assert.equal((await overview()).helpAssistant?.usage.remaining, 7);
 });

@@ -80,8 +80,8 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
         },
       },
       'admin-help-assistant-save': {
-        takes: HELP_SETTINGS,
-        run(wanted, { log }) {
+        takes: object({ ...HELP_SETTINGS.entries, revision: exactOptional(whole(0, Number.MAX_SAFE_INTEGER)) }),
+        run({ revision: seen, ...wanted }, { log }) {
           const target = { kind: 'setting', id: 'help-assistant' };
           log(target);
           const { revision, values } = assistant.now();
@@ -91,7 +91,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           if (wanted.voiceEnabled && !values.voiceEnabled && !help?.transcribe) {
             throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Sprache in Text umwandelt.', 409);
           }
-          const { before, after } = assistant.change(revision, wanted);
+          const { before, after } = assistant.change(seen ?? revision, wanted);
           log(target, before, after);
           return {};
         },

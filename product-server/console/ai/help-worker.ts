@@ -15,7 +15,7 @@ const REVISION = hashOf(JSON.stringify(GUIDE)).slice(0, 12);
 
 export function helpAssistant(ground: Help): HelpAssistantOverview {
   const { ai, clock, help, published, settings } = ground;
-  const { values } = helpSettingsOf(settings).now();
+  const { revision, values } = helpSettingsOf(settings).now();
   const rest = (most: number, used: number) => Math.max(0, most - used);
   const questions = ai.uses.now('help', 'day');
   const spoken = ai.uses.now('voice-seconds', 'day');
@@ -33,6 +33,7 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
       voiceCredentialSource: source('help-voice'),
       credentialMigrationRequired: false,
     },
+    revision,
     usage: {
       used: questions,
       remaining: rest(values.maxDailyCalls, questions),

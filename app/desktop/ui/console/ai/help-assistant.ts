@@ -39,7 +39,7 @@ const FIELDS: Readonly<Record<keyof HelpAssistantSettings, FieldSpec>> = {
   maxOutputTokens: figureOf('maxOutputTokens', 'Höchstens Ausgabetokens pro Antwort'),
 };
 
-export function configureHelp(page: Page, { settings }: HelpAssistantOverview): void {
+export function configureHelp(page: Page, { settings, revision }: HelpAssistantOverview): void {
   openEdit(page, {
     heading: 'Produkthilfe & Rundgänge einstellen',
     className: 'wide',
@@ -51,10 +51,12 @@ export function configureHelp(page: Page, { settings }: HelpAssistantOverview): 
     async submit(data) {
       const values = valuesIn(FIELDS, data);
       for (const name of ['model', 'voiceModel']) values[name] = String(values[name]).trim();
-      const saved = page.ask('admin-help-assistant-save', values as unknown as HelpAssistantSettings);
+      const wanted = { ...(values as unknown as HelpAssistantSettings), ...(revision !== undefined && { revision }) };
+      const saved = page.ask('admin-help-assistant-save', wanted);
       await orSay('Die Einstellung konnte nicht gespeichert werden.', saved);
       await page.refresh();
     },
+    conflict: 'Schließe dafür diesen Dialog, und öffne ihn neu; nichts wurde überschrieben.',
   });
 }
 
