@@ -25,6 +25,12 @@ const HEAD = [
   'Gutschrift zu',
 ];
 const AT_ONCE = 500;
+/** In the file's name. */
+const ONLY: Readonly<Record<Wanted['segment'], string>> = {
+  all: '',
+  private: '_nur-Private',
+  organizations: '_nur-Unternehmen',
+};
 const ROWS = `SELECT bookings.number, label, bookings.gross, organization, currency, net, tax, created,
     (SELECT username FROM accounts WHERE id = bookings.account) AS username, bookings.account,
     invoice ->> '$.customer.name' AS customer, invoice ->> 'vat_bps' AS vat, invoice ->> 'provider' AS provider,
@@ -106,6 +112,6 @@ export async function exportBookings(
     last = Number(rows.at(-1)?.number);
   }
   const days = [from, to].filter(Boolean).join('_bis_') || 'alle';
-  const frame = JSON.stringify({ ok: true, filename: `Tivora-Buchungen_${days}.csv` }).slice(0, -1);
+  const frame = JSON.stringify({ ok: true, filename: `Tivora-Buchungen_${days}${ONLY[segment]}.csv` }).slice(0, -1);
   return new ReadyJson([Buffer.from(`${frame},"content":"`), ...parts, Buffer.from('"}')]);
 }

@@ -65,7 +65,10 @@ export function createExport(page: Page): () => TemplateResult {
   const day = (name: 'from' | 'to', label: string, value: string) =>
     html`<label class="field"><span>${label}</span><input class="input" type="date" id="billing-export-${name}" name=${name} .defaultValue=${value}></label>`;
   const link = () =>
-    file ? html`<a class="link" href=${file.address} download=${file.name}>CSV herunterladen</a>` : nothing;
+    // Other days may be chosen above it by now.
+    file
+      ? html`<a class="link" href=${file.address} download=${file.name}>CSV herunterladen</a> <small class="muted">${file.name}</small>`
+      : nothing;
   return () => html`<form class="export" novalidate @submit=${make}>
     ${day('from', 'Von (einschließlich)', `${today.slice(0, 8)}01`)}${day('to', 'Bis (einschließlich)', today)}
     ${pick({ name: 'segment', id: 'billing-export-segment', label: 'Bereich', options: SEGMENTS, value: 'all' })}
