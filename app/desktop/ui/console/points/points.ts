@@ -43,12 +43,18 @@ export const open: Open = (page) => {
   let loaded = time();
   const choose = ({ id }: XpAccountRow) => asking.change({ user: id, ledgerOffset: 0 });
 
+  async function load(): Promise<XpOverview> {
+    const found = await page.ask('admin-xp', { ...wanted });
+    loaded = time();
+    const isThere = found.account !== undefined || found.users.some(({ id }) => id === wanted.user);
+    if (!wanted.user || isThere) return found;
+    // Their account was deleted: nobody else would be chosen by itself.
+    Object.assign(wanted, { user: '', ledgerOffset: 0 });
+    return load();
+  }
+
   return view({
-    async load() {
-      const found = await page.ask('admin-xp', { ...wanted });
-      loaded = time();
-      return found;
-    },
+    load,
     draw(overview) {
       const { target, users, account, basis, publicFeed, lastReconciliation, reconciliation, policy } = overview;
       const selected = users.find(({ id }) => id === target) ?? account;
