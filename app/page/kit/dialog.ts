@@ -71,7 +71,7 @@ export function openDialog({
   // What was typed and not sent is gone with the earlier opening.
   if (known) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
-  const goBack = wayBack();
+  const goBack = wayBack(element);
   let drawn: RootPart | undefined;
   const end = (reason?: typeof DISMISSED) => {
     ended.abort(reason);

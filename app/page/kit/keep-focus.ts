@@ -36,9 +36,18 @@ const enabled = (element: Element, patience?: number) =>
 /** Who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
 let pointing = false;
 
-/** For a dialogue: what it was opened at may be gone when it closes. The way back then leads to what stood beside it. */
-export function wayBack(): () => void {
-  const places = document.activeElement ? around(document.activeElement) : [];
+/** What stood near the control at which each dialogue was opened. */
+const openedNear = new WeakMap<Element, readonly Element[]>();
+
+/**
+ * What a dialogue was opened at may be gone when it closes, maybe with the dialogue around it. The way back then leads to
+ * what stood beside it.
+ */
+export function wayBack(dialog: Element): () => void {
+  const from = document.activeElement;
+  const outer = from?.closest('dialog');
+  const places = [...(from ? around(from) : []), ...((outer && openedNear.get(outer)) ?? [])];
+  openedNear.set(dialog, places);
   return () => {
     if (pointing || document.activeElement !== document.body) return;
     const near = places.find(firstIn);
