@@ -273,7 +273,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'Klicke im Browser auf das Puzzleteil und dann auf Tivora. Fragt die Erweiterung nach deiner Auswahl, bestätige sie mit *Ausgewählte Funktionen aktivieren*.',
-        'Öffne die App auf diesem Computer. Sobald in der Erweiterung *Verbunden* steht, ist alles bereit.',
+        'Öffne die App auf diesem Computer. Sobald in der Erweiterung „Verbunden“ steht, ist alles bereit.',
         'Möchte sie einen Code? Klicke links unten in der App auf [＋ Neuen Browser hinzufügen] und auf [Kopplungscode kopieren]. Füge ihn in der Erweiterung unter *Mit der App verbinden* ein.',
         'Jeder Schalter gilt sofort, und nur für diesen Browser. Ohne *Tabs übertragen* erfährt die App von keinem Tab.',
       ],
@@ -289,7 +289,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'In the browser, click the puzzle piece and then Tivora. If the extension asks for your choice, confirm it with *Activate selected features*.',
-        'Open the app on this computer. As soon as the extension says *Connected*, all is ready.',
+        'Open the app on this computer. As soon as the extension says “Connected”, all is ready.',
         'Does it want a code? Click [＋ Neuen Browser hinzufügen] at the bottom left of the app, then [Kopplungscode kopieren]. Paste it into the extension under *Connect to the app*.',
         'Each switch applies at once, and to this browser alone. Without *Share tabs*, the app learns of no tab.',
       ],
@@ -305,7 +305,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'En el navegador, haz clic en la pieza de puzle y luego en Tivora. Si la extensión te pide que elijas, confírmalo con *Activar las funciones elegidas*.',
-        'Abre la app en este equipo. En cuanto la extensión diga *Conectado*, todo está listo.',
+        'Abre la app en este equipo. En cuanto la extensión diga «Conectado», todo está listo.',
         '¿Te pide un código? Haz clic abajo a la izquierda de la app en [＋ Neuen Browser hinzufügen] y en [Kopplungscode kopieren]. Pégalo en la extensión, en *Conectar con la app*.',
         'Cada interruptor vale al momento y solo para este navegador. Sin *Compartir pestañas*, la app no sabe de ninguna pestaña.',
       ],
@@ -321,7 +321,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       steps: [
         'Dans le navigateur, clique sur la pièce de puzzle, puis sur Tivora. Si l’extension te demande de choisir, confirme avec *Activer les fonctions choisies*.',
-        'Ouvre l’app sur cet ordinateur. Dès que l’extension affiche *Connecté*, tout est prêt.',
+        'Ouvre l’app sur cet ordinateur. Dès que l’extension affiche « Connecté », tout est prêt.',
         'Elle veut un code ? Clique en bas à gauche de l’app sur [＋ Neuen Browser hinzufügen], puis sur [Kopplungscode kopieren]. Colle-le dans l’extension, sous *Connecter à l’app*.',
         'Chaque bouton agit aussitôt, et pour ce navigateur seulement. Sans *Partager les onglets*, l’app n’apprend rien d’aucun onglet.',
       ],
