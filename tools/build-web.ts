@@ -30,16 +30,20 @@ export const WEB_PAGES = 'build/web';
 /** What the owner approves in the Control Room before the server shows it: it looks for it beside the pages. */
 export const CANDIDATE = 'build/candidate';
 
-/** Before a script tells which design its reader chose, and where none runs, a page is as dark as their system. */
-const followSystem: Plugin = {
-  name: 'system-design',
+/**
+ * Before a script tells which design its reader chose, and where none runs, a page is as dark as their system. Over a slow
+ * line its words come before their font.
+ */
+const atOnce: Plugin = {
+  name: 'at-once',
   setup({ onLoad }) {
     onLoad({ filter: /[\\/]kit[\\/]tokens\.css$/ }, ({ path }) => {
       const css = readFileSync(path, 'utf8');
       const [, dark] = /^\[data-theme="dark"\] (\{[^}]*\})/m.exec(css) ?? [];
       if (!dark) throw new Error(`${path} has no dark design`);
       const rule = `@media (prefers-color-scheme: dark) { :root:where(:not([data-theme])) ${dark} }`;
-      return { contents: `${css}\n${rule}`, loader: 'css' };
+      const shown = css.replaceAll('font-display: block', 'font-display: swap');
+      return { contents: `${shown}\n${rule}`, loader: 'css' };
     });
   },
 };
@@ -56,7 +60,7 @@ export async function buildWeb(target = WEB_PAGES): Promise<string> {
         entryNames: '[name]',
         outdir: target,
         metafile: true,
-        plugins: [await textsOf(`${page}.ts`), followSystem],
+        plugins: [await textsOf(`${page}.ts`), atOnce],
       }),
     ),
   );
