@@ -7,7 +7,7 @@ import { crew } from '../../../page/kit/person.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { face } from '../faces/avatars.ts';
+import { face, named } from '../faces/avatars.ts';
 import { request } from '../ground/bridge.ts';
 import type { Preferences } from '../ground/preferences.ts';
 
@@ -102,7 +102,11 @@ export function createConversationTabs(
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
     <button type="button" aria-pressed=${on} title=${name} @click=${run.open}>
-      ${person ? face({ user: person }, name, 's') : crew(sign, 's')}<span class="cut" dir="auto">${name}</span>
+      ${
+        person
+          ? html`${face({ user: person }, name, 's')}<span class="cut" dir="auto" ${named({ user: person }, name)}></span>`
+          : html`${crew(sign, 's')}<span class="cut" dir="auto">${name}</span>`
+      }
       ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>

@@ -15,7 +15,7 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation } from '../../../shared/conversations/conversations.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { face } from '../faces/avatars.ts';
+import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -79,9 +79,14 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
   });
   const mine = () => (owner === own()?.id ? items : []);
   const nameOf = (item: Conversation) => conversationName(item, own()?.username);
+  /** Whoever goes by another name than their account's is found by both. */
+  const namesOf = (item: Conversation) => [
+    nameOf(item),
+    ...(item.type === 'dm' ? othersIn(item.members, own()?.username).map((each) => nameNow(each, '')) : []),
+  ];
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
-    nameOf(item).toLocaleLowerCase().includes(query.toLocaleLowerCase());
+    namesOf(item).some((name) => name.toLocaleLowerCase().includes(query.toLocaleLowerCase()));
 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
     const waits = waiting();
@@ -151,7 +156,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       <button type="button" class="talk ${unread ? 'new' : ''}" title=${name} aria-current=${current ? 'true' : 'false'}
         ?disabled=${invited} @click=${() => open(id)}>
         ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
-        <b class="cut" dir="auto">${name}</b><time title=${fullTime(activity * 1000)}>${clock(activity * 1000)}</time>
+        ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${clock(activity * 1000)}</time>
         <small class="cut">${about}</small>${unreadMark(unread)}
       </button>${
         invited

@@ -19,6 +19,7 @@ interface Bound {
   readonly as: 'face' | 'name' | 'marks';
   /** What the element shows: a file, or '' for the initials. */
   picture?: string | undefined;
+  initials?: string;
   failed?: number;
 }
 
@@ -41,11 +42,14 @@ let owner: string | undefined;
 const keyOf = ({ user, username }: AvatarTarget) =>
   user ? `id:${user}` : username ? `name:${username.toLowerCase()}` : '';
 
-function showPicture(element: HTMLElement, to: Bound, file: string): void {
-  if (to.picture === file && !(to.failed && performance.now() - to.failed > REST)) return;
+function showPicture(element: HTMLElement, to: Bound, file: string, name: string): void {
+  const letters = initials(name);
+  const isSame = to.picture === file && (file !== '' || to.initials === letters);
+  if (isSame && !(to.failed && performance.now() - to.failed > REST)) return;
   to.picture = file;
+  to.initials = letters;
   delete to.failed;
-  element.textContent = file ? '' : initials(to.label);
+  element.textContent = file ? '' : letters;
   if (!file) return;
   const picture = new Image();
   picture.className = 'pic';
@@ -54,7 +58,7 @@ function showPicture(element: HTMLElement, to: Bound, file: string): void {
   picture.addEventListener('error', () => {
     if (picture.parentElement !== element) return;
     to.failed = performance.now();
-    element.textContent = initials(to.label);
+    element.textContent = letters;
   });
   picture.src = window.Tivora.mediaURL(file);
   element.append(picture);
@@ -82,7 +86,7 @@ function paint(element: HTMLElement, to: Bound): void {
   // An empty one would hide that of the button around it.
   if (words) element.title = words;
   else element.removeAttribute('title');
-  showPicture(element, to, record?.avatar ?? '');
+  showPicture(element, to, record?.avatar ?? '', record?.displayName || to.label);
 }
 
 const onPage = () =>
@@ -199,6 +203,9 @@ const member = directive(Member);
 /** The sizes are those of `person`. */
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
+
+/** As they stand on the page: `name` until the server has told. */
+export const nameNow = (target: AvatarTarget, name: string): string => records.get(keyOf(target))?.displayName || name;
 
 /** Writes their name into the element. */
 export const named = (target: AvatarTarget, label: string) => member('name', target, label);
