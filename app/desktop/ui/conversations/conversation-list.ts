@@ -139,7 +139,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       open(conversation, message);
       redraw();
     };
-    if (text) openMessageSearch({ text, items: mine(), nameOf, open: found });
+    if (text) openMessageSearch({ text, items: mine(), namesOf, open: found });
   }
 
   function row(item: Conversation, current: boolean): TemplateResult {

@@ -6,21 +6,23 @@ import { crew } from '../../../page/kit/person.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
-import { face } from '../faces/avatars.ts';
+import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 
 export function openMessageSearch({
   text,
   items,
-  nameOf,
+  namesOf,
   open,
 }: {
   readonly text: string;
   readonly items: readonly Conversation[];
-  nameOf(item: Conversation): string;
+  /** What it is found by; the last one that isn't empty stands on the page. */
+  namesOf(item: Conversation): readonly string[];
   open(conversation: string, message?: string): void;
 }): void {
+  const nameOf = (item: Conversation) => namesOf(item).findLast(Boolean) ?? '';
   let query = '';
   let named: readonly Conversation[] = [];
   let hits: readonly MessageHit[] = [];
@@ -50,20 +52,20 @@ export function openMessageSearch({
   function placeOf({ conversation, username }: MessageHit): string {
     const talk = items.find(({ id }) => id === conversation);
     const name = talk ? nameOf(talk) : '';
-    return name === username ? '' : name;
+    return name === nameNow({ username }, username) ? '' : name;
   }
-  const found = (sign: unknown, name: string, text: string, press: () => void, place = '') =>
-    html`<button type="button" class="talk" @click=${press}>${sign}<b class="cut" dir="auto">${name}</b><small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
+  const found = (sign: unknown, name: unknown, text: string, press: () => void, place = '') =>
+    html`<button type="button" class="talk" @click=${press}>${sign}${name}<small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
   const results = () =>
     query
       ? html`${named.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
-          ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), nameOf(item), '', go(item.id)))}
+          ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
           <h3>${t('Nachrichten')}</h3>
           ${hits.map((hit) => {
             const { conversation, id, username, body } = hit;
             return found(
               face({ username }, username),
-              username,
+              memberName({ username }, username),
               body.slice(0, 120),
               go(conversation, id),
               placeOf(hit),
@@ -77,7 +79,7 @@ export function openMessageSearch({
     if (busy) return;
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
     const words = query.toLocaleLowerCase();
-    named = items.filter((item) => nameOf(item).toLocaleLowerCase().includes(words));
+    named = items.filter((item) => namesOf(item).some((name) => name.toLocaleLowerCase().includes(words)));
     hits = [];
     await load();
   }
