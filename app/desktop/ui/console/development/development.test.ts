@@ -27,7 +27,8 @@ test('a tick shows what the server has confirmed, and one is saved at a time', a
   const line = page.locator('.dev-error');
   await box.click();
   await until(() => sent('approval-check').length === 1);
-  assert.deepEqual([await box.isChecked(), await box.isDisabled()], [false, true]);
+  await until(() => box.isDisabled());
+  assert.equal(await box.isChecked(), false);
   await whole.click();
   await line.getByText('Eine Freigabe wird gerade gespeichert. Bitte kurz warten.').waitFor();
   review.now = READY;
