@@ -61,7 +61,7 @@ test('a title that an owner writes stands on the home page, and does no harm the
     inspection.pages.map(({ file, health }) => [file, health]),
     ['index.html', 'index.en.html', 'index.es.html', 'index.fr.html'].map((file) => [file, 'ok']),
   );
-  assert.match(await home(), /<title>Tivora · Des échanges sur chaque page<\/title>/);
+  assert.match(await home(), /<title>Tivora · Un chat sur chaque page<\/title>/);
   const fr = { keywords: '', title: '</title><script>{text}', description: '"Parler"' };
   const languages = { ...settings.languages, fr };
   await ask({ action: 'admin-site-discovery-save', section: 'seo', revision: settings.revision, languages });
