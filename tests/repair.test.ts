@@ -139,7 +139,7 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
   await gone;
 });
 
-/** With this button in the question that follows. There is none while the app happens to look for updates. */
+/** With this button in the question that follows. While the app happens to look for updates, before or after it, it waits. */
 const restoreInterface = (app: MemoryApp, button: number) =>
   until(async () => {
     let refused = false;
@@ -150,7 +150,8 @@ const restoreInterface = (app: MemoryApp, button: number) =>
     );
     if (question === true) return undefined;
     await app.shell?.call(question, 'choose', button);
-    return answer;
+    const reply = await answer;
+    return reply.ok && reply;
   });
 
 test('an installation mends its updates, keeps their installer, and takes an interface back', async (t) => {
