@@ -306,6 +306,8 @@ test('several pictures that are dropped together all belong to the post, and wha
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
   await frame.getByText('Nur die ersten 20.000 Zeichen', { exact: false }).waitFor();
+  // Saved any later, it would be the next test's.
+  await until(() => draft()?.draftFiles.length === 3);
 });
 
 test('who chooses anew lets go of pictures that are gone', async () => {
