@@ -1,5 +1,4 @@
 // How a page is, read from the marks in it after each drawing.
-
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
