@@ -27,7 +27,7 @@ function card(page: Page, entry: OrganizationEntry, palette: OrganizationDirecto
   const edit = () => editAssignment(page, entry, palette ?? {});
   return html`<article class="place" ${cssValues({ org: colorOf(shown.color ?? FALLBACK) })}>
     <h3>${icon('org', 's')}<span dir="auto">${name}</span></h3>
-    <p class="state">${checked ? '✓ Zuordnung geprüft' : html`<span class="badge attention">Selbstauskunft · nicht geprüft</span>`} · ${shown.kindLabel} · ${
+    <p class="state">${checked ? '✓ Zuordnung geprüft' : html`<span class="badge attention">Selbstauskunft · nicht geprüft</span>`} · ${shown.kindLabel ? `${shown.kindLabel} · ` : ''}${
       status === 'suspended' ? html`<span class="badge blocked">Gesperrt</span>` : (STATES[status] ?? 'Archiviert')
     }</p>
     ${facts(
