@@ -1,11 +1,11 @@
 // Several people with an app each, and a server between them.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { LOCAL_RELAY, OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import { freePort } from './meeting.ts';
 import { type MemoryApp, openApp, openServer } from './memory-app.ts';
 
-/** A relay serves the whole machine: others may run this test beside us. */
-const SHOP = `shop-${process.pid}.example`;
+const SHOP = 'shop.example';
 const SHOES = `${SHOP}/schuhe`;
 
 const reads = (app: MemoryApp, ...wanted: readonly string[]) =>
@@ -26,13 +26,13 @@ async function meet(serverUrl: string, ...apps: readonly MemoryApp[]) {
   return room ?? assert.fail();
 }
 
-for (const [name, serverUrl] of [
-  ['the relay', LOCAL_RELAY],
-  ['the product server', OFFICIAL_CHAT],
-] as const) {
+for (const name of ['the relay', 'the product server'] as const) {
   test(`people write to each other through ${name}, and a cut costs nothing`, async (t) => {
     const server = await openServer(t, SHOP);
-    const args = [`--relay-port=${new URL(LOCAL_RELAY).port}`];
+    // The usual port would be shared with all apps of this machine, and a relay that ends takes its words along.
+    const relayPort = await freePort();
+    const serverUrl = name === 'the relay' ? `ws://127.0.0.1:${relayPort}` : OFFICIAL_CHAT;
+    const args = [`--relay-port=${relayPort}`];
     const open = (name: string) => openApp(t, { server, args, name });
     const [zoe, mira, jonas] = [await open('Zoe'), await open('Mira'), await open('Jonas')];
     const room = await meet(serverUrl, zoe, mira, jonas);
@@ -50,7 +50,7 @@ for (const [name, serverUrl] of [
 
     // What is between them is gone for a moment: afterwards nothing is lost, and nothing counted twice.
     await jonas.call('add-page', `${SHOP}/socken`);
-    if (serverUrl === LOCAL_RELAY) {
+    if (name === 'the relay') {
       // The first app had opened it for all.
       await zoe.quit();
       await mira.until(({ rooms }) => rooms.some(({ id, count }) => id === room.id && count === 2));

@@ -81,8 +81,13 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await page.press('#private-message', 'Enter');
   await page.getByText('Keine Verbindung.').waitFor();
   assert.equal(await page.inputValue('#private-message'), 'Ja, sie liegt hier.');
-  lost = false;
-  await page.click('.conversation .composer .main');
+  // Otherwise the next look may find it there by itself, and leaves nothing to press.
+  const pressed = page.click('.conversation .composer .main').then(() => {
+    lost = false;
+  });
+  slow = { action: 'messages', until: pressed };
+  await pressed;
+  slow = undefined;
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'private-message');
   await until(async () => (await page.inputValue('#private-message')) === '');
   assert.deepEqual(await texts(), ['Hast du die Karte noch?', 'Ja, sie liegt hier.']);
