@@ -95,7 +95,11 @@ test('each role gets what it may see, and counts are true', async (t) => {
   const server = await open();
   t.after(server.connections.close);
   const { ask, owner, admin, moderator, mira, overview, pass } = server;
-  layContent(server, mira, 'https://shop.example/', { title: 'Schuhe' });
+  const post = layContent(server, mira, 'https://shop.example/', { title: 'Schuhe' });
+  const rate = (token: string | undefined, values: object) =>
+    ask('rating-set', { kind: 'content', target: post, anonymous: false, values }, token);
+  for (const token of [admin, moderator]) await rate(token, { clear: 4, respectful: 5 });
+  await rate(moderator, {});
   const chat = askAt<'hello'>(openChat(server));
   const plugins = [{ instance: 'b', version: '0.38.16', platform: 'chromium' }];
   for (const instance of ['a', 'a', 'c']) {
@@ -103,7 +107,7 @@ test('each role gets what it may see, and counts are true', async (t) => {
   }
   server.unexpected.note(new TypeError('Mein Passwort ist 1234'), '/layers.php');
   const report = await overview();
-  assert.partialDeepStrictEqual(report.counts, { users: 3, layers: 1, posts: 1, videos: 0 });
+  assert.partialDeepStrictEqual(report.counts, { users: 3, layers: 1, posts: 1, videos: 0, ratings: 1 });
   assert.deepEqual(report.apps, {
     total: 2,
     versions: [{ platform: 'PC-App · Windows', label: '1.2.3', count: 2 }],
