@@ -16,6 +16,9 @@ const TIDIED_EVERY = 50;
 /** So many people one text can call. */
 const MOST_NAMED = 50;
 
+/** By nobody whom the reader has blocked, nor below their posts: those can't be opened any more. */
+const HEARD = `actor NOT IN ${UNHEARD} AND (item.author IS NULL OR item.author NOT IN ${UNHEARD})`;
+
 export interface Written {
   readonly content: string;
   /** Nothing where the item itself was written. */
@@ -81,10 +84,11 @@ export function openNotices(
     `SELECT notice.*, layer, username, talk.type AS conversationType FROM notices AS notice
       JOIN accounts ON accounts.id = actor LEFT JOIN layer_contents AS item ON item.id = content
       LEFT JOIN conversations AS talk ON talk.id = conversation
-      WHERE account = ?1 AND actor NOT IN ${UNHEARD} ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?2`,
+      WHERE account = ?1 AND ${HEARD} ORDER BY number DESC LIMIT ${PAGE + 1} OFFSET ?2`,
   );
   const unread = database.prepare(
-    `SELECT count(*) AS count, count(content) AS inLayers FROM notices WHERE account = ?1 AND seen = 0 AND actor NOT IN ${UNHEARD}`,
+    `SELECT count(*) AS count, count(content) AS inLayers FROM notices LEFT JOIN layer_contents AS item ON item.id = content
+      WHERE account = ?1 AND seen = 0 AND ${HEARD}`,
   );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
   const answered = database.prepare('UPDATE notices SET seen = 1 WHERE about = ? AND account = ?');

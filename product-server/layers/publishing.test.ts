@@ -231,8 +231,14 @@ test('whoever is answered or named hears of it once, unless they don’t want to
     his.map(({ kind }) => kind),
     ['mentions'],
   );
+  // Somebody else answers below a post of his, which she follows.
+  const { id: theirs } = await asJonas('publish', post(2));
+  await asMira('edge', { content: theirs, kind: 'follow', value: true });
+  const lena = server.accounts.signIn((await layAccount(server, 'Lena')).id).token;
+  await server.ask('comment', { ...comment, content: theirs, anonymous: false }, lena);
+  assert.deepEqual(await news(), [['replies', 'replies'], 2]);
   await block(true);
-  assert.deepEqual(await news(), [[], 0], 'nor of what somebody wrote before');
+  assert.deepEqual(await news(), [[], 0], 'nor of what somebody wrote before, nor of answers that she can’t open');
 });
 
 test('words are found wherever they stand, and a comment leads to its discussion', async () => {
