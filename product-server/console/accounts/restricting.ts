@@ -37,6 +37,15 @@ export function createRestricting({
   /** Accounts are known by their ids alone; a guest's begins with a letter. */
   const targetOf = (peer: string) =>
     peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
+  /** Who opened the dialogue before somebody else shut them out has never seen that block. */
+  function refuseShorter(peer: string, until: number | null): void {
+    const before = restrictions.of(peer);
+    if (!before || until === null || (before.until !== null && before.until <= until)) return;
+    throw Refused.of(
+      'Dieser Zugang ist schon länger gesperrt, als du gewählt hast. Für eine kürzere Sperre hebe zuerst die bestehende auf.',
+      409,
+    );
+  }
   const stateOf = (peer: string) => {
     const { until } = restrictions.of(peer) ?? {};
     return until === undefined ? { blocked: false } : { blocked: true, until };
@@ -69,6 +78,7 @@ export function createRestricting({
       if (blocked) {
         const { time } = BLOCK_DURATIONS[duration];
         const until = time === null ? null : clock.now() + time;
+        refuseShorter(peer, until);
         afterwards(restricting.shutOut(peer, { reason: reason.trim(), until }));
         if (network && !restrictions.closeNetwork(peer)) {
           throw Refused.of(

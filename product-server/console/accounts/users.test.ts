@@ -175,6 +175,14 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   }
   assert.equal(await enter(key), 200);
 
+  // Two saw that somebody was free, and each shuts them out: the longer block holds, with its reason.
+  const statuses = [];
+  for (const change of [{ duration: 'month', reason: 'Betrug' }, {}, { duration: 'month', reason: 'Betrug' }]) {
+    statuses.push(await restrict(`u:${jonas.id}`, change));
+  }
+  assert.deepEqual([statuses, server.restrictions.of(`u:${jonas.id}`)?.reason], [[200, 409, 200], 'Betrug']);
+  assert.equal(await restrict(`u:${jonas.id}`, { blocked: false }), 200);
+
   // The end comes by itself, and what holds until it is lifted goes with that.
   const id = guest?.id ?? '';
   assert.equal(await restrict(id), 200);
