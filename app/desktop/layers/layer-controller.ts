@@ -1,5 +1,4 @@
 // The Second Layers of all windows, as the server and the chats know them: what is open where, and what windows ask.
-import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
@@ -29,7 +28,6 @@ export interface LayerControllerParts
     Pick<LayerRequestParts, 'ask' | 'withSession' | 'random'> {
   readonly config: AppSettings;
   readonly chat: Chat;
-  windowOf(key: WindowKey): ShellWindow | undefined;
   /** The layer is known now: its window can be called by its name. */
   describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
   /** Whatever shows that window's layer goes. */
