@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from '../../../../page/live.ts';
 import type { Role } from '../../../../shared/console/roles.ts';
 import { type AdminUserRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
-import { UserError } from '../../../../shared/user-error.ts';
+import { failureWords } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { filters } from '../blocks/filters.ts';
@@ -69,7 +69,7 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
     },
     failed(error) {
       found = undefined;
-      failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+      failure = failureWords(error);
       page.redraw();
     },
     signal: page.signal,

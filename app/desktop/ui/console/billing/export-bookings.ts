@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { BillingActions } from '../../../../shared/console/billing-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { failureWords } from '../blocks/attempt.ts';
 import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
 
@@ -54,7 +55,7 @@ export function createExport(page: Page): () => TemplateResult {
       // Who has left the page needs no file.
       if (page.signal.aborted) release();
     } catch (error) {
-      failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+      failure = failureWords(error);
       if (!(error instanceof UserError)) page.failed(error);
     } finally {
       busy = false;

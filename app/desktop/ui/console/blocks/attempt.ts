@@ -33,9 +33,11 @@ export class WrongInput extends UserError {
   }
 }
 
-/** Why something failed, to go on with in a sentence. What isn't meant for readers helps nobody. */
-export const whyFailed = (error: unknown): string =>
-  (error instanceof UserError ? error.message : 'Bitte erneut versuchen').replace(/\.$/, '');
+/** Why something failed. What isn't meant for readers helps nobody. */
+export const failureWords = (error: unknown): string =>
+  error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+/** The same, to go on with in a sentence. */
+export const whyFailed = (error: unknown): string => failureWords(error).replace(/\.$/, '');
 
 /** What is refused without a word gets ours. */
 export async function orSay<Answer>(words: string, answer: Promise<Answer>): Promise<Answer> {

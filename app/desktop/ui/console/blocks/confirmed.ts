@@ -3,8 +3,9 @@
 //   const model = confirmed(page, () => page.ask('admin-access', {}))
 //   view({ load: model.load, failed: model.failed,
 //     draw: () => html`${filters(…)}${model.now ? table(…) : ''}<p>${model.failure}</p>` })
-import { UserError } from '../../../../shared/user-error.ts';
+
 import type { Page } from '../page.ts';
+import { failureWords } from './attempt.ts';
 
 export interface Confirmed<Reply> {
   readonly now: Reply | undefined;
@@ -32,7 +33,7 @@ export function confirmed<Reply>(page: Pick<Page, 'redraw'>, ask: () => Promise<
         return now;
       } catch (error) {
         now = undefined;
-        failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+        failure = failureWords(error);
         page.redraw();
         throw error;
       }

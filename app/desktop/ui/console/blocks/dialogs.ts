@@ -17,9 +17,8 @@ import { sendingIn } from '../../../../page/kit/sending.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
 import { live } from '../../../../page/live.ts';
 import { newId } from '../../../../page/new-id.ts';
-import { UserError } from '../../../../shared/user-error.ts';
 import type { Page } from '../page.ts';
-import { attempt } from './attempt.ts';
+import { attempt, failureWords } from './attempt.ts';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
@@ -200,7 +199,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
     },
     failed(error) {
       page.failed(error);
-      failure = error instanceof UserError ? error.message : 'Bitte erneut versuchen.';
+      failure = failureWords(error);
       dialog.redraw();
     },
     signal: dialog.signal,

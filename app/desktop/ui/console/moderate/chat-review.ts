@@ -4,6 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ChatReportReview, ReportedContentItem } from '../../../../shared/console/reports-actions.ts';
 import { isLayerId } from '../../../../shared/server-ids.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { failureWords } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 
@@ -11,8 +12,6 @@ interface Step {
   readonly words: string;
   take(): Promise<boolean>;
 }
-
-const messageOf = (error: unknown) => (error instanceof UserError ? error.message : 'Bitte erneut versuchen.');
 
 /** It is this very message, where it was said. */
 function isConfirmed({ item }: ChatReportReview, { target, publicTarget }: ReportedContentItem): boolean {
@@ -85,7 +84,7 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
       } catch (error) {
         review = 'failed';
         if (!before) throw error;
-        throw UserError.of(`${before} ${messageOf(error)}`);
+        throw UserError.of(`${before} ${failureWords(error)}`);
       }
       if (before) throw UserError.of(before);
     });
@@ -97,7 +96,7 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
         if (!(await step.take())) throw UserError.of('Der Server hat den Abschluss noch nicht bestätigt.');
         failure = undefined;
       } catch (error) {
-        failure = messageOf(error);
+        failure = failureWords(error);
       }
     });
     if (failure === undefined) reload();
