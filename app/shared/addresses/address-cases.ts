@@ -57,6 +57,25 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: 'https://example.org/a|b?c|d',
     page: 'https://example.org/a%7Cb',
   },
+  // Nobody's key, and nobody's invitation
+  ...[
+    'L12C5-L14C9',
+    'cite_note-Schmidt2004S12f-3',
+    'setOnClickListener2',
+    'slide=id.g2f1a9c3d4_0_12',
+    'Windows_10_Version_22H2',
+  ].map((part) => ({
+    raw: `https://example.org/#${part}`,
+    reason: 'public',
+    url: `https://example.org/#${part}`,
+    page: home,
+  })),
+  {
+    raw: 'https://example.org/invite/how-it-works-in-2026',
+    reason: 'public',
+    url: 'https://example.org/invite/how-it-works-in-2026',
+    page: 'https://example.org/invite/how-it-works-in-2026',
+  },
   // Tracking goes; any other query stays byte for byte
   { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
   { raw: 'https://example.org/?a=%20b&gclid=1', reason: 'public', url: 'https://example.org/?a=+b', page: home },
@@ -110,6 +129,19 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'https://example.org/?a_p_i_key=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/#idToken=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/#/done?token=1', reason: 'private-parameter', url: home },
+  ...['confirmation_token', 'csrfmiddlewaretoken', 'PHPSESSID', 'ASP.NET_SessionId', 'pwd', 'new[passwort]'].map(
+    (key) => ({ raw: `https://example.org/?${key}=1`, reason: 'private-parameter', url: home }),
+  ),
+  ...['invite/8fK2mQ7xLpZt', 'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f'].map((path) => ({
+    raw: `https://example.org/${path}`,
+    reason: 'private-path',
+    url: home,
+  })),
+  ...['8sJ3kQm7Tz2WvX5nRb9YcD', 'room=Garten,K4t-9Zp_2xVq7LmB3wR8sA', '/send/f/7yzP0Yx6bI2p'].map((key) => ({
+    raw: `https://example.org/?f3a9#${key}`,
+    reason: 'private-identifier',
+    url: home,
+  })),
   { raw: `https://example.org/?a=${times(3, 'mira@example.org')}`, reason: 'private-identifier', url: home },
   { raw: `https://example.org/?a=${times(4, 'mira@example.org')}`, reason: 'invalid-url', url: null },
   { raw: `https://example.org/${'0a'.repeat(16)}`, reason: 'private-identifier', url: home },

@@ -4,6 +4,7 @@ import { remember } from '../remember.ts';
 import { anyOf, decoded, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
+import { holdsKey, invitesOne, namesSecret } from './secret-parts.ts';
 
 export type PrivacyReason =
   | 'invalid-url'
@@ -99,8 +100,9 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   const aboutKey = remember((key: string) => {
     const name = cleanKey(decoded(key));
     const written = key.toLowerCase();
+    const joined = withoutUnderscores(name);
     return {
-      sensitive: sensitiveKeys.has(withoutUnderscores(name)),
+      sensitive: sensitiveKeys.has(joined) || namesSecret(joined),
       redirects: redirectKeys.has(name),
       tracks: dropKeys.has(written) || written.startsWith('utm_'),
     };
@@ -120,13 +122,14 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
 
   /** What makes a public host's address private, or nothing. Throws when it can't be read. */
   function privateReason(url: URL, query: ReturnType<typeof pairsOf>, depth: number) {
-    const path = decoded(url.pathname).toLowerCase();
+    const written = decoded(url.pathname);
+    const path = written.toLowerCase();
     const fragment = decoded(url.hash);
     // A parsed address has such characters only in encoded form.
     if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
       return 'encoded-private-data';
     }
-    if (privatePath.test(path)) return 'private-path';
+    if (privatePath.test(path) || invitesOne(written)) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
     // Pages that route by their fragment give it a query of its own: "#/done?token=…".
     const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));
@@ -136,7 +139,8 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
         if (problem) return problem;
       }
     }
-    return sensitiveValue.test(path) || (fragment && sensitiveValue.test(fragment)) ? 'private-identifier' : undefined;
+    const identifies = sensitiveValue.test(path) || (fragment && (sensitiveValue.test(fragment) || holdsKey(fragment)));
+    return identifies ? 'private-identifier' : undefined;
   }
 
   const refuse = (reason: Exclude<PrivacyReason, 'public'>, home: string | null = null): UrlPrivacyDecision => ({

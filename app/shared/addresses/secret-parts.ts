@@ -1,0 +1,39 @@
+// Parts of an address that open something to whoever has them, and that no list of names or patterns knows.
+
+/** Whatever stands before: "reset_token", "PHPSESSID", "userPwd". A browser check's and a next page's open nothing. */
+const SECRET_NAME =
+  /(?:(?<!^jsc|page)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
+
+/** A parameter's name in lower case, without anything between its words. */
+export const namesSecret = (name: string): boolean => SECRET_NAME.test(name);
+
+/** Where letters and digits, or small letters and capitals, follow each other as in no word. */
+const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
+const borders = (text: string) => text.match(BORDER)?.length ?? 0;
+const SHORTEST = 12;
+
+/**
+ * Shared notes and files have their key behind the "#", where no server ever sees it. Names of chapters, lines and
+ * functions stand there as well, so a key is only what is mixed all through.
+ */
+export const holdsKey = (fragment: string): boolean =>
+  fragment
+    .split(/[^\w-]+/)
+    .some(
+      (piece) =>
+        piece.length >= SHORTEST &&
+        /\d/.test(piece) &&
+        /[a-z]/.test(piece) &&
+        /[A-Z]/.test(piece) &&
+        borders(piece) * 4 >= piece.length,
+    );
+
+/** What a mail leads its one reader to. */
+const PERSONAL_STEP =
+  /\/(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))\/(.+)/i;
+
+/** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
+export const invitesOne = (path: string): boolean =>
+  PERSONAL_STEP.exec(path)?.[1]
+    ?.split('/')
+    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3) ?? false;
