@@ -103,12 +103,15 @@ const PAGE = report('4', {
   deleteAction: { action: 'moderation-delete' as never },
 });
 
+/** One of several in a post. */
+const MEDIUM = report('5', { kind: 'media', target: id('8') });
+
 async function open(content: Partial<ConsoleContent> & Pick<ConsoleContent, 'page'>) {
   const console = await openConsole({
     ...content,
     answers: {
       'admin-content-reports': {
-        items: [CHAT, report('2'), GONE, PAGE],
+        items: [CHAT, report('2'), GONE, PAGE, MEDIUM],
         categories: { spam: 'Spam oder Werbung' },
         summary: { available: true, count: 3, entries: 5 },
         nextCursor: '17',
@@ -132,8 +135,14 @@ test('reported content goes once, however often somebody presses, and a note out
   assert.equal(await card(page, 3).getByRole('link').count(), 0);
   for (const at of [0, 2, 3]) assert.equal(await card(page, at).locator('.bad').count(), 0);
 
+  const remove = (at: number) => card(page, at).getByText('Inhalt löschen & Meldungen erledigen').click();
+  await remove(4);
+  const more = page.locator('dialog').getByText('Gelöscht wird der ganze Beitrag');
+  await more.waitFor();
+  await button(page, 'Abbrechen').click();
   answers['admin-content-report-delete'] = { ok: false, status: 500, error: 'Serverfehler' };
-  await card(page, 1).getByText('Inhalt löschen & Meldungen erledigen').click();
+  await remove(1);
+  assert.equal(await more.count(), 0);
   await page.fill('dialog textarea', 'Werbung für ein Schneeballsystem');
   for (const answer of [undefined, {}, { deleted: true }]) {
     if (answer) answers['admin-content-report-delete'] = answer;

@@ -1,5 +1,5 @@
 // What operators decide about a report: where it stands, and whether the thing goes.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import {
   NOTE_LENGTH,
   type ReportedContentItem,
@@ -50,6 +50,12 @@ export const mayDelete = (page: Page, { canDelete, deleteAction }: ReportedConte
   canDelete === true &&
   deleteAction?.action === 'admin-content-report-delete';
 
+/** The server takes it away with all that it was published with, and only a medium's own name stands above. */
+const goesWithPost = ({ kind, publicTarget }: ReportedContentItem) =>
+  kind === 'media' && publicTarget?.moderationKind === 'content';
+const WITH_POST =
+  'Dieses Medium gehört zu einem Beitrag im Second Layer. Gelöscht wird der ganze Beitrag: sein Text, alle seine Medien und alle Kommentare.';
+
 const AGAIN = 'Eine erneute Bestätigung verwendet dieselbe Löschanfrage.';
 const OWN_WORDS = [409, 428];
 
@@ -63,6 +69,7 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
     danger: true,
     fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
+      ${goesWithPost(item) ? html`<p>${WITH_POST}</p>` : nothing}
       <label class="field"><span>Interne Löschbegründung · optional</span>
         <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}></textarea></label>`,
     send: 'Inhalt für alle löschen',
