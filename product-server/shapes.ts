@@ -1,5 +1,6 @@
 // What the fields of many actions have to be like.
-import { integer, maxLength, maxValue, minValue, number, pipe, regex, string } from 'valibot';
+import { domainToASCII } from 'node:url';
+import { integer, maxLength, maxValue, minValue, number, pipe, regex, rfcEmail, string, transform } from 'valibot';
 import type { Text } from '../app/shared/texts/sources.ts';
 
 export const layerId = pipe(string(), regex(/^[0-9a-f]{64}$/));
@@ -10,3 +11,13 @@ export const whole = (least: number, most: number, message?: Text) =>
 export const text = (most: number) => pipe(string(), maxLength(most));
 /** How much of a list was given before. */
 export const offset = whole(0, Number.MAX_SAFE_INTEGER);
+
+/** As mail servers know it. Some browsers write a domain with umlauts anew for them, others send it as it was typed. */
+export const asMailed = (address: string): string =>
+  address.replace(/(?<=@)[^@]*\P{ASCII}[^@]*$/u, (domain) => domainToASCII(domain) || domain);
+/** Whoever has an account with it can use it everywhere. */
+export const mailAddress = pipe(
+  string(),
+  transform(asMailed),
+  rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
+);

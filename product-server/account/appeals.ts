@@ -9,7 +9,7 @@ import { idFor } from '../made-before.ts';
 import { newId } from '../new-id.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { seconds } from '../seconds.ts';
-import { text } from '../shapes.ts';
+import { asMailed, text } from '../shapes.ts';
 import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import { password } from './shapes.ts';
@@ -92,7 +92,7 @@ export function appealAnswers({
       }),
       async run({ operation, kind, email: named, password, body, guestKey, requestId }, { network }) {
         if (kind === 'guest' && !isToken(guestKey)) throw new Refused('Ungültiger Einspruch.');
-        const email = accounts.named(named.trim())?.email ?? named.trim().toLowerCase();
+        const email = accounts.named(named.trim())?.email ?? asMailed(named.trim().toLowerCase());
         const person =
           kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password, network)).id}`;
         if (operation === 'submit') {

@@ -1,5 +1,5 @@
 // What the account's fields have to be like. The messages are for the user.
-import { check, custom, exactOptional, maxLength, never, object, pipe, rfcEmail, string, transform } from 'valibot';
+import { check, custom, exactOptional, maxLength, never, object, pipe, string, transform } from 'valibot';
 import {
   EMAIL_LENGTH,
   isCode,
@@ -13,13 +13,14 @@ import {
 import { isBirthDate } from '../../app/shared/account/age.ts';
 import { cleanName, cleanText } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
+import { mailAddress } from '../shapes.ts';
 
 /** Addresses are compared in small letters, and kept so. */
 export const email = pipe(
   string(),
   maxLength(EMAIL_LENGTH, 'Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
   transform((text) => text.trim().toLowerCase()),
-  rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
+  mailAddress,
 );
 export const username = custom<string>(
   isUserName,

@@ -1,5 +1,5 @@
 // Where anybody ends a contract, signed in or not: a plain form that needs no script.
-import { email, maxLength, minLength, object, pipe, string, transform } from 'valibot';
+import { maxLength, minLength, object, pipe, string, transform } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
@@ -8,6 +8,7 @@ import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
 import { createLimit } from '../limits.ts';
 import { newId } from '../new-id.ts';
+import { mailAddress } from '../shapes.ts';
 import { sayIn, sitePage } from '../written-page.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 
@@ -30,7 +31,7 @@ const line = (most: number) =>
   );
 const form = object({
   name: pipe(line(200), minLength(1, 'Bitte gib deinen Namen an.' satisfies Text)),
-  email: pipe(line(200), email('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text)),
+  email: pipe(line(200), mailAddress),
   reference: line(200),
   requested_date: line(40),
   reason: line(1000),

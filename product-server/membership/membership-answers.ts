@@ -8,7 +8,6 @@ import {
   picklist,
   pipe,
   regex,
-  rfcEmail,
   string,
   transform,
 } from 'valibot';
@@ -26,6 +25,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
+import { mailAddress } from '../shapes.ts';
 import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
 import { refuseRunning } from './contracts.ts';
 import { type Payer, PROVIDER_NAMES } from './invoices.ts';
@@ -54,7 +54,7 @@ const customer = object({
     transform((code) => code.toUpperCase()),
     regex(/^[A-Z]{2}$/, 'Bitte das Land als Code mit zwei Buchstaben angeben, zum Beispiel DE.' satisfies Text),
   ),
-  email: pipe(given, rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text)),
+  email: pipe(given, mailAddress),
 });
 
 /** What can be ordered: the member's own plan, or that of an institution. */

@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict';
+import { Readable } from 'node:stream';
+import { test } from 'node:test';
+import { PERSONAL_DATA } from '../../tests/accounts.ts';
+import { openAlone } from '../../tests/endpoint.ts';
+import { openAccount } from '../account/actions.ts';
+import { openCancellationPage } from './cancellation-page.ts';
+
+test('with every address that an account can have, a contract can be ended', async () => {
+  const server = openAlone(openAccount);
+  const { answer } = openCancellationPage(server);
+  const cancel = (email: string) =>
+    answer({
+      method: 'POST',
+      host: '',
+      url: new URL('https://a.example'),
+      headers: {},
+      sender: '',
+      body: Readable.from([Buffer.from(String(new URLSearchParams({ name: 'Mira', email })))]),
+    });
+  const password = 'Mira mag Tee';
+  const rest = { profileVersion: 2, accountType: 'private', profile: PERSONAL_DATA };
+  for (const [typed, mailed] of [
+    ['Mira+tivora@post.example', 'mira+tivora@post.example'],
+    ["mira.o'neill@post.example", "mira.o'neill@post.example"],
+    // One browser sends it as it was typed, the other as the mail needs it.
+    ['mira@Müller.example', 'mira@xn--mller-kva.example'],
+    ['mira@xn--mller-kva.example', 'mira@xn--mller-kva.example'],
+  ] as const) {
+    const fields = { email: typed, username: 'Mira', password, passwordConfirmation: password, ...rest };
+    server.pass(60_000);
+    assert.equal((await server.ask('register-code', fields)).status, 200, typed);
+    await cancel(typed);
+    const to = server.letters.slice(-2).map((letter) => letter.to.toLowerCase());
+    assert.deepEqual(to, [mailed, mailed]);
+  }
+});
