@@ -61,7 +61,7 @@ test('a new address, an authenticator app and the end of the account each need t
 
   const fresh = 'mira@neu.example';
   await page.click('#account-email-settings .btn');
-  await page.fill('#account-new-email', fresh);
+  await page.fill('#account-new-email', 'Mira@Neu.example');
   await page.fill('#account-current-password', 'Mira mag Kaffee');
   await page.keyboard.press('Enter');
   await dialog.locator('.status', { hasText: 'Das aktuelle Passwort stimmt nicht.' }).waitFor();

@@ -39,7 +39,9 @@ function askForAddress(page: AccountPage): void {
     ${currentPassword()}`,
     more: cancel,
     submit(form) {
-      const [email, password] = [form.get('email'), form.get('currentPassword')].map(String) as [string, string];
+      const password = String(form.get('currentPassword'));
+      // As the server tells it once it has changed.
+      const email = String(form.get('email')).toLowerCase();
       const asked = page.ask('email-change-request', { email, currentPassword: password });
       return tried(asked, ({ requestId, message }) => {
         keepMailStep({ newAddress: { user: page.user.id, email, requestId, message } });
