@@ -1,6 +1,6 @@
 // Files of any length, in pieces. Each call waits for the disk: for threads that nobody else needs.
 import fs from 'node:fs';
-import { type Writing, writing } from './safe-write.ts';
+import { type Writing, writeAll, writing } from './safe-write.ts';
 
 const CHUNK = 1_048_576;
 /** One thread reads one file at a time. */
@@ -26,7 +26,7 @@ export function copyChunks(from: string, to: string, copied: (bytes: number) => 
   const file = io.openSync(to, 'wx', 0o600);
   try {
     readChunks(from, (chunk) => {
-      for (let written = 0; written < chunk.length; ) written += io.writeSync(file, chunk, written);
+      writeAll(file, chunk, io);
       copied(chunk.length);
     });
     io.fsyncSync(file);

@@ -26,7 +26,7 @@ export function writeFileSafely(path: string, data: string | Uint8Array, io: Wri
   const file = io.openSync(temporary, 'wx', 0o600);
   try {
     try {
-      for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+      writeAll(file, bytes, io);
       io.fsyncSync(file);
     } catch (error) {
       quietly(() => io.closeSync(file));
@@ -40,6 +40,11 @@ export function writeFileSafely(path: string, data: string | Uint8Array, io: Wri
     throw error;
   }
   flushFolder(dirname(path), io);
+}
+
+/** The system may take less of it at a time. */
+export function writeAll(file: number, bytes: Uint8Array, io: Pick<Writing, 'writeSync'>): void {
+  for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
 }
 
 /** Of writers that were killed. This process writes one file after another, so what bears its number is old too. */

@@ -8,6 +8,7 @@ import {
   removePatiently,
   renamePatiently,
   type Writing,
+  writeAll,
   writing,
 } from '../../platform/files/safe-write.ts';
 
@@ -37,7 +38,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
     folders.add(folder);
     const file = io.openSync(next, 'w', 0o600);
     try {
-      for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+      writeAll(file, bytes, io);
       io.fsyncSync(file);
     } finally {
       io.closeSync(file);

@@ -6,6 +6,7 @@ import {
   flushFolder,
   renamePatiently,
   type Writing,
+  writeAll,
   writeFileSafely,
   writing,
 } from '../../platform/files/safe-write.ts';
@@ -46,8 +47,7 @@ export function restore(place: string, id: string, target: string, io: Writing =
     const file = io.openSync(next, 'w', 0o600);
     try {
       for (const block of blocks) {
-        const bytes = readBlock(place, block);
-        for (let written = 0; written < bytes.length; ) written += io.writeSync(file, bytes, written);
+        writeAll(file, readBlock(place, block), io);
       }
       io.fsyncSync(file);
     } finally {

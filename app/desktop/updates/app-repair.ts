@@ -10,6 +10,7 @@ import { HANDOFF_PHASES, type ReceiptSummary, type RepairReport } from '../../sh
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED } from './failure-names.ts';
+import { RECEIPT } from './handoff-attempt.ts';
 import { workerFile } from './native-update-worker.ts';
 
 const MOST_NAMES = 400;
@@ -19,7 +20,6 @@ const LARGEST_EVENTS = 32_768;
 const MOST_EVENTS = 32;
 
 const PARTIAL = /^Tivora-Setup-\d+\.\d+\.\d+\.exe\.[0-9a-f]{64}\.part$/;
-const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 
 /** A request that carries nothing. */
 export const noPayload = (value: unknown): boolean =>

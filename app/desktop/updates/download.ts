@@ -144,7 +144,7 @@ async function pass(item: Item, { partial, target }: Paths, parts: DownloadParts
   }
 }
 
-async function writeAll(file: LongFile, chunk: Uint8Array, position: number): Promise<void> {
+export async function writeAll(file: LongFile, chunk: Uint8Array, position: number): Promise<void> {
   for (let written = 0; written < chunk.length; ) {
     const { bytesWritten } = await file.write(chunk, written, chunk.length - written, position + written);
     if (bytesWritten === 0) throw new UserError('Das Update konnte nicht gespeichert werden.');

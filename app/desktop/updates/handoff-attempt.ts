@@ -13,6 +13,8 @@ import type { HandoffError } from './handoff.ts';
 
 /** How long the app waits for a worker that is ready. */
 export const READY_TIMEOUT = 15_000;
+/** How receipts are called. */
+export const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 const LARGEST_RECEIPT = 2048;
 const LARGEST_PROGRAM = 314_572_800;
 const WAITING = 'waiting-parent';

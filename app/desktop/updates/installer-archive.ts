@@ -8,7 +8,7 @@ import { placeNew } from '../../../platform/files/place-new.ts';
 import { HttpError, succeeded, type Transfer } from '../../../platform/network/client.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { ARCHIVE_LIMIT, type ProvenArchive, verifyZip } from './archive-proof.ts';
-import { cancelDownload } from './download.ts';
+import { cancelDownload, writeAll } from './download.ts';
 import { same } from './install-latest.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { tidyArchives } from './tidy-updates.ts';
@@ -80,9 +80,7 @@ async function load(path: string, transfer: Transfer, signal?: AbortSignal): Pro
     const free = freesParts();
     let position = 0;
     for await (const part of answer.parts) {
-      for (let written = 0; written < part.length; ) {
-        written += (await file.write(part, written, part.length - written, position + written)).bytesWritten;
-      }
+      await writeAll(file, part, position);
       position += part.length;
       free(part.length);
     }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { entryAt, namesIn } from '../../../platform/files/folders.ts';
 import { removeFile } from '../../../platform/files/long-file.ts';
 import { type InstallerNames, installerName, partialName } from './download-file.ts';
+import { RECEIPT } from './handoff-attempt.ts';
 
 /** A worker waits four minutes at most, and ten more for its installer. */
 const IN_USE = 3_600_000;
@@ -12,7 +13,6 @@ const BEING_SAVED = 600_000;
 const RECEIPTS = 20;
 
 const INSTALLER = /^Tivora-Setup-\d+\.\d+\.\d+\.exe(?:\.[0-9a-f]{64}\.part)?$/;
-const RECEIPT = /^handoff-[0-9a-f-]{36}\.json$/;
 /** Jobs, copies of the worker, receipts that were being written, and cancellations. */
 const OF_ATTEMPT = /^(?:job-[0-9a-f-]{36}\.json|native-worker-[0-9a-f-]{36}\.exe|handoff-[0-9a-f-]{36}\.json\..+)$/;
 
