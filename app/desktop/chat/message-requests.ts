@@ -1,5 +1,5 @@
 // Writing and deleting messages, and what guests can do about each other.
-import { TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { checkedText } from '../../shared/chat/checked-text.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { isLayerId, isServerId } from '../../shared/server-ids.ts';
@@ -20,13 +20,6 @@ export interface MessageRequestParts {
   /** A room of the catalogue, of an open Second Layer, or the community's. */
   isTracked(room: string): boolean;
   push(): void;
-}
-
-function checkedText(value: unknown): string {
-  if (typeof value !== 'string' || !value.trim() || value.length > TEXT_LENGTH) {
-    throw new UserError('Bitte 1 bis 2.000 Zeichen eingeben.');
-  }
-  return value;
 }
 
 export function createMessageRequests(

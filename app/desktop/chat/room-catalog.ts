@@ -8,6 +8,7 @@ import type { ChatRoom } from '../../shared/app-state.ts';
 import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
+import type { PageRecord } from '../settings/profile-fields.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;
 
@@ -17,17 +18,11 @@ export interface SessionPage {
   readonly chatEnabled?: boolean;
 }
 
-export interface ManualPage {
-  readonly url: string;
-  readonly title: string;
-  readonly visible?: boolean;
-}
-
 export interface CatalogInputs {
   readonly paused: boolean;
   /** In the order in which the browsers first sent their tabs. */
   readonly browsers: readonly { readonly name: string; readonly tabs: readonly SanitizedTab[] }[];
-  readonly manualPages: Iterable<ManualPage>;
+  readonly manualPages: Iterable<Readonly<PageRecord>>;
   readonly sessionPages: Iterable<SessionPage>;
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
   readonly excluded: readonly string[];

@@ -1,5 +1,7 @@
 // News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
 import { isRecord } from '../../shared/is-record.ts';
+import type { ActivityNotification } from '../../shared/layers/layer-actions.ts';
+import type { PersonMarks } from '../../shared/membership/marks.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -7,17 +9,7 @@ import type { LayerRequests } from './layer-requests.ts';
 
 const MOST_KNOWN = 2000;
 
-interface Item {
-  readonly id: string;
-  readonly seen: boolean;
-  readonly kind: string;
-  readonly conversation: string;
-  readonly conversationType: string;
-  readonly actor: string;
-  readonly layer: string;
-  readonly content: string;
-  readonly comment: string;
-}
+type Item = Omit<ActivityNotification, 'username' | 'created' | keyof PersonMarks>;
 
 const BODIES = {
   invitations: 'Du hast eine Gruppeneinladung.',

@@ -1,6 +1,6 @@
 // The website chat beside a Second Layer: what is shown of it, and writing in it.
 import type { WindowKey } from '../../shared/app-state.ts';
-import { TEXT_LENGTH } from '../../shared/chat/chat-protocol.ts';
+import { checkedText } from '../../shared/chat/checked-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -15,11 +15,6 @@ export interface LayerMessageParts {
   readonly views: ActiveViews;
   refreshPresence(): void;
   push(): void;
-}
-
-function checked(text: unknown): string {
-  if (typeof text === 'string' && text.trim() !== '' && text.length <= TEXT_LENGTH) return text;
-  throw new UserError('Bitte 1 bis 2.000 Zeichen eingeben.');
 }
 
 export function createLayerMessages(
@@ -66,7 +61,7 @@ export function createLayerMessages(
           // Words that waited for others to be sent still go where they were written.
           const meant = [page, site].find(({ id }) => id === room);
           if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-          await chat.link.send({ type: 'chat', room: meant.id, text: checked(text), context: { url: meant.url } });
+          await chat.link.send({ type: 'chat', room: meant.id, text: checkedText(text), context: { url: meant.url } });
           return { ok: true as const };
         }),
     },
@@ -79,7 +74,7 @@ export function createLayerMessages(
           const { room, text } = isRecord(value) ? value : {};
           // Somebody went to another site while they were typing.
           if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-          await chat.link.send({ type: 'chat', room: id, text: checked(text).trim(), context: { url } });
+          await chat.link.send({ type: 'chat', room: id, text: checkedText(text).trim(), context: { url } });
           return { ok: true as const };
         }),
     },
