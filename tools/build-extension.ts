@@ -2,9 +2,10 @@
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
-import { LANGUAGES, type Language, TEXT_KEYS, textIn } from '../app/extensions/i18n.ts';
+import { TEXT_KEYS, textIn } from '../app/extensions/i18n.ts';
 import { manifestFor } from '../app/extensions/manifest.ts';
 import { BRIDGE_PORT } from '../app/shared/build-settings.ts';
+import { LANGUAGES, type Language } from '../app/shared/texts/language.ts';
 import { licencesOf } from './licences.ts';
 
 const SOURCE = 'app/extensions';

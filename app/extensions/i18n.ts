@@ -1,11 +1,10 @@
 // The extension's language: the user's choice for this browser profile, else the browser's.
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
 import { bound } from '../shared/texts/bound.ts';
+import { LANGUAGES, type Language, resolveLanguage } from '../shared/texts/language.ts';
 import type { BrowserApi } from './browser-api.ts';
 import texts from './texts.json' with { type: 'json' };
 
-export const LANGUAGES = ['de', 'en', 'es', 'fr'] as const;
-export type Language = (typeof LANGUAGES)[number];
 export type Choice = Language | 'auto';
 export const TEXT_KEYS = Object.keys(texts);
 
@@ -32,10 +31,7 @@ export function createI18n(api?: BrowserApi): I18n {
   let choice: Choice = 'auto';
   let language: Language = 'en';
 
-  function browserLanguage(): Language {
-    const named = api?.i18n.getUILanguage() ?? navigator.language;
-    return languageIn(named.toLowerCase().split(/[-_]/)[0]) ?? 'en';
-  }
+  const browserLanguage = () => resolveLanguage(api?.i18n.getUILanguage() ?? navigator.language);
 
   function choose(value: unknown): Language {
     choice = languageIn(value) ?? 'auto';

@@ -1,4 +1,6 @@
 // The pages that the extension opens: in the app when it answers, else on the web.
+
+import { sectionIn } from '../shared/browsers/target-section.ts';
 import { MAKER_HOST, PRODUCT_HOST } from '../shared/build-settings.ts';
 import { guideFile } from '../shared/site-pages.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
@@ -9,7 +11,6 @@ import type { Tabs } from './tabs.ts';
 import type { AskApp } from './web-app/ask-app.ts';
 import type { View } from './worker-requests.ts';
 
-const SECTIONS: readonly unknown[] = ['posts', 'images', 'videos', 'reviews', 'presence', 'chat', 'page'];
 const WINDOW = { type: 'popup', width: 1280, height: 900 } as const;
 const NOTICE = { type: 'popup', width: 430, height: 540 } as const;
 
@@ -34,7 +35,7 @@ export function createOpenPages({ api, build, i18n, protocol, ask, clean, public
     webApp: () => open(`https://${host}/app/`),
 
     async target(view: View, wanted: unknown): Promise<{ ok: true; destination: 'app' | 'web' } | ProtocolFailure> {
-      const section = SECTIONS.includes(wanted) ? String(wanted) : '';
+      const section = sectionIn(wanted);
       const found = await publicTab();
       const tab = found ? await clean(found) : null;
       if (!tab || tab.privacyRestricted) return protocol.failure('public-target-required');

@@ -8,6 +8,7 @@ import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import type { FromExtension, Heard, Platform } from '../../shared/browsers/extension-messages.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
+import { sectionIn } from '../../shared/browsers/target-section.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { type BridgeClock, BridgeConnection } from './bridge-connection.ts';
@@ -24,7 +25,6 @@ const MOST_ALLOWED = 500;
 const EXTENSION = /^(?:chrome-extension:\/\/[a-p]{32}|moz-extension:\/\/[0-9a-f-]{36})$/;
 const REQUEST = /^[0-9a-f]{32}$/;
 const isRequestId = (id: unknown): id is string => typeof id === 'string' && REQUEST.test(id);
-const SECTIONS: readonly unknown[] = ['posts', 'images', 'videos', 'reviews', 'presence', 'chat', 'page'];
 
 export type OpenTarget = SanitizedTab & { readonly view: 'layer' | 'chat'; readonly section: string };
 
@@ -181,9 +181,8 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     const tab = connection.snapshot?.tabs.find((each) => each.url === url && each.visible && !each.privacyRestricted);
     const answer = (ok: boolean) => connection.send({ type: 'open-target-result', requestId, ok });
     if (!tab) return answer(false);
-    const known = SECTIONS.includes(section) ? String(section) : '';
     try {
-      answer((await options.onOpenTarget?.({ ...tab, view, section: known })) === true);
+      answer((await options.onOpenTarget?.({ ...tab, view, section: sectionIn(section) })) === true);
     } catch {
       // The extension stops waiting by itself, and opens the page in its own way.
     }

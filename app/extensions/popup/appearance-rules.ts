@@ -1,6 +1,6 @@
 // What an appearance document may say: colours that can be read, a few choices, and short notices without links.
 import { isRecord } from '../../shared/is-record.ts';
-import { LANGUAGES, type Language } from '../i18n.ts';
+import { LANGUAGES, type Language } from '../../shared/texts/language.ts';
 
 export interface Notice {
   readonly title?: string;
