@@ -11,15 +11,14 @@ export async function connect(app: App): Promise<void> {
   const { link } = app.chat;
   await browsers.start();
   await startRelay(app);
-  const secure = (reconnect: boolean) =>
-    preferSecure({ config, fetch, isQuitting, save: app.save.quietly, connect: link.connect }, reconnect);
-  await secure(true);
+  const secure = () => preferSecure({ config, fetch, isQuitting, save: app.save.quietly, connect: link.connect }, true);
+  await secure();
   // Whoever saved their settings meanwhile is connected already: what comes in between two connections is no news.
   if (!link.connected) link.connect();
   // The machine slept: the server may have let go of a connection that still looks fine from here.
   shutdown.add('timers', system.onResume(link.connect));
   shutdown.add(
     'timers',
-    timers.every(SECURE_PROBE, () => void secure(true)),
+    timers.every(SECURE_PROBE, () => void secure()),
   );
 }
