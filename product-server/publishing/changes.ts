@@ -1,6 +1,6 @@
 // What a state changes, in the owner's words: an item for each page and area. Each changed file is in exactly one.
 import type { ChangedFile, ReviewGroup, SinceApproval } from '../../app/shared/console/review-workspace.ts';
-import { timeText } from '../../app/shared/formats.ts';
+import { inBerlin } from '../in-berlin.ts';
 import type { FileList } from './file-list.ts';
 import type { PageState } from './states.ts';
 
@@ -69,6 +69,7 @@ export interface Change {
   readonly files: Readonly<Record<string, ChangedFile>>;
 }
 
+const time = inBerlin({ dateStyle: 'medium', timeStyle: 'short' });
 const inMegabytes = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
 function sizeText(bytes: number): string {
   return bytes < 1_000_000 ? `${inMegabytes.format(bytes / 1000)} KB` : `${inMegabytes.format(bytes / 1_000_000)} MB`;
@@ -79,8 +80,7 @@ function factsOf(state: PageState | undefined, names: readonly string[]): string
   const sizes = names.flatMap((name) => state?.files[name]?.size ?? []);
   if (!state || sizes.length === 0) return 'Nicht vorhanden';
   const count = sizes.length === 1 ? '1 Datei' : `${sizes.length} Dateien`;
-  const at = `${timeText(state.builtAt, 'date')}, ${timeText(state.builtAt, 'clock')}`;
-  return [at, count, sizeText(sizes.reduce((sum, size) => sum + size, 0))].join(' · ');
+  return [time.format(state.builtAt), count, sizeText(sizes.reduce((sum, size) => sum + size, 0))].join(' · ');
 }
 
 function differences(before: FileList, after: FileList): [file: string, ChangedFile][] {

@@ -2,6 +2,7 @@
 import type { UserDetail } from '../../../app/shared/console/users-actions.ts';
 import type { RatedKind } from '../../../app/shared/layers/ratings.ts';
 import type { Ground } from '../../endpoint.ts';
+import { inBerlin } from '../../in-berlin.ts';
 import { isPublicPost } from '../../people/rights.ts';
 import { seconds } from '../../seconds.ts';
 import { createSharedItems } from '../../sharing/public-items.ts';
@@ -50,8 +51,6 @@ const RATED_KINDS: Readonly<Record<RatedKind, string>> = {
   'profile-post': 'Chronikbeitrag',
 };
 
-const inBerlin = (options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat('de-DE', { timeZone: 'Europe/Berlin', ...options });
 const dayAndMonth = inBerlin({ day: '2-digit', month: '2-digit' });
 const hourOfDay = inBerlin({ hour: 'numeric', hourCycle: 'h23' });
 

@@ -2,6 +2,7 @@
 // little at a time, and nobody waits meanwhile.
 import type { BillingActions } from '../../../app/shared/console/billing-actions.ts';
 import { type Ground, ReadyJson } from '../../endpoint.ts';
+import { inBerlin } from '../../in-berlin.ts';
 
 type Wanted = BillingActions['admin-billing-export']['in'];
 
@@ -40,14 +41,9 @@ const ROWS = `SELECT bookings.number, label, bookings.gross, organization, curre
   WHERE bookings.number > ? AND created >= ? AND created < ? AND (? = 'all' OR (? = 'organizations') = (institution IS NOT NULL))
   ORDER BY bookings.number LIMIT ${AT_ONCE}`;
 
-const inBerlin = new Intl.DateTimeFormat('de-DE', {
-  timeZone: 'Europe/Berlin',
-  day: '2-digit',
-  month: '2-digit',
-  year: 'numeric',
-});
-const day = (seconds: unknown) => (seconds ? inBerlin.format(Number(seconds) * 1000) : '');
-const hourInBerlin = new Intl.DateTimeFormat('de-DE', { timeZone: 'Europe/Berlin', hour: 'numeric', hourCycle: 'h23' });
+const asDate = inBerlin({ day: '2-digit', month: '2-digit', year: 'numeric' });
+const day = (seconds: unknown) => (seconds ? asDate.format(Number(seconds) * 1000) : '');
+const hourOfDay = inBerlin({ hour: 'numeric', hourCycle: 'h23' });
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
@@ -55,7 +51,7 @@ const DAY = 24 * HOUR;
 export function beginningOf(date: string, days = 0): number {
   const midnight = Date.parse(`${date}T00:00:00Z`) + days * DAY;
   const summer = midnight - 2 * HOUR;
-  return Number.parseInt(hourInBerlin.format(summer), 10) === 0 ? summer : midnight - HOUR;
+  return Number.parseInt(hourOfDay.format(summer), 10) === 0 ? summer : midnight - HOUR;
 }
 
 /** The decimal comma of those who read it. */

@@ -1,12 +1,20 @@
 // Unexpected errors of the last day: which kind, where, how often, and when last. Their messages stay out: they may hold
 // what somebody wrote.
 import { basename } from 'node:path';
-import { timeText } from '../../../app/shared/formats.ts';
 import type { Clock } from '../../../platform/time/clock.ts';
+import { inBerlin } from '../../in-berlin.ts';
 
 const DAY = 86_400_000;
 /** Of one kind at one place. */
 const MOST = 1000;
+const time = inBerlin({
+  day: 'numeric',
+  month: 'numeric',
+  year: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+});
 
 export interface Unexpected {
   /** `path`: the endpoint's, where there is one. */
@@ -33,7 +41,7 @@ export function createUnexpected(clock: Clock): Unexpected {
         const last = all.at(-1);
         if (last === undefined) return [];
         const count = `${all.length === MOST ? 'mindestens ' : ''}${all.length}`;
-        return [[name, `Unerwarteter Fehler · ${count} in 24 Stunden · zuletzt ${timeText(last, 'plain')}`] as const];
+        return [[name, `Unerwarteter Fehler · ${count} in 24 Stunden · zuletzt ${time.format(last)}`] as const];
       });
       return Object.fromEntries(words.reverse());
     },
