@@ -455,7 +455,7 @@ test('a picture that did not load loads again where it stands', async () => {
 });
 
 test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
-  const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira' };
+  const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira', files: [picture(1)] };
   server.items.push(post(1), post(2, own), post(3));
   server.comments.push(comment(1), comment(2, { mine: true, username: 'mira' }));
   const { answers, items, comments } = server;
@@ -477,6 +477,12 @@ test('who takes back a post stands on a board without it, and a comment leaves i
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).click();
   await takeBack(`#comment-${id(5002)}`, 'Eigenen Kommentar löschen');
   await frame.locator(`#comment-${id(5002)}.gone`).waitFor();
+  // Nobody can report what is their own.
+  await frame.locator('article figure').hover();
+  await frame.locator('article figure .deeds').click();
+  await frame.getByRole('menuitem', { name: 'Link kopieren' }).waitFor();
+  assert.equal(await frame.getByRole('menuitem', { name: 'Inhalt melden' }).count(), 0);
+  await alone.page.keyboard.press('Escape');
   await takeBack('.post > article > header', 'Eigenen Beitrag löschen');
   await frame.waitForSelector('.board .card');
   assert.deepEqual(await frame.locator('.card h3').allTextContents(), ['Beitrag 1', 'Beitrag 3']);

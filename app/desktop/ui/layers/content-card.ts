@@ -80,7 +80,9 @@ export function contentCard(item: LayerContent, { layer, open, bookmark, remove,
     more: html`${edited ? html`<span class="edited">· ${t('bearbeitet')}</span>` : nothing}${menuOf(item, () => remove(item), gone)}`,
     title: repeats ? undefined : html`<button type="button" @click=${press}>${title}</button>`,
     body: html`${type === 'review' ? givenStars(item.rating) : nothing}${quotation(item, layer)}${words}${
-      first ? html`<div @click=${pressPicture}>${publicMedium(first, title, way)}</div>` : nothing
+      first
+        ? html`<div @click=${pressPicture}>${publicMedium(first, title, way, true, !item.canDelete)}</div>`
+        : nothing
     }`,
     foot: html`${ratingOf({ kind: 'content', target: item.id, title }, item.stars)}<span>${commentWords(commentsCount)}</span><button type="button" aria-pressed=${actions.bookmark} @click=${() =>
       bookmark(item)}>${bookmarkWords(actions)}</button>`,
