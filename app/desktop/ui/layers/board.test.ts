@@ -425,6 +425,26 @@ test('a post that is deleted while somebody reads it goes with all its words and
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).waitFor();
 });
 
+test('who takes back that they have blocked somebody goes on with their post', async () => {
+  server.items.push(post(1));
+  server.comments.push(comment(0), comment(1, { parent: id(6000) }), comment(2, { parent: id(5000) }));
+  await open({}, id(1));
+  // What is answered there was said by somebody who is blocked: no button leads to it.
+  const answers = frame.getByText('↳ Antwort auf');
+  await answers.nth(1).waitFor();
+  assert.deepEqual(await answers.evaluateAll((all) => all.map(({ tagName }) => tagName)), ['SPAN', 'BUTTON']);
+  const { get } = server.answers;
+  const blocked = 'Diesen Beitrag hat jemand geschrieben, den du blockiert hast.';
+  server.answers.get = () => ({ ok: false, status: 404, error: blocked });
+  const change = () => frame.evaluate(() => window.dispatchEvent(new Event('tivora-block-changed')));
+  await change();
+  await frame.getByRole('alert').getByText(blocked).waitFor();
+  if (get) server.answers.get = get;
+  await change();
+  await frame.getByRole('heading', { name: 'Beitrag 1' }).waitFor();
+  assert.equal(await frame.getByText(blocked).count(), 0);
+});
+
 test('posts that could not be loaded come by themselves once the server answers, in the chosen order', async () => {
   server.items.push(post(1));
   const { list } = server.answers;

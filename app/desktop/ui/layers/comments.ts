@@ -15,7 +15,8 @@ export interface CommentParts {
   readonly parent: LayerComment | undefined;
   /** It is being answered or changed. */
   readonly open: boolean;
-  toParent(): void;
+  /** Nothing where the reader can't see it. */
+  readonly toParent: (() => void) | undefined;
   answer(comment: LayerComment): void;
   edit(comment: LayerComment): void;
   remove(comment: LayerComment): Promise<unknown>;
@@ -28,6 +29,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
   const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
   const name = parent?.username ?? t('einen Kommentar');
+  const answered = t('↳ Antwort auf {name}', { name });
   const onDelete = () => remove(comment);
   const menu = contentMenu({ kind: 'comment', id, public: true, deleted, canDelete: mine, canReport: !mine, onDelete });
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
@@ -37,7 +39,13 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
     <div class="words">
-      ${comment.parent ? html`<button type="button" class="to" @click=${toParent}>${t('↳ Antwort auf {name}', { name })}</button>` : nothing}
+      ${
+        comment.parent
+          ? toParent
+            ? html`<button type="button" class="to" @click=${toParent}>${answered}</button>`
+            : html`<span class="to">${answered}</span>`
+          : nothing
+      }
       ${deleted ? nothing : richText(body)}
       ${
         deleted

@@ -6,6 +6,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { holdLine } from '../../../page/kit/hold-line.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
+import { calendar } from '../../../page/kit/time.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
@@ -55,18 +56,20 @@ export function openDetail(around: Around): View {
     signal,
     draw(next) {
       content = next;
-      problem = '';
+      [problem, gone] = ['', ''];
       wanted = { offset: next.commentsOffset, least: next.comments.length };
       calmly();
       notices.again();
     },
     failed(error) {
       if (error instanceof UserError && error.status === 404) {
+        const isNews = !gone;
         content = undefined;
         gone = failureText(error, '');
         forget(around.left, id);
         // What was said about it before, such as that it is published, holds no longer.
-        around.say('');
+        if (isNews) around.say('');
+        else redraw();
         return;
       }
       problem = failureText(error, t('Die Diskussion konnte nicht geladen werden.'));
@@ -151,21 +154,25 @@ export function openDetail(around: Around): View {
     await again();
   }
 
-  function comments({ comments: all, commentsMore, commentsCount }: Discussion): TemplateResult {
+  function comments({ comments: all, commentsMore, commentsCount, commentsOffset }: Discussion): TemplateResult {
     const known = new Map(all.map((comment) => [comment.id, comment]));
+    // What was today is yesterday's after midnight.
+    const today = calendar();
     const row = (comment: LayerComment) => {
       const parent = comment.parent ? known.get(comment.parent) : undefined;
       const open = form.about?.id === comment.id;
+      // Before the first one, there is nobody but whom the reader has blocked.
+      const leads = parent !== undefined || commentsOffset > 0;
       const parts = {
         parent,
         open,
-        toParent: () => toParent(comment),
+        toParent: leads ? () => toParent(comment) : undefined,
         answer: form.write,
         edit: (own: LayerComment) => form.write(own, true),
         remove: removeComment,
         gone: again,
       };
-      return guard([JSON.stringify(comment), parent?.username, open], () => commentRow(comment, parts));
+      return guard([JSON.stringify(comment), parent?.username, leads, open, today], () => commentRow(comment, parts));
     };
     return html`<section class="discussion" aria-label=${t('Diskussion')}>
       <header><h2>${commentWords(commentsCount)}</h2>
@@ -201,7 +208,11 @@ export function openDetail(around: Around): View {
       if (focus && content && highlightShared(focus)) focus = undefined;
       if (content) notices.look();
     },
-    // After a failure, the reader decides.
-    refresh: async () => gone !== '' || (!problem && !busy && discussion.refresh()),
+    async refresh() {
+      // Who takes back that they have blocked its author goes on reading.
+      if (gone) return (await discussion.refresh()) || gone !== '';
+      // After a failure, the reader decides.
+      return !problem && !busy && discussion.refresh();
+    },
   };
 }
