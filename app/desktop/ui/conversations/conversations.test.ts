@@ -215,6 +215,16 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   await page.locator('dialog.upload').waitFor({ state: 'detached' });
   arrive();
   await page.locator('.ready').getByText(name).waitFor();
+  // A double click takes one away, though the other comes under the pointer.
+  const other = { ok: true, file: 'c'.repeat(32), name: 'Blick zum Falkengrat.png', mime: 'image/png' };
+  answers.upload = () => other;
+  await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
+  await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  await page.locator('.ready li', { hasText: 'zum' }).getByRole('button').click();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  const left = (await page.locator('.ready li').allTextContents()).join();
+  assert.ok(left.includes(name) && !left.includes('zum'), left);
 
   await page.route('https://media.test/**', (route) =>
     route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),

@@ -4,6 +4,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { live as current } from 'lit-html/directives/live.js';
 import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
@@ -26,6 +27,8 @@ export interface TalkComposer {
 }
 
 const FIELD = 'private-message';
+/** Without the last file, the one above it comes down under the pointer. */
+const once = firstClickOnly('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
   let shown = '';
@@ -95,7 +98,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
           aria-label=${t('Deine Nachricht')} ?disabled=${!ready} .value=${current(text)} @keydown=${enterToSend}
           @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
-        ${files.length ? html`<ul class="ready">${files.map((file) => attachment(conversation, file))}</ul>` : ''}
+        ${files.length ? html`<ul class="ready" @click=${once}>${files.map((file) => attachment(conversation, file))}</ul>` : ''}
         <div class="tools">
           ${button('clip', t('Datei hinzufügen'), () => addFile(conversation))}
           ${button('mic', t('Sprachnachricht'), () => addVoice(conversation))}

@@ -1,5 +1,6 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
@@ -10,6 +11,9 @@ import { sayWhy } from '../writing/marks.ts';
 import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
+
+/** Who is heard again leaves their place, under the pointer, to the next one. */
+const once = firstClickOnly('button');
 
 /** What one can be told of, and how that is called. */
 type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
@@ -63,6 +67,6 @@ export function createAccountSettings(
     prefs && blocked
       ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notices).map(notice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
-          ${blocked.length ? html`<div class="acts">${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+          ${blocked.length ? html`<div class="acts" @click=${once}>${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

@@ -1,6 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { t } from '../../../page/texts.ts';
 import {
   type Audience,
@@ -11,6 +12,9 @@ import {
   type ProfileSettings,
 } from '../../../shared/people/profile.ts';
 import { audienceField } from '../faces/audiences.ts';
+
+/** The next address comes up under the pointer. */
+const once = firstClickOnly('button');
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];
@@ -66,7 +70,7 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
   return {
     draw: () => html`<section class="contacts"><h3>${t('Weitere E-Mails & Profile')}</h3>
       <p class="note">${t('Für jede Adresse entscheidest du: Nur ich, Freunde oder Öffentlich. Diese Kontaktadressen werden nicht als Anmeldung verwendet.')}</p>
-      <ul>${repeat(rows, ({ row }) => row, line)}</ul>
+      <ul @click=${once}>${repeat(rows, ({ row }) => row, line)}</ul>
       <div class="acts"><button type="button" class="btn line" @click=${() => add('email')}>${t('+ E-Mail-Adresse')}</button>
         <button type="button" class="btn line" @click=${() => add('link')}>${t('+ Profil / Link')}</button></div></section>`,
     in: (data) =>

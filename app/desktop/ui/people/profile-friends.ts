@@ -1,6 +1,7 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
@@ -15,6 +16,9 @@ import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
+
+/** Somebody who was answered leaves their place, under the pointer, to the next one. */
+const once = firstClickOnly('button');
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({
@@ -70,7 +74,7 @@ export function openFriends(): void {
     };
     return html`<div class="friend">${face(who, username)}
       <div>${nameLink(who, username)}<small>${statusOf(relationship)}</small></div>
-      <div class="acts">${acts[relationship]()}</div></div>`;
+      <div class="acts" @click=${once}>${acts[relationship]()}</div></div>`;
   }
 
   function find(event: SubmitEvent): void {

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { counted } from '../../../page/kit/count.ts';
 import { cssValues } from '../../../page/kit/css-values.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { openConfirm, type Question } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import type { Sending } from '../../../page/kit/sending.ts';
@@ -45,6 +46,9 @@ export interface PersonParts {
 
 /** The next account wasn't asked. */
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
+
+/** Who has asked for a friendship finds the way to withdraw that in the same place. */
+const once = firstClickOnly('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
@@ -139,7 +143,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       parts.close();
       return { ok: true };
     });
-  return html`<div class="acts">${
+  return html`<div class="acts" @click=${once}>${
     profile.canMessage
       ? html`<button type="button" class="btn main big" aria-disabled=${parts.sending.busy} @click=${write}>${t('Private Nachricht')}</button>`
       : nothing

@@ -1,6 +1,7 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { countAsTyped, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -16,6 +17,9 @@ import { keepWords } from '../ground/kept-words.ts';
 import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
+
+/** The next file comes up under the pointer. */
+const once = firstClickOnly('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
 
@@ -76,7 +80,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         value: post?.audience ?? 'public',
         wide: true,
       })}</div>
-      ${files.length || busy ? html`<ul class="tray">${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
+      ${files.length || busy ? html`<ul class="tray" @click=${once}>${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
       <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
     async submit(data) {
       if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');

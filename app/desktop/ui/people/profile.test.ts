@@ -184,6 +184,43 @@ test('friends that change in a profile are others in the list below it, too', as
   assert.equal(sent('profile-get').filter(({ self }) => self).length, 2);
 });
 
+test('the second click of a double click answers nobody else, and takes nothing back', async () => {
+  const asking = (name: string, number: number) => ({ id: id(number), username: name, relationship: 'incoming' });
+  let all = [asking('jonas', 1), asking('lea', 2)];
+  let relationship = '';
+  server = {
+    'profile-get': ({ self }) => ({
+      profile: self ? own() : profile({ relationship: relationship as '' }),
+    }),
+    friendships: () => ({ items: all, more: false }),
+    friendship({ user, operation }) {
+      all = all.filter((each) => each.id !== user);
+      relationship = operation === 'request' ? 'outgoing' : '';
+      return {};
+    },
+  };
+  const clickAgain = async () => {
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  };
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
+  await page.getByRole('button', { name: 'Annehmen' }).first().click();
+  await page.locator('.friends .friend', { hasText: 'jonas' }).waitFor({ state: 'detached' });
+  await clickAgain();
+  await page.keyboard.press('Escape');
+
+  await open({ user: id(1) });
+  await page.getByRole('button', { name: 'Als Freund hinzufügen' }).click();
+  await page.getByRole('button', { name: 'Anfrage zurückziehen' }).waitFor();
+  await clickAgain();
+  await page.evaluate(() => {});
+  assert.deepEqual(
+    sent('friendship').map(({ operation }) => operation),
+    ['accept', 'request'],
+  );
+});
+
 test('a slow page of one tab never lands in another; what changed begins anew in the same tab', async () => {
   const posts = Promise.withResolvers<object>();
   server = {
