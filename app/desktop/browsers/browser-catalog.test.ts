@@ -62,6 +62,21 @@ test('groups stand in the user’s order, then as they came, then what was added
   assert.equal(browsers.shownAddress('edge', 7), undefined);
 });
 
+test('an excluded domain is kept out however it is written, also where its site’s home would stand for it', () => {
+  for (const [excluded, url, shown] of [
+    ['arbeit.example', 'https://arbeit.example./plan', '-'],
+    ['intern.arbeit.example', 'https://intern.arbeit.example/login', '-'],
+    ['www.mail.google.com', PRIVATE, '-'],
+    ['microsoftonline.com', 'https://login.microsoftonline.com/common', '-'],
+    ['intern.arbeit.example', 'https://arbeit.example/', '+'],
+    ['shop.example', PRIVATE, '+'],
+  ] as const) {
+    const { report, browsers } = connect({ excluded: [excluded] });
+    report('brave', [{ id: 1, url }]);
+    assert.equal(browsers.shownAddress('brave', 1) === undefined ? '-' : '+', shown, `${excluded} ${url}`);
+  }
+});
+
 test('what the user hid in the app stays hidden until the browser agrees', () => {
   const { report, shown, browsers } = connect();
   const tabs = (visible: boolean) => [

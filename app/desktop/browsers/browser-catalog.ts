@@ -21,6 +21,8 @@ export interface BrowserEntry {
 
 export interface CatalogRules {
   excluded(host: string): boolean;
+  /** For the home of a site that stands for a private tab. */
+  excludedHome(host: string): boolean;
   hiddenPage(url: string): boolean;
   /** What tabs became by these very rules. */
   readonly rows: WeakMap<SanitizedTab, BrowserTabRow>;
@@ -93,7 +95,7 @@ function knownRow(tab: SanitizedTab, place: number, rules: CatalogRules): Browse
   return made;
 }
 
-function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: CatalogRules): BrowserTabRow | null {
+function row(tab: SanitizedTab, place: number, rules: CatalogRules): BrowserTabRow | null {
   const { active, url, title } = tab;
   const id = rowId(tab, place);
   if (tab.privacyRestricted) {
@@ -116,7 +118,8 @@ function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: Catalog
   const chats = chatsFor(url);
   if (!chats) return null;
   const { host } = chats.page;
-  const permanentHidden = hiddenPage(url);
+  const permanentHidden = rules.hiddenPage(url);
+  const publicHomeProjection = tab.publicHomeProjection === true;
   return {
     id,
     active,
@@ -128,9 +131,9 @@ function row(tab: SanitizedTab, place: number, { excluded, hiddenPage }: Catalog
     title: title || host,
     visible: tab.visible && !permanentHidden,
     permanentHidden,
-    excluded: excluded(host),
+    excluded: rules.excluded(host) || (publicHomeProjection && rules.excludedHome(host)),
     privacyRestricted: false,
-    publicHomeProjection: tab.publicHomeProjection === true,
+    publicHomeProjection,
   };
 }
 

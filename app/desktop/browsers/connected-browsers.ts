@@ -6,7 +6,7 @@ import { roomFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
 import type { PageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { isExcluded } from '../settings/excluded-hosts.ts';
+import { isExcluded, mayStandForExcluded } from '../settings/excluded-hosts.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 import { tabRuleKey } from '../settings/settings-profiles.ts';
 import {
@@ -52,6 +52,7 @@ export function createConnectedBrowsers(parts: {
   let groups: readonly BrowserGroup[] = [];
   const rulesNow = (): CatalogRules => ({
     excluded: (host) => isExcluded(host, config.excluded),
+    excludedHome: (host) => mayStandForExcluded(host, config.excluded),
     hiddenPage: (url) => parts.hidden().has(url),
     rows: new WeakMap(),
   });

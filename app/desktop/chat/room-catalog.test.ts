@@ -43,3 +43,14 @@ test('new titles give the rooms that all tabs together would give, and anything 
     assert.equal(retitle(rooms, before.browsers, inputs(...others)), undefined);
   }
 });
+
+test('a private page that its user keeps out brings them to no chat of its site either', () => {
+  const excluded = ['intern.arbeit.example'];
+  for (const [more, rooms] of [
+    [{ publicHomeProjection: true }, 0],
+    [{}, 2],
+  ] as const) {
+    const home = tab(0, 'arbeit.example', { url: 'https://arbeit.example/', ...more });
+    assert.equal(collectRooms({ ...inputs(home), manualPages: [], excluded }).size, rooms);
+  }
+});

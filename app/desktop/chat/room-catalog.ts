@@ -7,7 +7,7 @@ import type { ScopedPageRoom, SiteRoom } from '../../shared/addresses/urls.ts';
 import type { ChatRoom } from '../../shared/app-state.ts';
 import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
-import { isExcluded } from '../settings/excluded-hosts.ts';
+import { isExcluded, mayStandForExcluded } from '../settings/excluded-hosts.ts';
 import type { PageRecord } from '../settings/profile-fields.ts';
 
 export type Rooms = ReadonlyMap<string, ChatRoom>;
@@ -41,6 +41,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
     if (!tab?.visible || inputs.isHidden(tab.url)) return;
     const chats = publicChats(tab.url);
     if (!chats || isExcluded(chats.page.host, inputs.excluded)) return;
+    if (tab.publicHomeProjection && mayStandForExcluded(chats.page.host, inputs.excluded)) return;
     for (const room of [chats.page, chats.site]) {
       const known = rooms.get(room.id);
       if (known) meet(known, room, tab, source, manual);

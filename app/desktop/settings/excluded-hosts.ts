@@ -1,5 +1,6 @@
 // Domains that the user keeps out of Tivora: their pages, and those of their subdomains, give no chat.
-import { withoutWww } from '../../shared/addresses/hosts.ts';
+import { hostMatches, withoutWww } from '../../shared/addresses/hosts.ts';
+import { policy, publicHome } from '../../shared/addresses/url-privacy.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const MOST = 200;
@@ -24,7 +25,14 @@ export function excludedHosts(text: string): string[] {
 
 /** Pages are named without "www.", and a domain copied from the address bar must hold all the same. */
 export const isExcluded = (host: string, excluded: readonly string[]): boolean =>
-  excluded.some((entry) => {
-    const domain = withoutWww(entry);
-    return host === domain || host.endsWith(`.${domain}`);
-  });
+  excluded.some((entry) => hostMatches(host.replace(/\.$/, ''), withoutWww(entry)));
+
+/**
+ * A private tab stands for its site's home, and nobody knows any more where it was. On a home that an excluded domain
+ * leads to, it may have been there.
+ */
+export function mayStandForExcluded(home: string, excluded: readonly string[]): boolean {
+  const known = Object.keys(policy.publicHomes).filter((host) => isExcluded(host, excluded));
+  const homeOf = (host: string) => URL.parse(publicHome(withoutWww(host)))?.hostname ?? '';
+  return [...excluded, ...known].some((host) => withoutWww(homeOf(host)) === withoutWww(home));
+}
