@@ -31,6 +31,7 @@ function open({ token = 'mira' } = {}) {
     accountToken: token,
     account: { id: 'a'.repeat(32) },
     chatIdentity: 'account',
+    excluded: [] as string[],
   } as AppSettings;
   const asked: ServerAction[] = [];
   const done: string[] = [];
@@ -267,6 +268,11 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   controller.refresh();
   await settled();
   assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'a pause makes invisible, too');
+
+  Object.assign(config, { paused: false, excluded: ['mondlicht.example'] });
+  controller.refresh();
+  await settled();
+  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'so does an excluded domain');
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {

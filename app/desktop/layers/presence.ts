@@ -3,6 +3,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { LayerRequests } from './layer-requests.ts';
 import type { ActiveViews } from './layer-views.ts';
 
@@ -35,9 +36,13 @@ export function createPresence(parts: PresenceParts): Presence {
   let wanted = false;
   let writing: Promise<void> | undefined;
 
+  /** A Second Layer may still stand open whose domain was excluded since: nobody sees its reader there any more. */
+  const seen = () =>
+    [...views.all()].filter(([, { chats }]) => !chats || !isExcluded(chats.page.host, config.excluded));
+
   function activity(): { layer: string; place: 'layer' | 'website' | 'chat' }[] {
     if (config.anonymous || config.paused) return [];
-    const all = [...views.all()].flatMap(([key, view]) => {
+    const all = seen().flatMap(([key, view]) => {
       const { open, active: layer, chatShown } = view;
       if (!open || !layer || !parts.isViewVisible(key)) return [];
       const chat = views.chatAllowed(view);
@@ -72,7 +77,7 @@ export function createPresence(parts: PresenceParts): Presence {
       await requests.request({ action: 'prefs', prefs: {} });
       parts.push();
     }
-    const open = [...views.all()].flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
+    const open = seen().flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
     await requests.request({
       action: 'presence',
       device: requests.device,
