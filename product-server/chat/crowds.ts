@@ -14,7 +14,11 @@ export interface Crowds {
 
 const SHOWN = 3;
 
-export function crowdsOf(connections: Pick<Connections, 'all' | 'rooms'>): Crowds {
+/** Everybody may read which places are the fullest: `mayKnow` says of each whether they may. */
+export function crowdsOf(
+  connections: Pick<Connections, 'all' | 'rooms'>,
+  mayKnow: (place: RoomPlace) => boolean,
+): Crowds {
   const members = new Set<string>();
   const guests = new Set<string>();
   const onPages = new Set<string>();
@@ -23,17 +27,17 @@ export function crowdsOf(connections: Pick<Connections, 'all' | 'rooms'>): Crowd
     else guests.add(person);
     if (rooms.size > (rooms.has(GLOBAL_ROOM) ? 1 : 0)) onPages.add(person);
   }
-  return { members, guests: guests.size, onPages: onPages.size, fullest: fullestOf(connections.rooms()) };
+  return { members, guests: guests.size, onPages: onPages.size, fullest: fullestOf(connections.rooms(), mayKnow) };
 }
 
-function fullestOf(rooms: Iterable<Room>): Crowds['fullest'] {
+function fullestOf(rooms: Iterable<Room>, mayKnow: (place: RoomPlace) => boolean): Crowds['fullest'] {
   const fullest: { place: RoomPlace; count: number }[] = [];
   for (const { place, members } of rooms) {
     const least = fullest[SHOWN - 1]?.count ?? 1;
     // There are thousands of rooms: the people are counted only where there can be enough of them.
     if (!place || members.size <= least) continue;
     const count = new Set([...members].map(({ person }) => person)).size;
-    if (count <= least) continue;
+    if (count <= least || !mayKnow(place)) continue;
     fullest.push({ place, count });
     fullest.sort((one, other) => other.count - one.count);
     fullest.length = Math.min(fullest.length, SHOWN);

@@ -120,20 +120,20 @@ test('the dashboard counts what is there', async () => {
   const mira = await layAccount(server, 'Mira');
   const jonas = await layAccount(server, 'Jonas');
   const pages = ['a', 'b', 'c', 'd'].map((path) => `https://shop.example/${path}`);
-  // Two on the first page, one of them with two apps; one alone on the second.
+  // Two on the first page, one of them with two apps; one alone on the second. All in the chat of the site.
   const join = (person: string, ...urls: (string | undefined)[]) => {
     const connection = server.connections.open(person);
-    for (const url of urls) {
-      const place = chatsFor(url)?.page ?? assert.fail();
-      server.connections.join(connection, place.id, place);
+    for (const { page, site } of urls.map((url) => chatsFor(url) ?? assert.fail())) {
+      for (const place of [page, site]) server.connections.join(connection, place.id, place);
     }
   };
-  join(`u:${mira.id}`, pages[0]);
+  join(`u:${mira.id}`, pages[0], pages[2]);
   join(`u:${mira.id}`, pages[0], pages[1]);
-  join(`g:${'1'.repeat(32)}`, pages[0]);
+  join(`g:${'1'.repeat(32)}`, pages[0], pages[2]);
   layPresence(server, jonas, url);
 
   layContent(server, mira, url, { title: 'Schuhe' }, 'Rote Schuhe');
+  layContent(server, mira, pages[2] ?? '', { title: 'Lose' }, 'Socken');
   for (const type of ['image', 'image', 'image', 'image', 'video'] as const) {
     server.pass(1000);
     layContent(server, jonas, url, { type, title: type });
@@ -144,19 +144,26 @@ test('the dashboard counts what is there', async () => {
     ok: true,
     at: Date.parse('2026-05-04T12:00:05Z') / 1000,
     registered: 2,
-    contributions: 6,
+    contributions: 7,
     connections: {
       registeredOnline: 2,
       guestsOnline: 1,
       totalOnline: 3,
       visibleOnline: 2,
-      topChats: [{ title: 'shop.example', host: 'shop.example', url: pages[0], scope: 'page', count: 2 }],
+      // Nobody has published on the first page: it may be a document that two people share.
+      topChats: [
+        { title: 'shop.example', host: 'shop.example', url: 'https://shop.example/', scope: 'site', count: 2 },
+        { title: 'Socken', host: 'shop.example', url: pages[2], scope: 'page', count: 2 },
+      ],
     },
-    topContributions: [{ title: 'Rote Schuhe', host: 'shop.example', url, scope: 'page', count: 6 }],
+    topContributions: [
+      { title: 'Rote Schuhe', host: 'shop.example', url, scope: 'page', count: 6 },
+      { title: 'Socken', host: 'shop.example', url: pages[2], scope: 'page', count: 1 },
+    ],
     pageStats: { [layer]: { online: 1, posts: 1 }, ['0'.repeat(64)]: { online: 0, posts: 0 } },
   });
   const types = (recent as RecentItem[]).map(({ type }) => type);
-  assert.deepEqual(types, ['video', 'image', 'image', 'image', 'post']);
+  assert.deepEqual(types, ['video', 'image', 'image', 'image', 'post', 'post']);
   const { id, ...last } = (recent as RecentItem[]).at(-1) ?? assert.fail();
   assert.deepEqual(last, {
     type: 'post',

@@ -1,6 +1,7 @@
 // What goes on everywhere. Each open app asks every few seconds: the same figures serve all of them for a moment.
 import type { DashboardStats, RankedPlace, RecentItem } from '../../app/shared/layers/layer-actions.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
+import type { RoomPlace } from '../chat/connections.ts';
 import { crowdsOf } from '../chat/crowds.ts';
 import type { Ground } from '../endpoint.ts';
 import { newestMilestones } from '../levels/milestones.ts';
@@ -24,20 +25,36 @@ const PUBLISHED = `SELECT author, recent.type, recent.id, url, recent.title, lay
 const POSTS = `SELECT layer, count(*) AS posts FROM layer_contents
   WHERE layer IN (SELECT value FROM json_each(?)) AND type = 'post' GROUP BY layer`;
 const TITLE = 'SELECT title FROM layers WHERE id = ?';
+const IN_USE = 'SELECT 1 FROM layers WHERE id = ? AND contents > 0';
 
 export function createDashboard(
   ground: Pick<
     Ground,
-    'search' | 'blocks' | 'clock' | 'connections' | 'layers' | 'accounts' | 'people' | 'membership' | 'levels'
+    | 'database'
+    | 'search'
+    | 'blocks'
+    | 'clock'
+    | 'connections'
+    | 'layers'
+    | 'accounts'
+    | 'people'
+    | 'membership'
+    | 'levels'
   >,
 ): (pageIds: readonly string[], reader: string | undefined) => Promise<DashboardStats> {
-  const { search, clock, connections, blocks } = ground;
+  const { database, search, clock, connections, blocks } = ground;
   const { presence } = ground.layers;
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
+  const inUse = database.prepare(IN_USE);
+  /**
+   * Where two people meet may be a document that they share, or the link to their meeting. Whoever published on a page
+   * has made it known.
+   */
+  const mayKnow = ({ scope, url }: RoomPlace) => scope === 'site' || inUse.get(layerFor(url)?.id ?? '') !== undefined;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
 
   const figures = lately(clock, MOMENT, async () => {
-    const { members, guests, onPages, fullest } = crowdsOf(connections);
+    const { members, guests, onPages, fullest } = crowdsOf(connections, mayKnow);
     const online = new Set([...members, ...presence.online()]).size;
     const inLayers = presence.counts('layer');
     const [[counts], full, published, levels, topChats] = await Promise.all([
