@@ -39,8 +39,8 @@ export interface Contracts {
   begin(order: Order, remote: string): string;
   /** It isn't renewed any more. */
   end(id: string): void;
-  /** Gives a payment back, and ends the contract when it was for the month that runs. */
-  refund(booking: string, reason: string): void;
+  /** Gives a payment back, and ends the contract when it was for the month that runs. Tells whether it did. */
+  refund(booking: string, reason: string): boolean;
   /** Renews the next one that is due, if there is one. */
   renewNext(): boolean;
   /** In cents a month, while it runs. */
@@ -109,10 +109,12 @@ export function createContracts(
     refund(booking, reason) {
       const { contract, periodEnd } = invoices.booking(booking) ?? {};
       const now = clock.now();
-      allOrNone(database, () => {
+      return allOrNone(database, () => {
         invoices.refund(booking, reason);
         const paid = contracts.find(contract ?? '');
-        if (paid && Number(periodEnd) > now && contracts.runs(paid)) over.run(now, paid.id);
+        const isOver = paid !== undefined && Number(periodEnd) > now && contracts.runs(paid);
+        if (isOver) over.run(now, paid.id);
+        return isOver;
       });
     },
     renewNext() {

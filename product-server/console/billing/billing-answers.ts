@@ -179,9 +179,10 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
               409,
             );
           }
-          contracts.refund(ledger, reason);
-          log(target, { refunded: false }, { refunded: true, cents: booking.gross });
-          return { message: 'Die Erstattung ist bestätigt, die Gutschrift liegt bei den Belegen.' };
+          const isOver = contracts.refund(ledger, reason);
+          log(target, { refunded: false }, { refunded: true, cents: booking.gross, ended: isOver });
+          const end = isOver ? ' Sie war für den laufenden Monat: Der Vertrag ist damit sofort beendet.' : '';
+          return { message: `Die Erstattung ist bestätigt, die Gutschrift liegt bei den Belegen.${end}` };
         },
       },
       'admin-billing-cancellation': {

@@ -61,7 +61,11 @@ test('a payment is given back once, with its mark, and all figures agree', async
   membership.disputes.end(ledger);
   assert.deepEqual([(await resolve()).status, (await page()).attention], [200, []]);
 
-  for (const _ of ['once', 'again after a lost answer']) assert.equal((await refund()).status, 200);
+  for (const said of [/Der Vertrag ist damit sofort beendet/, /schon erstattet/]) {
+    const { status, message } = await refund();
+    assert.equal(status, 200);
+    assert.match(String(message), said);
+  }
   const { counts, invoices, subscriptions } = await page();
   assert.deepEqual(
     invoices.map(({ number, kind, grossCents, ledger }) => [number, kind, grossCents, ledger]),
@@ -78,7 +82,8 @@ test('a payment is given back once, with its mark, and all figures agree', async
   const first = pay({ membership }, jonas.id);
   pass(32 * DAY);
   membership.contracts.renewNext();
-  await admin('admin-billing-refund', { ledger: first, reason: 'Kulanz' });
+  const { message } = await admin('admin-billing-refund', { ledger: first, reason: 'Kulanz' });
+  assert.doesNotMatch(String(message), /beendet/);
   assert.equal(membership.contracts.runs(membership.contracts.of(jonas.id)), true);
 });
 
