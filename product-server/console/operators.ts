@@ -178,7 +178,8 @@ export function openOperators(
       });
     } catch (error) {
       // What should have come never was.
-      write({ ...entry, after: undefined, outcome: error instanceof Refused ? 'denied' : 'failed' });
+      const isDenied = error instanceof Refused && error.status < 500;
+      write({ ...entry, after: undefined, outcome: isDenied ? 'denied' : 'failed' });
       throw error;
     }
     for (const run of later) run();

@@ -24,8 +24,8 @@ export interface Cancellations {
   change(id: string, state: CancellationState, contract: string | undefined): string | null;
   /** An operator ends this contract for it. */
   assign(id: string, contract: string): void;
-  /** Once more, where it has failed. */
-  sendAgain(id: string): Promise<void>;
+  /** Once more, where it has failed. False if it does again. */
+  sendAgain(id: string): Promise<boolean>;
 }
 
 const PREFIX = 'K-';
@@ -107,13 +107,13 @@ export function createCancellations(
     return row;
   };
 
-  async function send(number: number, email: string, created: number, language: Language): Promise<void> {
+  async function send(number: number, email: string, created: number, language: Language): Promise<boolean> {
     mailed.run('sending', 1, clock.now(), number);
     const facts = { id: idOf(number), time: receivedAt(created, language) };
     const sent = await mail({ to: email, ...wordsIn(WORDS, language, facts) }).catch(() => false);
     // The server has ended meanwhile: its next start counts it as failed.
-    if (!database.isOpen) return;
-    mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
+    if (database.isOpen) mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
+    return sent;
   }
 
   const cancellations: Cancellations = {
@@ -148,8 +148,8 @@ export function createCancellations(
     },
     async sendAgain(id) {
       const { number, email, created, mail: state, language } = known(id);
-      if (state !== 'failed') return;
-      await send(Number(number), String(email), Number(created), languageOf(language) ?? 'de');
+      if (state !== 'failed') return true;
+      return send(Number(number), String(email), Number(created), languageOf(language) ?? 'de');
     },
   };
   return cancellations;

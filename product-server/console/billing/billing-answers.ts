@@ -262,7 +262,9 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
         takes: object({ id: caseId }),
         async first({ id }, { log }) {
           log({ kind: 'cancellation', id });
-          await cancellations.sendAgain(id);
+          if (!(await cancellations.sendAgain(id))) {
+            throw Refused.of('Die Bestätigung ließ sich wieder nicht senden. Versuche es später noch einmal.', 502);
+          }
           return () => ({});
         },
       },

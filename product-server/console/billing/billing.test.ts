@@ -16,8 +16,8 @@ import { beginningOf } from './export.ts';
 const DAY = 86_400_000;
 const FORM = { name: '=HYPERLINK("https://x.example")', email: 'Jonas@Post.example', requested_date: '', reason: '' };
 
-async function openOffice() {
-  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Tomek=admin']);
+async function openOffice(more: Parameters<typeof openAlone>[2] = {}) {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Tomek=admin'], more);
   const [mira, tomek, jonas] = [
     await layAccount(server, 'Mira'),
     await layAccount(server, 'Tomek'),
@@ -135,6 +135,28 @@ test('a cancellation is done once its contract no longer renews, and its member 
   await own('billing-customer-save', { customer: billed });
   membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });
   assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 1);
+});
+
+test('a confirmation that fails again is told and logged as that', async () => {
+  let arrives = false;
+  const { admin, page, membership, database } = await openOffice({ mail: async () => arrives });
+  const { id } = membership.cancellations.receive('one', { ...FORM, reference: '' });
+  await new Promise(setImmediate);
+  const found = [];
+  for (arrives of [false, true]) {
+    const { status } = await admin('admin-billing-mail-retry', { id });
+    const [{ state, attempts } = {}] = (await page()).mailOutbox;
+    found.push([status, state, attempts]);
+  }
+  assert.deepEqual(found, [
+    [502, 'failed', 2],
+    [200, 'sent', 3],
+  ]);
+  const rows = database.prepare("SELECT outcome FROM operator_log WHERE action = 'admin-billing-mail-retry'").all();
+  assert.deepEqual(
+    rows.map(({ outcome }) => outcome),
+    ['failed', 'ok'],
+  );
 });
 
 test('the file has the documents of Berlin’s days, and no formula', async () => {

@@ -183,8 +183,8 @@ export function cancellations(desk: Desk): TemplateResult {
   });
   const again = (id: string) =>
     press(page, async () => {
-      await page.ask('admin-billing-mail-retry', { id });
-      await page.refresh();
+      // Also one that fails again is counted.
+      await page.ask('admin-billing-mail-retry', { id }).finally(page.refresh);
     });
   return panel(
     {
