@@ -224,6 +224,44 @@ test('who presses again before the first words are there has sent all, and goes 
   );
 });
 
+test('files that are added while others are under way stay for the next message, however many they are', async () => {
+  const [talk = ''] = TALKS;
+  const stored = new Map<string, unknown>();
+  const told: unknown[] = [];
+  let answer: Pick<Pending, 'done' | 'fail'> | undefined;
+  const writing = createTalkWriting({
+    account: () => 'mira',
+    drafts: draftsIn(() => stored),
+    ask: (_, fields) =>
+      new Promise((done, fail) => {
+        told.push('files' in fields && fields.files.length);
+        answer = { done: done as never, fail };
+      }),
+    sent() {},
+    failed: (error) => told.push((error as Error).message),
+    changed() {},
+  });
+  const attach = (from: number, to: number) => {
+    for (let file = from; file < to; file++) writing.attach(talk, file.toString(16).padStart(32, '0'));
+  };
+  attach(0, 6);
+  void writing.send(talk);
+  await settled();
+  attach(6, 10);
+  assert.equal(writing.draft(talk).files.length, 4);
+  answer?.fail(new UserError('Bitte erneut versuchen.', { status: 403 }));
+  await settled();
+  assert.equal(writing.draft(talk).files.length, 10);
+  await writing.send(talk);
+  assert.deepEqual(told, [6, 'Bitte erneut versuchen.', 'Höchstens 8 Anhänge.']);
+  for (const file of writing.draft(talk).files.slice(0, 2)) writing.detach(talk, file);
+  void writing.send(talk);
+  await settled();
+  answer?.done({ sequence: 1 });
+  await settled();
+  assert.deepEqual([told.at(-1), writing.draft(talk).files], [8, []]);
+});
+
 test('words whose answer was lost go out again as the same request, and others as another', async () => {
   const stored = new Map<string, unknown>();
   const requests: unknown[] = [];

@@ -11,7 +11,7 @@ import type { ConversationActions } from '../../../shared/conversations/conversa
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
-import { isRefused } from '../../../shared/user-error.ts';
+import { isRefused, UserError } from '../../../shared/user-error.ts';
 import { type DraftCache, textOf } from '../ground/draft-cache.ts';
 
 export interface Words {
@@ -62,8 +62,7 @@ const PREFIX = 'private:';
 const keyOf = (conversation: string) => `${PREFIX}${conversation}`;
 
 function wordsIn(value: unknown): Words {
-  const files =
-    isRecord(value) && Array.isArray(value.files) ? value.files.filter(isServerId).slice(0, MOST_FILES) : [];
+  const files = isRecord(value) && Array.isArray(value.files) ? value.files.filter(isServerId) : [];
   return { text: textOf(value), files };
 }
 const namesIn = (value: unknown): Readonly<Record<string, unknown>> =>
@@ -157,6 +156,8 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     const owner = account();
     const words = await withoutArrived(conversation, wanted);
     if (!words || isNothing(words) || account() !== owner) return;
+    // Those of a message that came back, and what was added since.
+    if (words.files.length > MOST_FILES) throw new UserError('Höchstens 8 Anhänge.');
     const draft = draftOf(conversation);
     const requestId = draft.attempt && isSame(draft.attempt, words) ? draft.attempt.requestId : newId();
     // First of all, in case that the app ends before the answer is there.
