@@ -334,8 +334,11 @@ test('a picture for a chat is published once, and its link comes with the words'
   };
   let failures = 1;
   const files: unknown[] = [];
-  alone.answers.upload = ({ requestId }: { requestId: string }) => {
+  const { page } = alone;
+  alone.answers.upload = async ({ requestId }: { requestId: string }) => {
     files.push(requestId);
+    // On a slow line, its sender begins the next message.
+    if (failures === 0) await page.locator('#message').pressSequentially(' Und der and');
     return failures-- > 0 ? { ok: false, error: 'Gerade nicht.' } : { ok: true, file: id(77) };
   };
   const said: unknown[] = [];
@@ -344,7 +347,6 @@ test('a picture for a chat is published once, and its link comes with the words'
     return { ok: true };
   };
   await alone.push(someState({ account: MIRA }));
-  const { page } = alone;
   await page.locator('#composer').evaluate((form) => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File(['x'], 'steg.png', { type: 'image/png' }));
@@ -360,6 +362,8 @@ test('a picture for a chat is published once, and its link comes with the words'
     String(said[0]),
     new RegExp(`^Bild: steg\\.png\\nhttps://\\S+/layers\\.php\\?file=${id(77)}&media=image$`),
   );
+  await page.locator('#message').pressSequentially('ere?');
+  assert.equal(await page.inputValue('#message'), 'Und der andere?');
   assert.equal(new Set(files).size, 1, 'the same request');
   const opened = asked.filter(({ action }) => action === 'open');
   assert.deepEqual(

@@ -79,7 +79,8 @@ export function publicComposer(
   }
 
   async function send(context: string, picture: Picture): Promise<void> {
-    if (input.value.length > WORDS) {
+    const words = input.value;
+    if (words.length > WORDS) {
       throw new UserError('Bitte für den Bildlink etwas Platz in der Nachricht lassen.');
     }
     const kept = `uploaded:${context}`;
@@ -97,7 +98,9 @@ export function publicComposer(
         'Das Bild wurde im ursprünglichen Second Layer veröffentlicht. Sein Link liegt in deinen gesicherten Entwürfen.',
       );
     }
-    const text = `${input.value.trim()}\n${link}`;
+    // What was written since then is the next message.
+    const next = input.value.startsWith(words) ? input.value.slice(words.length).trimStart() : '';
+    const text = `${(next ? words : input.value).trim()}\n${link}`;
     if (text.length > TEXT_LENGTH) {
       throw new UserError('Das Bild ist bereit. Bitte die Nachricht kürzen, damit sein Link hineinpasst.');
     }
@@ -106,6 +109,7 @@ export function publicComposer(
     drafts.remove(kept);
     refresh();
     form.requestSubmit();
+    if (next) write(next);
   }
 
   // Before the chat's own sending.
