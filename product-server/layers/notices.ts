@@ -49,7 +49,7 @@ export interface Notices {
   withdraw(about: string): void;
   of(account: string, offset: number): LayerActions['notifications']['out'];
   read(account: string, id: string): void;
-  /** The account has answered what the notice tells of. */
+  /** The account has answered, or read, what the notice tells of. */
   answered(account: string, about: string): void;
   /** The account has seen what was said there up to this message, and the invitation to it. */
   readTalk(account: string, conversation: string, until: number): void;
@@ -91,7 +91,9 @@ export function openNotices(
       WHERE account = ?1 AND seen = 0 AND ${HEARD}`,
   );
   const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
-  const answered = database.prepare('UPDATE notices SET seen = 1 WHERE about = ? AND account = ?');
+  const answered = database.prepare(
+    "UPDATE notices SET seen = 1 WHERE about = ? AND about <> '' AND account = ? AND seen = 0",
+  );
   const readTalk = database.prepare(
     `UPDATE notices SET seen = 1 WHERE account = ?1 AND conversation = ?2 AND seen = 0 AND
       ifnull((SELECT sequence FROM conversation_messages WHERE id = about), 0) <= ?3`,

@@ -48,7 +48,7 @@ export function createProfileComments(
   }
   return {
     async of(post, offset, reader) {
-      rights.post(post, reader);
+      const { author } = rights.post(post, reader);
       const rows = await search(LIST, reader ?? '', post, offset);
       const items = rows.slice(0, PAGE).map((row) => ({
         id: String(row.id),
@@ -60,6 +60,8 @@ export function createProfileComments(
         body: String(row.body),
         moderatorRole: row.moderator === 1,
       }));
+      // Whoever reads what others say to their post needs no notice of it any more.
+      if (author === reader) for (const { id } of items) layers.notices.answered(author, id);
       return { items, more: rows.length > PAGE };
     },
     add({ post, body, asModerator, requestId }, member) {

@@ -197,6 +197,14 @@ test('what was sent twice is there once, and what is shared goes with its origin
     assert.equal((await mira.ask('profile-comment-delete', { id: said.id })).status, 200, `${press} press`);
   }
   assert.equal((await mira.ask('notifications')).unread, 0);
+  await jonas.ask('profile-comment', { ...comment, body: 'Sehr schön' });
+  for (const [reader, unread] of [
+    [jonas, 1],
+    [mira, 0],
+  ] as const) {
+    await reader.ask('profile-comments', { post: id, offset: 0 });
+    assert.equal((await mira.ask('notifications')).unread, unread, 'who reads what others say to their post knows it');
+  }
 
   const requestId = 'a'.repeat(32);
   const share = { kind: 'content', target: layContent(server, mira, url), body: '', audience: 'public', requestId };
