@@ -8,7 +8,7 @@ import { fields, valuesIn } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
 import { type Desk, deed } from './desk.ts';
 
@@ -59,7 +59,6 @@ export function company(desk: Desk): TemplateResult {
       cells: [html`<b>${name}</b>`, money(paidMonthlyCents), seatLimit, representatives],
     }),
   );
-  const num = (label: string) => ({ label, num: true }) as const;
   return panel(
     { title: 'Unternehmen · Kontingente & Gebühren', detail: 'Persönliche Vertreter bleiben nachvollziehbar' },
     facts(

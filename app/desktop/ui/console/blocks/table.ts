@@ -1,5 +1,5 @@
 // Rows of one kind. They have keys: a row that moves keeps its focus and what is open in it.
-//   table(['Konto', 'Rolle', { label: 'Punkte', num: true }],
+//   table(['Konto', 'Rolle', num('Punkte')],
 //     items.map((item) => ({ key: item.id, cells: [item.name, roleBadge(item.role), number(item.points)] })),
 //     { look: 'list' })
 // A cell takes text or markup; a missing one is "—". Looks: none inside a panel, `edge` for rows from edge to edge that
@@ -11,6 +11,8 @@ import { NONE } from '../../../../shared/console/formats.ts';
 
 export type Head = string | { readonly label: string /** Figures stand at the right. */; readonly num: true };
 
+/** The head of a column with figures. */
+export const num = (label: string) => ({ label, num: true }) as const;
 export interface Row {
   readonly key: string | number;
   readonly cells: readonly unknown[];

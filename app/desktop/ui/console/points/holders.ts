@@ -7,7 +7,7 @@ import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { filters } from '../blocks/filters.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Asking } from './wanted.ts';
 
 const COLOUR = /^#[0-9a-f]{6}$/i;
@@ -47,7 +47,6 @@ export function holders(
       ],
     };
   };
-  const num = (label: string) => ({ label, num: true }) as const;
   const heads = [
     'Konto',
     'Rolle',

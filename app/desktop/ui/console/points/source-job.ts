@@ -5,7 +5,7 @@ import type { ReconciliationJob, ReconciliationPlan } from '../../../../shared/c
 import { openEdit } from '../blocks/dialogs.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 
 const STATES: Readonly<Record<string, string>> = {
@@ -16,7 +16,6 @@ const STATES: Readonly<Record<string, string>> = {
   completed: 'Abgeschlossen',
 };
 const DIRECTLY = 3;
-const num = (label: string) => ({ label, num: true }) as const;
 
 /** As the server tells it, or written out. */
 export const written = (summary: string | object) =>
