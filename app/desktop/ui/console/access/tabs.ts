@@ -41,7 +41,6 @@ const readRights = ({ page }: Rights, model: AccessModel, account: AccessAccount
         })),
         { look: 'words' },
       )}`,
-    foot: (_, { close }) => html`<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });
 
 function accounts(rights: Rights, model: AccessModel, search: string): TemplateResult {

@@ -42,6 +42,5 @@ export function openChange(page: Page, entry: ActivityEntry): Reading | undefine
           ? html`<p class="note">Kommunikationsinhalte sind von der Verwaltungsansicht ausgeschlossen.</p>`
           : states(entry)
       }${permissionRevision ? nothing : html`<p class="note">${BASE} – keine vollständige Rechteänderung erfasst.</p>`}`,
-    foot: (_, { close }) => html`<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });
 }

@@ -73,6 +73,5 @@ export function credentialConfigure(page: Page, slot: ApiCredentialSlot): void {
         ? html`<button type="button" class="btn bad" @click=${remove(edit)}>Zugang entfernen</button>`
         : nothing,
   });
-  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
   edit.element.querySelector<HTMLElement>('[name=apiKey]')?.focus();
 }

@@ -8,7 +8,7 @@ import type { FeedbackWorkerConfig } from '../../../../shared/console/feedback-j
 import { REVIEW_API, REVIEW_HEADER } from '../../../../shared/console/review-actions.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
+import { WrongInput } from '../blocks/attempt.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
@@ -108,6 +108,5 @@ export async function configure(page: Page, worker: AiWorker): Promise<void> {
     },
     more: (edit) => html`<button type="button" class="btn line" @click=${pause(edit)}>Pausieren</button>`,
   });
-  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
   edit.element.querySelector<HTMLElement>(`[name=${configured ? 'password' : 'apiKey'}]`)?.focus();
 }

@@ -46,7 +46,6 @@ function pointToMain({ page }: Desk, heading: string): void {
     load: async () => ({}),
     body: () => html`<p>Zahlungszugänge können ausschließlich vom Inhaber im geschützten Haupt-Control-Room geändert werden. Die Vorschau löst keine Zahlung und keine Aktivierung aus.</p>
       <p><a class="link" href="https://${MAKER_HOST}/control-room/#payments" target="_blank" rel="noopener noreferrer">Zahlungsanbieter im Haupt-Control-Room öffnen</a></p>`,
-    foot: (_, { close }) => html`<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });
 }
 
@@ -119,5 +118,4 @@ export function editAccess(desk: Desk, provider: PaymentProviderEntry): void {
         ? html`<button type="button" class="btn line" @click=${() => reload(close)}>Aktuellen Stand laden</button>`
         : nothing,
   });
-  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
 }

@@ -18,7 +18,7 @@ import { statusLine } from '../../../../page/kit/status.ts';
 import { live } from '../../../../page/live.ts';
 import { newId } from '../../../../page/new-id.ts';
 import type { Page } from '../page.ts';
-import { attempt, failureWords } from './attempt.ts';
+import { attempt, failureWords, forgetSecrets } from './attempt.ts';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
@@ -124,6 +124,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     },
   });
   keepTyped(edit);
+  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
   return { ...edit, run };
 }
 
@@ -144,12 +145,13 @@ export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | '
   readonly loading?: string;
   /** What it says then holds after a failure, too. */
   readonly keeps?: true;
-  /** The way out, there from the beginning. */
+  /** The way out, there from the beginning beside all else. */
   readonly leave?: string;
   /** In the middle and broad, where it doesn't belong to a row. */
   readonly wide?: true;
   load(): Promise<Found>;
   body(found: Found, dialog: Reading): unknown;
+  /** With a way out of its own, where `leave` names none. */
   foot?(found: Found, dialog: Reading): unknown;
 }
 
@@ -179,7 +181,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
         leave ? html`<button type="button" class="btn line" @click=${now.close}>${leave}</button>` : nothing
       }${
         // Nobody has to wait for it, or stays with what couldn't be read.
-        foot && !found && !leave
+        !leave && !(foot && found)
           ? html`<button type="button" class="btn quiet out" @click=${now.close}>Schließen</button>`
           : nothing
       }`,

@@ -16,20 +16,16 @@ export function ownerPassword(switches: readonly string[], settings: object, lab
     },
     watch({ element, signal, redraw }: Pick<Edit, 'element' | 'signal' | 'redraw'>): void {
       const input = (name: string) => element.querySelector<HTMLInputElement>(`[name=${name}]`);
-      const forget = () => {
-        const password = input('password');
-        if (password) password.value = '';
-      };
       element.addEventListener(
         'change',
         () => {
           needed = switches.some((name) => input(name)?.checked === true && !isOn(name));
-          if (!needed) forget();
+          const password = input('password');
+          if (!needed && password) password.value = '';
           redraw();
         },
         { signal },
       );
-      signal.addEventListener('abort', forget);
     },
   };
 }

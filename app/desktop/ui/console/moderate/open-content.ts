@@ -17,5 +17,4 @@ export const openContent = (page: Page, wanted: { readonly kind: PublicView; rea
       return item;
     },
     body: (item) => html`${contentInfo(page, item)}<p class="note ids">Inhaltskennung: ${item.id}</p>`,
-    foot: (_, { close }) => html`<button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });

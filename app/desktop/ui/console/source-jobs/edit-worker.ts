@@ -4,7 +4,7 @@ import { passwordField } from '../../../../page/kit/password-field.ts';
 import { KEY_LENGTH, PROJECT_LABEL_LENGTH } from '../../../../shared/console/ai-actions.ts';
 import { type DevelopmentWorker, EURO, MOST_EURO } from '../../../../shared/console/source-jobs-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { forgetSecrets, WrongInput } from '../blocks/attempt.ts';
+import { WrongInput } from '../blocks/attempt.ts';
 import { fields } from '../blocks/fields.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
@@ -31,7 +31,7 @@ export function configure(page: Page, worker: DevelopmentWorker): void {
       'Einstellung nicht bestätigt. Bitte neu laden; es wird nichts automatisch überschrieben.',
     );
   };
-  const edit = openPlain(page, {
+  openPlain(page, {
     heading: 'Entwicklungsarbeiter einstellen',
     fields:
       () => html`<label class="field"><span>Monatliches internes Kostenlimit in Euro</span><input class="input" name="monthlyLimitEuro"
@@ -48,7 +48,6 @@ export function configure(page: Page, worker: DevelopmentWorker): void {
     more: (edit) =>
       html`<button type="button" class="btn line" @click=${sendAndClose(edit, send(false))}>Speichern &amp; pausieren</button>`,
   });
-  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
 }
 
 export function credential(page: Page, { credential: known, configured }: DevelopmentWorker): void {
@@ -62,7 +61,7 @@ export function credential(page: Page, { credential: known, configured }: Develo
       'Zugang nicht bestätigt. Bitte aktuellen Stand neu laden.',
     );
   };
-  const edit = openPlain(page, {
+  openPlain(page, {
     heading: 'Eigener API-Zugang für Serverentwicklung',
     fields:
       () => html`${fields({ projectLabel: { label: 'OpenAI-Projektname', type: 'text', max: PROJECT_LABEL_LENGTH, wide: true } }, known ?? {})}
@@ -81,5 +80,4 @@ export function credential(page: Page, { credential: known, configured }: Develo
         ? html`<button type="button" class="btn bad" @click=${sendAndClose(edit, send('delete'))}>Entwicklungszugang entfernen</button>`
         : nothing,
   });
-  edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
 }
