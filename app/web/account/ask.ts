@@ -25,4 +25,6 @@ const askServer = openAskByFetch();
 /** `me` tells the page's word, anew after every sign-in. */
 export const ask = ((action, fields) => askServer('auth.php', { ...fields, action })) as Ask;
 
-export const askPasskeys = (({ action, ...fields }) => ask(action, fields as never)) as AskPasskeys;
+/** The same way, in the words of the passkeys' forms. */
+export const passkeysBy = (by: Ask): AskPasskeys =>
+  (({ action, ...fields }) => by(action, fields as never)) as AskPasskeys;

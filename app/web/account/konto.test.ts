@@ -7,6 +7,7 @@ import type { ProductServer } from '../../../product-server/server.ts';
 import { layAccount, mailedCode } from '../../../tests/accounts.ts';
 import { openOwnBrowser, openSite } from '../../../tests/own-browser.ts';
 import { accessible } from '../../../tests/pictures.ts';
+import { until } from '../../../tests/waiting.ts';
 
 const PAGE = 'https://tivora.example/konto.html';
 const ends: (() => unknown)[] = [];
@@ -145,6 +146,43 @@ test('a page follows when another tab signs out', async () => {
   // Somebody only turns to it.
   await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await third.waitForSelector('#account-form');
+  await page.context().close();
+});
+
+test('of two tabs side by side, neither takes back what the other did, or stays behind it', async () => {
+  const { email, password } = await layAccount(server, 'Tomek');
+  const page = await person();
+  await page.goto(PAGE);
+  await page.click('#account-method-password');
+  await page.fill('#account-email', email);
+  await page.fill('#account-password', password);
+  await page.keyboard.press('Enter');
+  const other = await page.context().newPage();
+  await page.waitForSelector('#account-profile-edit');
+  await other.goto(PAGE);
+  await other.waitForSelector('#account-profile-edit');
+
+  await page.click('#account-profile-edit');
+  await page.fill('#account-profile-city', 'Pirna');
+  await page.keyboard.press('Enter');
+  await page.locator('#toast', { hasText: 'Deine Angaben wurden gespeichert.' }).waitFor();
+  await other.click('#account-profile-edit');
+  assert.equal(await other.inputValue('#account-profile-city'), 'Pirna');
+  await other.keyboard.press('Escape');
+
+  await page.click('#account-password-settings .btn');
+  await page.fill('#account-current-password', password);
+  for (const field of ['new', 'repeated']) await page.fill(`#account-${field}-password`, 'Tomek mag Kaffee');
+  await page.keyboard.press('Enter');
+  await page.locator('#toast', { hasText: 'Dein neues Passwort gilt.' }).waitFor();
+  const passkeys = other.locator('#account-passkeys');
+  await passkeys.locator('summary').click();
+  await passkeys.getByText('Passkeys konnten nicht geladen werden.').waitFor();
+  // It has learnt of the new sign-in by then.
+  await until(async () => {
+    await passkeys.locator('summary').click();
+    return passkeys.getByText('noch keine Passkeys').isVisible();
+  });
   await page.context().close();
 });
 

@@ -7,7 +7,7 @@ import { createSignInForm } from '../../page/account/sign-in-form.ts';
 import { hasPassword, headingOf, type Mode, type Place } from '../../page/account/sign-in-place.ts';
 import { statusLine } from '../../page/kit/status.ts';
 import { t } from '../../page/texts.ts';
-import { type Ask, askPasskeys } from './ask.ts';
+import { type Ask, passkeysBy } from './ask.ts';
 import type { HandOff } from './hand-off.ts';
 import { keepMailStep, mailStep } from './mail-step.ts';
 
@@ -26,7 +26,7 @@ interface SignedOutParts {
 
 export function openSignedOut({ ask, mode, handOff, redraw, signedIn }: SignedOutParts): SignedOut {
   const element = () => document.getElementById('account-form') as HTMLElement;
-  const passkey = (signal: AbortSignal) => login(askPasskeys, signal).then(() => true);
+  const passkey = (signal: AbortSignal) => login(passkeysBy(ask), signal).then(() => true);
   const form = createSignInForm(
     {
       ask: ask as unknown as AskSignIn,

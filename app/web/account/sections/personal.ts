@@ -25,6 +25,17 @@ export const openPersonal: OpenSection = (page) => {
   void load();
   askForCodes(page);
 
+  let opening = false;
+  /** Another tab may have changed them: saved from here, the old ones would come back. */
+  async function edit(): Promise<void> {
+    if (opening) return;
+    opening = true;
+    await load();
+    opening = false;
+    if (problem) toast(tAny(problem), { tone: 'bad' });
+    else if (data) openForm(form(data));
+  }
+
   const form = (known: PersonalData): FormContent => ({
     heading: t('Persönliche Angaben'),
     className: 'personal-dialog',
@@ -57,7 +68,7 @@ export const openPersonal: OpenSection = (page) => {
       heading: `${known.firstName} ${known.lastName}`,
       text: [dateOf(known.birthDate), addressIn(known)].filter(Boolean).join(' · '),
       act: html`<button type="button" id="account-profile-edit" class="btn line" aria-label=${t('Persönliche Angaben bearbeiten')}
-        @click=${() => openForm(form(known))}>${t('Bearbeiten')}</button>`,
+        @click=${edit}>${t('Bearbeiten')}</button>`,
     });
   };
 

@@ -4,14 +4,14 @@ import { passwordForm } from '../../../page/account/security-forms.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
-import { askPasskeys } from '../ask.ts';
+import { passkeysBy } from '../ask.ts';
 import { type AccountPage, item, type OpenSection } from '../section.ts';
 import { openAuthenticator } from './authenticator.ts';
 
 export const openSecurity: OpenSection = (page) => {
   const passkeys = document.createElement('div');
   // Once it stands in the page.
-  queueMicrotask(() => mountManagement(passkeys, { request: askPasskeys, user: page.user }));
+  queueMicrotask(() => mountManagement(passkeys, { request: passkeysBy(page.ask), user: page.user }));
   const authenticator = openAuthenticator(page);
   return {
     heading: t('Anmeldung & Sicherheit'),
