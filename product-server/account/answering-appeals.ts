@@ -22,7 +22,11 @@ export interface AnsweringAppeals {
   answer(answer: Answer): string | undefined;
 }
 
-export function createAnsweringAppeals({ database, search }: Pick<Ground, 'database' | 'search'>): AnsweringAppeals {
+export function createAnsweringAppeals({
+  database,
+  search,
+  restrictions,
+}: Pick<Ground, 'database' | 'search' | 'restrictions'>): AnsweringAppeals {
   growAppeals(database);
   const find = database.prepare('SELECT status, response FROM appeals WHERE id = ?');
   const write = database.prepare('UPDATE appeals SET status = ?, response = ? WHERE id = ?');
@@ -36,7 +40,7 @@ export function createAnsweringAppeals({ database, search }: Pick<Ground, 'datab
         body: String(body),
         status: status as AccessAppeal['status'],
         response: String(response ?? ''),
-        peer: String(person),
+        peer: restrictions.liftedAt(String(person)),
         revision: revisionOf({ status, response }),
       }));
     },

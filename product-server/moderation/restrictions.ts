@@ -13,6 +13,8 @@ export interface Restriction {
 
 export interface Restrictions {
   of(person: string): Restriction | undefined;
+  /** Whom to let in again, for this person to be let in: a guest may be out because of one account alone. */
+  liftedAt(person: string): string;
   refuse(person: string): void;
   /** In place of an earlier one. Gives everybody whom it concerns. */
   add(person: string, restriction: Restriction): readonly string[];
@@ -51,6 +53,9 @@ export function openRestrictions({
     `SELECT reason, until FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2)
       ORDER BY until IS NOT NULL, until DESC`,
   );
+  const all = database.prepare(
+    `SELECT person FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2) LIMIT 2`,
+  );
   const add = database.prepare('INSERT OR REPLACE INTO restrictions VALUES (?, ?, ?, ?)');
   const lift = database.prepare(`DELETE FROM restrictions WHERE person IN ${CONCERNING}`);
   const open = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
@@ -61,6 +66,10 @@ export function openRestrictions({
 
   const restrictions: Restrictions = {
     of: (person) => find.get(person, clock.now()) as Restriction | undefined,
+    liftedAt(person) {
+      const [first, second] = all.all(person, clock.now());
+      return first && !second ? String(first.person) : person;
+    },
     refuse(person) {
       if (!restrictions.of(person)) return;
       throw new Refused(

@@ -33,7 +33,7 @@ export const guestRows =
           seen: seconds(row.seen),
           blocked,
           online: here.has(id),
-          restrictionPeer: id,
+          restrictionPeer: restrictions.liftedAt(id),
         };
       }),
       more: rows.length > USERS_PAGE,

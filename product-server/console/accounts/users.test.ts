@@ -160,6 +160,8 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   ] as const) {
     assert.equal(await restrict(peer, {}, by), status, peer);
   }
+  // The same app, before he signed in.
+  assert.equal(await enter(key), 200);
   assert.equal(await restrict(`u:${jonas.id}`), 200);
   assert.deepEqual(
     [...connections.all()].map(({ name }) => name),
@@ -167,6 +169,9 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   );
   assert.equal(accounts.memberOf(token), undefined);
   assert.deepEqual([await enter(key), await enter(other)], [403, 200]);
+  // The log tells whom it was about, also where a guest of theirs is let in.
+  const shown = (await guests({ search: guestOf(key) })).items[0];
+  assert.deepEqual([shown?.blocked, shown?.restrictionPeer], [true, `u:${jonas.id}`]);
   // Whether it is lifted at the account, or at the guest who appeals.
   for (const peer of [`u:${jonas.id}`, guestOf(key)]) {
     assert.equal(await restrict(`u:${jonas.id}`), 200);
