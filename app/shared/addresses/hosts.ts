@@ -12,14 +12,16 @@ export const withoutWww = (host: string): string => (host.startsWith('www.') ? h
 
 /** Names that every home, company or hidden network gives out for itself. */
 const OWN_NETWORK =
-  /(?:^|\.)(?:localhost|fritz\.box)$|\.(?:local|localdomain|internal|intranet|corp|lan|home|home\.arpa|onion)$/;
+  /(?:^|\.)(?:localhost|fritz\.box|speedport\.ip|easy\.box)$|\.(?:local|localdomain|internal|intranet|corp|lan|home|home\.arpa|onion)$/;
+/** Names under which somebody reaches their own devices from outside: they lead others to the door. */
+const OWN_DOOR = /\.(?:myfritz\.net|ts\.net|plex\.direct)$/;
 
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;
   // With an empty label no name server knows it, and its site may have no name at all.
   if (/^\.|\.\.|\.$/.test(host)) return false;
-  if (OWN_NETWORK.test(host)) return false;
+  if (OWN_NETWORK.test(host) || OWN_DOOR.test(host)) return false;
   if (!isDottedIPv4(host)) return true;
   const [a = 0, b = 0, c = 0] = host.split('.').map(Number);
   return !(
