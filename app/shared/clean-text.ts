@@ -17,14 +17,14 @@ export function cleanName(value: unknown, limit: number): string {
 
 function without(unfit: RegExp, value: string, limit: number): string {
   const text = value.replace(unfit, '').trim();
-  return value.length <= limit ? text : cut(text, limit);
+  return value.length <= limit ? text : beginningOf(text, limit);
 }
 
 /**
  * Only whole characters, as readers count them: no half emoji, no letter without its accents. They are put together
  * anew, since a piece of a long text would keep all of it in memory.
  */
-function cut(text: string, limit: number): string {
+export function beginningOf(text: string, limit: number): string {
   let kept = '';
   for (const { segment } of new Intl.Segmenter().segment(text)) {
     if (kept.length + segment.length > limit) break;

@@ -579,6 +579,27 @@ async function barriersIn(): Promise<void> {
   });
 }
 
+test('a card’s text ends with a whole sign, and half a name leads to nobody', async () => {
+  const end = 280;
+  const said = (length: number) => 'Wir waren dort. '.repeat(20).slice(0, length);
+  server.items.push(
+    post(1, { body: `${said(end - 1)}👟👟` }),
+    post(2, { body: `${said(end - 3)}👩‍👩‍👧 und` }),
+    post(3, { body: `${said(end - 8)}@kerstin.vogt weiß es` }),
+    post(4, { body: `${said(end - 13)}@kerstin.vogt weiß es` }),
+  );
+  await open();
+  const words = frame.locator('.card .words p');
+  await words.nth(3).waitFor();
+  assert.deepEqual(await words.allInnerTexts(), [
+    `${said(end - 1)} …`,
+    `${said(end - 3)} …`,
+    `${said(end - 8)}@kerstin …`,
+    `${said(end - 13)}@kerstin.vogt …`,
+  ]);
+  assert.deepEqual(await frame.locator('.card .mention').allInnerTexts(), ['@kerstin.vogt']);
+});
+
 test('a double click keeps a post, and doesn’t let go of it again', async () => {
   server.items.push(post(1));
   await open();

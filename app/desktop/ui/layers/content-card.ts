@@ -5,7 +5,9 @@ import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 import { addressesIn } from '../../../shared/addresses/addresses-in-text.ts';
+import { beginningOf } from '../../../shared/clean-text.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { splitMentions } from '../../../shared/layers/mentions.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
@@ -32,14 +34,25 @@ const FULL = 5;
 const lengthOf = (text: string) => Math.min(EXCERPT, text.split('\n', LINES).join('\n').length);
 const cut = (text: string) => {
   const end = lengthOf(text);
-  return text.length > end ? `${text.slice(0, end).toWellFormed()} …` : text;
+  return text.length > end ? `${beginningOf(text, end)} …` : text;
 };
 
-/** Half an address would lead elsewhere: it stays a word. */
+/** Where an address or somebody's name begins that goes on behind this place. */
+function splitAt(text: string, end: number): number | undefined {
+  const address = addressesIn(text).find(({ index, address }) => index < end && index + address.length > end);
+  if (address) return address.index;
+  let start = 0;
+  for (const [place, part] of splitMentions(text).entries()) {
+    if (place % 2 && start < end && start + part.length > end) return start;
+    start += part.length;
+  }
+  return undefined;
+}
+
+/** Half of one would lead elsewhere: it stays a word. */
 function excerpt(text: string): unknown {
-  const end = lengthOf(text);
-  const split = addressesIn(text).find(({ index, address }) => index < end && index + address.length > end);
-  return split ? richText(text.slice(0, split.index), cut(text).slice(split.index)) : richText(cut(text));
+  const split = splitAt(text, lengthOf(text));
+  return split === undefined ? richText(cut(text)) : richText(text.slice(0, split), cut(text).slice(split));
 }
 const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
 
