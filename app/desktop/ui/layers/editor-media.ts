@@ -6,6 +6,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -17,8 +18,8 @@ import type { Around } from './views.ts';
 
 export interface AttachmentParts {
   readonly around: Around;
-  /** So many files the post has already. They stay. */
-  readonly published: number;
+  /** What the post has already. It stays. */
+  readonly published: readonly MediaFile[];
   draft(): PostDraft;
   keep(change: Partial<PostDraft>): void;
   /** Fails once somebody else is signed in, or another layer is shown. */
@@ -35,8 +36,8 @@ export interface Attachments {
 }
 
 export function createAttachments(parts: AttachmentParts): Attachments {
-  const { around, draft, keep, check, redraw } = parts;
-  const most = MOST_MEDIA - parts.published;
+  const { around, draft, keep, check, redraw, published } = parts;
+  const most = MOST_MEDIA - published.length;
   let busy = false;
   let status: { text: string; tone?: 'bad' } = { text: '' };
 
@@ -111,14 +112,17 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     });
   }
 
-  const row = (file: DraftFile, locked: boolean) => {
-    const picture =
-      file.kind === 'image'
-        ? html`<img src=${window.Tivora.mediaURL(file.file)} alt="">`
-        : html`<span class="film">${icon('play')}</span>`;
+  const row = (kind: MediaFile['kind'], file: string, name: string, button: unknown = nothing) =>
+    html`<li>${
+      kind === 'image'
+        ? html`<img src=${window.Tivora.mediaURL(file)} alt="">`
+        : html`<span class="film">${icon('play')}</span>`
+    }<small><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
+  const added = (file: DraftFile, off: boolean) => {
     const label = `${t('Entfernen')}: ${file.name}`;
-    return html`<li>${picture}<small><span class="cut" title=${file.name}>${file.name}</span><button type="button" class="btn icon small"
-      title=${t('Entfernen')} aria-label=${label} ?disabled=${locked || busy} @click=${() => remove(file)}>${icon('close', 's')}</button></small></li>`;
+    const button = html`<button type="button" class="btn icon small"
+      title=${t('Entfernen')} aria-label=${label} ?disabled=${off} @click=${() => remove(file)}>${icon('close', 's')}</button>`;
+    return row(file.kind, file.file, file.name, button);
   };
 
   return {
@@ -127,7 +131,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
     },
     draw(locked) {
       const { attachments, draftFiles } = draft();
-      const count = attachments.length + draftFiles.length;
+      const count = published.length + attachments.length + draftFiles.length;
       const off = locked || busy;
       const heading =
         count === 0
@@ -137,7 +141,13 @@ export function createAttachments(parts: AttachmentParts): Attachments {
             : t('{count} Anhänge ausgewählt', { count });
       return html`<section class="media" aria-label=${t('Anhänge')}>
         <h3>${heading}</h3>
-        ${count || busy ? html`<ul class="picked">${draftFiles.map((file) => row(file, locked))}${busy ? html`<li><span class="wait"></span></li>` : nothing}</ul>` : nothing}
+        ${
+          count || busy
+            ? html`<ul class="picked">${published.map(({ kind, id, name }) => row(kind, id, name))}${draftFiles.map(
+                (file) => added(file, off),
+              )}${busy ? html`<li><span class="wait"></span></li>` : nothing}</ul>`
+            : nothing
+        }
         ${statusLine(status)}
         <div class="more">
           <button type="button" class="btn line" ?disabled=${off} @click=${choose}>${t('Vorhandene Medien auswählen')}</button>

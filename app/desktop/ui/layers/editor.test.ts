@@ -250,17 +250,27 @@ test('who signed in to write, or goes on with a draft, finds the editor open, on
 });
 
 test('an own post changes with all that it has, and nobody is kept out', async () => {
-  const own = post(1, { canDelete: true, quote: 'Nach links', files: [picture(1)] });
+  await alone.page.route(`https://media.test/${id(9)}`, (route) =>
+    route.fulfill({
+      contentType: 'image/svg+xml',
+      body: '<svg xmlns="http://www.w3.org/2000/svg" width="2400" height="60"/>',
+    }),
+  );
+  const own = post(1, { canDelete: true, quote: 'Nach links', files: [picture(9)] });
   server.items.push(own, post(2, { type: 'image', files: [picture(2)] }));
   await openBoard();
   await button('Beitrag 1').click();
   await button('Bearbeiten').click();
-  await frame.waitForSelector('.post-editor');
+  // Its picture is there, and however wide it is, all else stays in sight.
+  await frame.getByText('1 Anhang ausgewählt').waitFor();
+  await frame.waitForFunction(() => document.querySelector<HTMLImageElement>('.post-editor .picked img')?.naturalWidth);
+  const beyond = await frame.locator('.post-editor .body').evaluate((body) => body.scrollWidth - body.clientWidth);
+  assert.equal(beyond, 0);
   await frame.getByLabel('Zitat').fill('');
   await button('Vorhandene Medien auswählen').click();
   await frame.getByRole('checkbox').check();
   await button('Speichern').click();
-  await frame.getByText('1 Anhang ausgewählt').waitFor();
+  await frame.getByText('2 Anhänge ausgewählt').waitFor();
   for (const theme of ['light', 'dark']) {
     await alone.push(at({ rendererPrefs: { 'color-theme': theme } }));
     await accessible(alone.page);

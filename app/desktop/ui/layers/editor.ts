@@ -120,7 +120,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
 
   const media = createAttachments({
     around,
-    published: item?.files.length ?? 0,
+    published: item?.files ?? [],
     draft: () => draft,
     keep,
     check,
