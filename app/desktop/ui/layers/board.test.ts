@@ -554,15 +554,18 @@ test('pictures have their place before they come, and nothing keeps anybody out'
   server.items.push(
     post(1, { files: [picture(1, 1200, 600)] }),
     post(2, { type: 'image', body: '', files: [picture(2)] }),
+    post(4, { files: [picture(4, 64, 32)] }),
   );
   server.items.push(post(3, { type: 'review', rating: 4 }));
   await open();
   const images = frame.locator('.board img');
-  await images.nth(1).waitFor({ state: 'attached' });
+  await images.nth(2).waitFor({ state: 'attached' });
+  // A small one isn't blown up.
+  assert.equal(await images.nth(1).evaluate((image) => image.clientWidth), 64);
   const shapes = await images.evaluateAll((all) =>
     all.map((image) => Math.round((image.clientWidth / image.clientHeight) * 10) / 10),
   );
-  assert.deepEqual(shapes, [2, 1.5]);
+  assert.deepEqual(shapes, [2, 2, 1.5]);
   for (const theme of ['light', 'dark']) {
     await alone.push(at({ rendererPrefs: { 'color-theme': theme } }));
     await barriersIn();

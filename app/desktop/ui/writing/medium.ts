@@ -15,6 +15,10 @@ import { contentMenu } from '../sharing/content-menu.ts';
 /** For files that don't tell theirs. */
 const RATIO = 3 / 2;
 
+/** Its place before it loads, and how large it is by itself. */
+const shapeOf = ({ width, height }: MediaFile) =>
+  cssValues({ ratio: width && height ? width / height : RATIO, natural: width ? `${width}px` : undefined });
+
 export async function saveFile({ id, name }: MediaFile): Promise<void> {
   const loading = new AbortController();
   toast(t('Datei wird geladen …'), { longer: true, until: loading.signal });
@@ -49,12 +53,9 @@ class Medium extends AsyncDirective {
       return html`<div class="not-loaded"><p>${t('Medium konnte gerade nicht geladen werden.')}</p>
         <button type="button" class="btn line small" @click=${again}>${t('Erneut laden')}</button></div>`;
     }
-    const { id, mime, width, height } = file;
+    const { id, mime } = file;
     const source = window.Tivora.mediaURL(id);
-    const shape = cssValues({
-      ratio: width && height ? width / height : RATIO,
-      natural: width ? `${width}px` : undefined,
-    });
+    const shape = shapeOf(file);
     const element = mime.startsWith('video/')
       ? html`<video src=${source} aria-label=${title} controls playsinline preload="metadata" @error=${fail} ${shape}></video>`
       : mime.startsWith('audio/')
@@ -76,5 +77,4 @@ export const publicMedium = (
   everybody = true,
   canReport = true,
 ): TemplateResult =>
-  html`<figure class="medium" data-share-id=${file.id}
-    ${cssValues({ ratio: file.width && file.height ? file.width / file.height : RATIO })}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody, canReport })}${below}</figure>`;
+  html`<figure class="medium" data-share-id=${file.id} ${shapeOf(file)}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody, canReport })}${below}</figure>`;
