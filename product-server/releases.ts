@@ -5,7 +5,7 @@ import { recordIn } from '../app/shared/is-record.ts';
 import { versionLabel } from '../app/shared/updates/release-info.ts';
 import type { Reply, Request } from './endpoint.ts';
 import { ARCHIVE_MORE, installerArchive } from './installer-archive.ts';
-import { partOf } from './layers/send-file.ts';
+import { sendPart } from './send-part.ts';
 
 export interface Release {
   /** What `/release.json` says. */
@@ -18,7 +18,7 @@ export interface Releases {
   /** From now on, in place of the one before. */
   publish(release: Release): void;
   readonly feed: object | undefined;
-  answer(request: Request): Reply | undefined;
+  answer(request: Request): Reply | undefined | Promise<Reply>;
   /** What the download page tells of it. */
   newest(): Readonly<Record<'version' | 'size' | 'address', string>> | undefined;
 }
@@ -90,19 +90,7 @@ function sendArchive(file: string): Reply {
   return { headers, body: installerArchive(file, size) };
 }
 
-function sendInstaller(file: string, range: string | undefined): Reply {
-  const { size } = statSync(file);
-  const part = partOf(range, size);
-  if (part === 'outside') return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: { ok: false } };
-  const { start = 0, end = size - 1 } = part ?? {};
-  return {
-    status: part ? 206 : 200,
-    headers: {
-      'Content-Type': 'application/octet-stream',
-      'Accept-Ranges': 'bytes',
-      'Content-Length': String(end - start + 1),
-      ...(part && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
-    },
-    body: createReadStream(file, { start, end }),
-  };
-}
+const sendInstaller = (file: string, range: string | undefined): Promise<Reply> =>
+  sendPart({ size: statSync(file).size, range, headers: { 'Content-Type': 'application/octet-stream' } }, (part) =>
+    createReadStream(file, part),
+  );
