@@ -131,8 +131,8 @@ export async function startProductServer(options: Options): Promise<ProductServe
         pagesOf: (site, change) => createWebPages(site, known, change),
         extensionBuilds: options.extensions,
         command: options.shell ? createCommands(dataDir) : undefined,
-        // After the reply.
         lastMail: mailbox.last,
+        // After the reply.
         mail: (letter) => new Promise((done) => setImmediate(() => done(mailbox.send(letter)))),
       },
       options.roles,

@@ -1,7 +1,7 @@
 // The door through which every operator's request goes.
 //
-// A row in `app/shared/console/<area>-actions.ts` is an action and the right to it. Its answer stands in
-// `product-server/console/<area>-answers.ts`, joined in `console-answers.ts`:
+// A row in `app/shared/console/<area>-actions.ts` is an action and the right to it. Its answer stands in an
+// `<area>-answers.ts` below this folder, joined in `console-answers.ts`:
 //
 //   export const xpArea = (ground: Ground): Area<XpActions, typeof XP_ACTIONS> => ({ answers: {
 //     // `again`: it reads, may take its time (`ground.search`), and leaves no trace.

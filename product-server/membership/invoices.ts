@@ -36,9 +36,7 @@ export interface Payment extends Payer {
 }
 
 export interface Booking {
-  readonly number: number;
   readonly contract: string | null;
-  readonly provider: Provider;
   readonly gross: number;
   readonly periodEnd: number;
   readonly isRefunded: boolean;
@@ -146,8 +144,8 @@ export function createInvoices({
     booking(id) {
       const row = byLedger.get(id);
       if (!row || Number(row.gross) < 0) return undefined;
-      const { number, contract, provider, gross, period_end: periodEnd, isRefunded } = row;
-      return { number, contract, provider, gross, periodEnd, isRefunded: isRefunded === 1 } as unknown as Booking;
+      const { contract, gross, period_end: periodEnd, isRefunded } = row;
+      return { contract, gross, periodEnd, isRefunded: isRefunded === 1 } as unknown as Booking;
     },
     refund(id, reason) {
       const row = byLedger.get(id);

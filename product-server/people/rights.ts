@@ -5,7 +5,6 @@ import type { StoredFile } from '../layers/files.ts';
 import type { Relationships } from './relationships.ts';
 
 export interface Post {
-  readonly id: string;
   readonly author: string;
   readonly audience: Audience;
 }
@@ -25,7 +24,7 @@ export const isPublicPost = (id: string): string =>
 export const postGone = () => new Refused('Dieser Beitrag ist nicht mehr da.', 404);
 
 export function createPeopleRights({ database }: Pick<Ground, 'database'>, relationships: Relationships): PeopleRights {
-  const find = database.prepare('SELECT id, author, audience FROM people_posts WHERE id = ?');
+  const find = database.prepare('SELECT author, audience FROM people_posts WHERE id = ?');
   const look = (id: string, reader: string | undefined): Post | undefined => {
     const post = find.get(id) as unknown as Post | undefined;
     return post && rights.audiences(post.author, reader).includes(post.audience) ? post : undefined;
