@@ -109,6 +109,20 @@ test('a password is kept only as its owner wishes, also when an authenticator co
   });
 });
 
+test('a kept password goes once the server says that it no longer fits, and for no other reason', async () => {
+  const { ask, call, reply } = open();
+  const saved = async () => ((await call('saved-login')) as { saved?: boolean }).saved;
+  await ask({ ...login, rememberPassword: true }, signedIn('a'));
+  for (const [refusal, stays] of [
+    ['Dein Zugang ist gesperrt.', true],
+    ['E-Mail-Adresse oder Passwort stimmt nicht.', false],
+  ] as const) {
+    const used = call('use-saved-login');
+    reply(UserError.of(refusal, { status: 403 }));
+    assert.deepEqual([(await used).error, await saved()], [refusal, stays]);
+  }
+});
+
 test('no sign-in stays open that nobody here can end', async () => {
   const late = open();
   const coming = late.call('sign-in', login);

@@ -68,6 +68,15 @@ export function createCredentialVault(file: string, secrets: Secrets): Credentia
   };
 }
 
+/** For a login that no longer fits its account. */
+export function dropMisfit(vault: Pick<CredentialVault, 'forget'>): void {
+  try {
+    vault.forget();
+  } catch {
+    // It can be removed by hand, and lets nobody in.
+  }
+}
+
 function secureAddress(server: string): string {
   const url = URL.parse(server);
   if (url?.protocol !== 'https:' || url.username || url.password || url.hash) {

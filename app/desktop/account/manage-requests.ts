@@ -6,6 +6,7 @@ import { MEMBERSHIP_ACTIONS } from '../../shared/membership/memberships.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount, sameAccount } from '../settings/account-session.ts';
 import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import { dropMisfit } from './credential-vault.ts';
 import type { SignInParts } from './sign-in-requests.ts';
 import type { SignOutQueue } from './sign-out-queue.ts';
 
@@ -45,13 +46,6 @@ const LONGEST = 65_536;
 
 export function createManageRequests(parts: ManageParts): HandlersOf<'manage-account' | 'sign-out'> {
   const { config, queue, stored, turn, vault } = parts;
-  const forgetLogin = () => {
-    try {
-      vault.forget();
-    } catch {
-      // It can be removed by hand, and no longer fits.
-    }
-  };
 
   async function manage(asked: unknown): Promise<ManageAnswer<ManageAction>> {
     if (!isRecord(asked) || !ACTIONS.includes(asked.action) || JSON.stringify(asked).length > LONGEST) {
@@ -70,7 +64,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       throw new UserError('Der Server wurde inzwischen gewechselt.');
     }
     if (action === 'delete') {
-      forgetLogin();
+      dropMisfit(vault);
       await parts.saveDrafts();
       stored.end();
       parts.switchProfile();
@@ -80,7 +74,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     if (PLANS.includes(action) && !('user' in reply)) return reply as ManageAnswer<ManageAction>;
     const user = stored.refresh(reply as { user?: unknown });
     if (givesToken) {
-      forgetLogin();
+      dropMisfit(vault);
       parts.reconnect();
     } else parts.push();
     return { user };

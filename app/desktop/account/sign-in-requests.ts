@@ -5,11 +5,12 @@ import { EMAIL_LENGTH, isCode, PASSWORD_BYTES } from '../../shared/account/accou
 import type { Asked, SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
 import { ADDRESS_ACTIONS, type AddressActions } from '../../shared/account/address-suggestions.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
-import type { CredentialVault } from './credential-vault.ts';
+import { type CredentialVault, dropMisfit } from './credential-vault.ts';
 import type { OneAtATime } from './one-at-a-time.ts';
 import type { StoredSignIn } from './stored-sign-in.ts';
 
@@ -61,6 +62,8 @@ const ACTIONS: readonly unknown[] = [
   'password-reset-request',
   'password-reset-confirm',
 ] satisfies SignInAction[];
+/** Word for word. The account has another password by now, or is gone: that happens on its page, and not in the app. */
+const NO_LONGER_FITS: Text = 'E-Mail-Adresse oder Passwort stimmt nicht.';
 const WITHOUT_EMAIL: readonly unknown[] = ['authenticator-login', 'code-login', 'password-reset-confirm'];
 const LONGEST = 65_536;
 /** They wait for nobody: somebody is typing. */
@@ -177,7 +180,9 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
           if (!email || !password) {
             return { ok: false, error: 'Keine sicher gespeicherte Anmeldung für diesen Server vorhanden.' };
           }
-          return signIn({ action: 'login', email, password, rememberPassword: true }) as never;
+          const reply = await signIn({ action: 'login', email, password, rememberPassword: true });
+          if (!reply.ok && reply.error === NO_LONGER_FITS) dropMisfit(vault);
+          return reply as never;
         },
       },
       'forget-saved-login': {

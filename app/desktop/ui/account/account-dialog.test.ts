@@ -114,6 +114,25 @@ test('a password that is shown is emptied too, and hidden again, and is no longe
   await close();
 });
 
+test('a kept password that no longer fits is offered no more, and its address stands there', async () => {
+  const { page } = alone;
+  let saved = true;
+  Object.assign(alone.answers, {
+    'saved-login': () => ({ ok: true, available: true, saved, ...(saved && { email: mira.email }) }),
+    'use-saved-login'() {
+      saved = false;
+      return { ok: false, error: 'E-Mail-Adresse oder Passwort stimmt nicht.' };
+    },
+  });
+  await page.click('#account-open');
+  await page.click('#account-saved-login');
+  await status('E-Mail-Adresse oder Passwort stimmt nicht.');
+  await page.waitForSelector('#account-email:focus');
+  assert.equal(await page.inputValue('#account-email'), mira.email);
+  assert.equal(await page.locator('#account-saved-login').count(), 0);
+  await close();
+});
+
 test('an appeal that Escape took stands there again, without its password', async () => {
   const { page } = alone;
   const [body, password] = [page.locator('#appeal-body'), page.locator('#appeal-password')];

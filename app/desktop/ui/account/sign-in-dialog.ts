@@ -24,8 +24,14 @@ export interface SignInWishes {
   readonly forPost?: boolean;
 }
 
-export function openSignIn({ mode, saved, expired, email, forPost = false }: SignInWishes): void {
+export function openSignIn({ mode, saved: known, expired, email, forPost = false }: SignInWishes): void {
   const element = document.getElementById('account-dialog') as HTMLDialogElement;
+  function fillIn(mail: string): HTMLInputElement | null {
+    const field = element.querySelector<HTMLInputElement>('#account-email');
+    if (field) field.value = mail;
+    return field;
+  }
+  let saved = known;
   let dialog: OpenDialog | undefined;
 
   const form = createSignInForm(
@@ -72,15 +78,22 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
     html`<button type="button" id="account-passkey-browser" class="btn small quiet"
       @click=${() => form.leave(() => openElsewhere({ mode: 'passkey', presentation: 'browser' }))}>${t('Mit Passkey im Browser anmelden')}${icon('ext', 'xs')}</button>`;
 
-  const savedButton = (address: string) =>
+  const savedButton = (mail: string) =>
     html`<button type="button" id="account-saved-login" class="btn line big" @click=${useSaved}>${icon('key', 's')}
-      <span class="cut">${t('Mit gespeichertem Passwort anmelden · {email}', { email: address })}</span></button>`;
-  const useSaved = () =>
-    form.enter(async () => {
+      <span class="cut">${t('Mit gespeichertem Passwort anmelden · {email}', { email: mail })}</span></button>`;
+  async function useSaved(): Promise<void> {
+    const { email: before = '' } = saved ?? {};
+    await form.enter(async () => {
       const answer = await done(request('use-saved-login'));
       if ('credentialSaved' in answer) welcome(false);
       return answer;
     });
+    if (dialog?.signal.aborted || form.place.step !== 'entry') return;
+    saved = await request('saved-login').catch(() => saved);
+    dialog?.redraw();
+    // It no longer fitted, and its button went with it.
+    if (!saved?.saved) fillIn(before)?.focus();
+  }
 
   const intro = () => {
     if (forPost) return t('Melde dich an. Danach öffnet sich dein Beitrag zur gewählten Seite.');
@@ -107,8 +120,7 @@ export function openSignIn({ mode, saved, expired, email, forPost = false }: Sig
   element.querySelector('form')?.setAttribute('id', 'account-form');
   keepTyped(dialog);
   dialog.signal.addEventListener('abort', form.close);
-  const address = element.querySelector<HTMLInputElement>('#account-email');
-  if (email && address) address.value = email;
+  if (email) fillIn(email);
 }
 
 const welcome = (credentialSaved: boolean) =>
