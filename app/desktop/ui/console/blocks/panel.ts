@@ -86,6 +86,11 @@ export function figure({ label, value, note, health, page, chart, history = [], 
 /** Such as what a payment provider calls something: it breaks where its column ends. */
 const isLongWord = (value: unknown) => typeof value === 'string' && /\S{24}/.test(value);
 
+/** Such as "281.72 MiB": the unit stays beside its number. */
+const isAmount = (value: unknown) => typeof value === 'string' && /^[\d.,]+ \S+$/.test(value);
+
+const lookOf = (value: unknown) => (isLongWord(value) ? 'long' : isAmount(value) ? 'figure' : nothing);
+
 /** Names and values, in as many columns as fit; or in `one`, or `across`, each value below its name. */
 export const facts = (
   rows: readonly (readonly [name: unknown, value: unknown])[],
@@ -93,7 +98,7 @@ export const facts = (
   look: '' | 'one' | 'across' = '',
 ): TemplateResult =>
   html`<div class="table-wrap facts ${look}"><table><thead><tr>${heads.map((head) => html`<th scope="col">${head}</th>`)}</tr></thead>
-    <tbody>${rows.map(([name, value]) => html`<tr><td>${name}</td><td class=${isLongWord(value) ? 'long' : nothing}>${value ?? NONE}</td></tr>`)}</tbody></table></div>`;
+    <tbody>${rows.map(([name, value]) => html`<tr><td>${name}</td><td class=${lookOf(value)}>${value ?? NONE}</td></tr>`)}</tbody></table></div>`;
 
 export const fold = (key: string, words: unknown, content: unknown, open = false): TemplateResult =>
   html`<details class="fold" data-state-key=${key} ?open=${open}><summary>${icon('shut', 's')}${words}</summary>
