@@ -12,6 +12,10 @@ export const USAGE_NOTE =
 
 const isOfPeople = (dimension: string) => (USAGE_DIMENSIONS as readonly string[]).includes(dimension);
 
+/** Groups of ages as members chose them: "18–29", "60+". */
+const groupIn = (dimension: string, bucket: string) =>
+  dimension === 'age' ? bucket.replace('-', '–').replace('plus', '+') : bucket;
+
 export function createUsageSums({ search, clock }: Pick<Ground, 'search' | 'clock'>): () => Promise<UsageItem[]> {
   return async () => {
     const first = monthOf(monthsAfter(clock.now(), 1 - MONTHS));
@@ -21,8 +25,8 @@ export function createUsageSums({ search, clock }: Pick<Ground, 'search' | 'cloc
     );
     return rows.map((row) => {
       const [year, month] = String(row.month).split('-');
-      const [dimension, bucket] = [String(row.dimension), String(row.bucket)];
-      const about = { month: `${month}.${year}`, dimension, bucket };
+      const dimension = String(row.dimension);
+      const about = { month: `${month}.${year}`, dimension, bucket: groupIn(dimension, String(row.bucket)) };
       const samples = Number(row.samples);
       if (isOfPeople(dimension) && samples < SMALL) return { ...about, suppressed: true, samples: null, seconds: null };
       // Of people nobody measures the time.

@@ -151,7 +151,7 @@ test('small groups of people leave the server without a number', async (t) => {
   }
   const { items } = await ask('admin-usage', {}, admin);
   assert.deepEqual(items, [
-    { month: '05.2026', dimension: 'age', bucket: '18-29', suppressed: false, samples: 5, seconds: null },
+    { month: '05.2026', dimension: 'age', bucket: '18–29', suppressed: false, samples: 5, seconds: null },
     { month: '05.2026', dimension: 'age', bucket: 'under18', suppressed: true, samples: null, seconds: null },
     { month: '06.2025', dimension: 'web', bucket: 'layer', suppressed: false, samples: 2, seconds: 90 },
   ]);
