@@ -124,7 +124,9 @@ export function createConversationTabs(
     },
     sync(items) {
       known = new Map(items.map((item) => [item.id, item]));
-      const kept = [...tabs.keys()].map((id) => known.get(id)).filter((item) => item?.status === 'active');
+      // An older list than the open one took its tab away.
+      const open = new Set([...tabs.keys(), active]);
+      const kept = Array.from(open, (id) => known.get(id)).filter((item) => item?.status === 'active');
       tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
       changed();
     },

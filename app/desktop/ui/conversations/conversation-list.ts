@@ -201,7 +201,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
         <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
           ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
-        <ul id="conversation-list" @click=${once}>${repeat(
+        <ul id="conversation-list" data-stop="list" @click=${once}>${repeat(
           shown,
           ({ id }) => id,
           (item) => row(item, item.id === opened),

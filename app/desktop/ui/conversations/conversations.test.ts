@@ -344,6 +344,44 @@ test('a conversation that begins at somebody’s name waits for the first words,
   await page.evaluate(() => Reflect.deleteProperty(document, 'hidden'));
 });
 
+test('a conversation keeps its tab though a list of all comes that is older than it', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  await person('Tomek');
+  await server.ask('message-send', { conversation, body: 'Oder doch nicht?', files: [] }, jonas);
+  const { promise, resolve } = Promise.withResolvers<void>();
+  slow = { action: 'conversations', until: promise };
+  const lists = () =>
+    alone.asked.filter(
+      ([name, value]) => name === 'layer-request' && (value as { action: string }).action === 'conversations',
+    ).length;
+  const before = lists();
+  await alone.push({ ...state('', account), layers: { unread: 3000 } as never });
+  await until(() => lists() > before);
+  const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Tomek' }, mira);
+  await alone.push({ ...state(String(id), account), layers: { unread: 3000 } as never });
+  slow = undefined;
+  resolve();
+  await page.locator('#conversation-tabs').getByText('Tomek').waitFor();
+});
+
+test('all conversations are one stop for Tab, at the one that is open; arrows lead through them', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  await alone.push(state(conversation, account));
+  await page.fill('.inbox-search input', '');
+  await page.locator('#conversation-list [aria-current=true]', { hasText: 'Jonas' }).waitFor();
+  await page.getByRole('button', { name: 'Gruppen', exact: true }).focus();
+  const road: (string | undefined)[] = [];
+  for (const key of ['Tab', 'Home', 'End', 'Tab']) {
+    await page.keyboard.press(key);
+    road.push(await page.evaluate(() => document.activeElement?.querySelector('b')?.textContent ?? ''));
+  }
+  const names = await page.locator('#conversation-list .talk b').allTextContents();
+  assert.ok(names.length > 1);
+  assert.deepEqual(road, ['Jonas', names[0], names.at(-1), '']);
+});
+
 test('conversations that could not be loaded say so, and come when they are asked for again', async () => {
   const { page } = alone;
   const told = (text: string) => page.getByText(text).filter({ visible: true });
