@@ -1,6 +1,7 @@
 // Who may do what as an operator, and why: groups of functions, and exceptions for single accounts.
 import type { Traits } from '../action-traits.ts';
-import type { GivenRole, Role } from './roles.ts';
+import { rightsIn } from './rights.ts';
+import type { Role } from './roles.ts';
 
 /** In characters. */
 export const GROUP_NAME = 100;
@@ -84,8 +85,7 @@ export interface AccessActions {
   };
 }
 
-const access = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'access' }) as const;
+const access = rightsIn('access');
 
 export const ACCESS_ACTIONS = {
   'admin-access': { ...access('moderator', 'Gruppen und Zugriff ansehen'), again: true },

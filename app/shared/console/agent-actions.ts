@@ -2,6 +2,7 @@
 // conversation with it. Times are seconds since 1970.
 import type { Traits } from '../action-traits.ts';
 import type { ProjectReport } from './agent-status.ts';
+import { rightsIn } from './rights.ts';
 
 /** In characters. */
 export const ANSWER_LENGTH = 6000;
@@ -58,25 +59,10 @@ export interface AgentActions {
   'admin-project-chat': { in: object; out: { readonly url: string } };
 }
 
+const development = rightsIn('development');
+
 export const AGENT_ACTIONS = {
-  'admin-agent-state': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Stand und Rückfragen der Entwicklung ansehen',
-    category: 'development',
-    again: true,
-  },
-  'admin-agent-answer': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Rückfragen der Entwicklung beantworten',
-    category: 'development',
-  },
-  'admin-project-chat': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Projektchat öffnen',
-    category: 'development',
-    again: true,
-  },
+  'admin-agent-state': { ...development('owner', 'Stand und Rückfragen der Entwicklung ansehen'), again: true },
+  'admin-agent-answer': development('owner', 'Rückfragen der Entwicklung beantworten'),
+  'admin-project-chat': { ...development('owner', 'Projektchat öffnen'), again: true },
 } as const satisfies Traits<AgentActions>;

@@ -2,6 +2,7 @@
 // the project. Times are seconds since 1970, and days and months those of UTC.
 import type { Traits } from '../action-traits.ts';
 import type { AgentJob, ProjectStatusReport } from './agent-actions.ts';
+import { rightsIn } from './rights.ts';
 import type { Health } from './shell-actions.ts';
 import type { DevelopmentWorker } from './source-jobs-actions.ts';
 
@@ -233,24 +234,10 @@ export interface AiActions {
   };
 }
 
+const development = rightsIn('development');
+
 export const AI_ACTIONS = {
-  'admin-ai': {
-    for: 'operator',
-    from: 'admin',
-    label: 'KI, Kontingente und Arbeiter ansehen',
-    category: 'development',
-    again: true,
-  },
-  'admin-ai-credential-save': {
-    for: 'operator',
-    from: 'owner',
-    label: 'KI-Zugänge verwalten',
-    category: 'development',
-  },
-  'admin-help-assistant-save': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Produkthilfe einstellen',
-    category: 'development',
-  },
+  'admin-ai': { ...development('admin', 'KI, Kontingente und Arbeiter ansehen'), again: true },
+  'admin-ai-credential-save': development('owner', 'KI-Zugänge verwalten'),
+  'admin-help-assistant-save': development('owner', 'Produkthilfe einstellen'),
 } as const satisfies Traits<AiActions>;

@@ -2,7 +2,7 @@
 // Amounts are cents, times seconds since 1970.
 import type { Traits } from '../action-traits.ts';
 import type { InvoiceParty, InvoiceRecord } from '../membership/invoices.ts';
-import type { GivenRole } from './roles.ts';
+import { rightsIn } from './rights.ts';
 
 export const BILLING_SEGMENTS = ['private', 'organizations', 'accounting', 'providers'] as const;
 export type BillingSegment = (typeof BILLING_SEGMENTS)[number];
@@ -310,8 +310,7 @@ export interface BillingActions {
   'admin-billing-mail-retry': { in: { readonly id: string }; out: object };
 }
 
-const billing = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'billing' }) as const;
+const billing = rightsIn('billing');
 
 export const BILLING_ACTIONS = {
   'admin-billing': { ...billing('admin', 'Mitgliedschaften & Abrechnung ansehen'), again: true },

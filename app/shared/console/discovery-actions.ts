@@ -1,6 +1,7 @@
 // What search engines read about Tivora, and notes on a use of blockchains that is switched off. Both are one record.
 import type { Traits } from '../action-traits.ts';
 import type { Language } from '../texts/language.ts';
+import { rightsIn } from './rights.ts';
 
 /** Of its texts, in characters. */
 export const SEO_LENGTHS = { keywords: 1000, title: 180, description: 500 } as const;
@@ -60,18 +61,9 @@ export interface DiscoveryActions {
   };
 }
 
+const feature = rightsIn('feature');
+
 export const DISCOVERY_ACTIONS = {
-  'admin-site-discovery': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Suchmaschinentexte ansehen',
-    category: 'feature',
-    again: true,
-  },
-  'admin-site-discovery-save': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Suchmaschinentexte ändern',
-    category: 'feature',
-  },
+  'admin-site-discovery': { ...feature('admin', 'Suchmaschinentexte ansehen'), again: true },
+  'admin-site-discovery-save': feature('owner', 'Suchmaschinentexte ändern'),
 } as const satisfies Traits<DiscoveryActions>;

@@ -1,6 +1,7 @@
 // Packages for Windows: the last published versions of the app, and the Control Room as a program of its own. Times are
 // seconds since 1970, sizes are bytes.
 import type { Traits } from '../action-traits.ts';
+import { rightsIn } from './rights.ts';
 import type { Health } from './shell-actions.ts';
 
 export const PACKAGE_KINDS = ['installer', 'zip'] as const;
@@ -57,14 +58,10 @@ export interface DownloadsActions {
   'admin-downloads': { in: object; out: DownloadsReport };
 }
 
+const development = rightsIn('development');
+
 export const DOWNLOADS_ACTIONS = {
-  'admin-downloads': {
-    for: 'operator',
-    from: 'admin',
-    label: 'App-Versionen herunterladen',
-    category: 'development',
-    again: true,
-  },
+  'admin-downloads': { ...development('admin', 'App-Versionen herunterladen'), again: true },
 } as const satisfies Traits<DownloadsActions>;
 
 /** Below it: the version, a slash and the kind. */

@@ -1,7 +1,7 @@
 // What owners set beside the points: what each level may do, proposals for addresses, and mails.
 import type { Traits } from '../action-traits.ts';
 import type { LevelMatrix } from '../levels/features.ts';
-import type { GivenRole } from './roles.ts';
+import { rightsIn } from './rights.ts';
 
 /** Times are seconds since 1970. */
 export interface LevelAccessSettings {
@@ -86,8 +86,7 @@ export interface FeaturesActions {
   'admin-mail': { in: object; out: MailInventory };
 }
 
-const feature = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'feature' }) as const;
+const feature = rightsIn('feature');
 
 export const FEATURES_ACTIONS = {
   'admin-level-access': { ...feature('owner', 'Stufenfreigaben ansehen'), again: true },

@@ -1,6 +1,7 @@
 // What the server keeps for its operators: documents and logs to read, databases and backups to know of. Times are
 // seconds since 1970, sizes are bytes.
 import type { Traits } from '../action-traits.ts';
+import { rightsIn } from './rights.ts';
 
 export const LIBRARY_STEP = 50;
 /** Of a log, its end. */
@@ -47,19 +48,9 @@ export interface LibraryActions {
   };
 }
 
+const storage = rightsIn('storage');
+
 export const LIBRARY_ACTIONS = {
-  'admin-library': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Dokumente und Sicherungen auflisten',
-    category: 'storage',
-    again: true,
-  },
-  'admin-document': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Dokumente und Protokolle lesen',
-    category: 'storage',
-    again: true,
-  },
+  'admin-library': { ...storage('admin', 'Dokumente und Sicherungen auflisten'), again: true },
+  'admin-document': { ...storage('admin', 'Dokumente und Protokolle lesen'), again: true },
 } as const satisfies Traits<LibraryActions>;

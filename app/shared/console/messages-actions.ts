@@ -11,7 +11,7 @@ import type {
   WordsIn,
 } from '../support/service-messages.ts';
 import type { Language } from '../texts/language.ts';
-import type { GivenRole } from './roles.ts';
+import { rightsIn } from './rights.ts';
 
 export const TITLE_LENGTH = 140;
 export const BODY_LENGTH = 4000;
@@ -157,8 +157,7 @@ export interface MessagesActions {
 /** Four languages, and signs that JSON writes as six. */
 const LONG = 131_072;
 
-const messages = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'operator' }) as const;
+const messages = rightsIn('operator');
 
 export const MESSAGES_ACTIONS = {
   'admin-operator-messages': { ...messages('admin', 'Servicemeldungen ansehen'), again: true },

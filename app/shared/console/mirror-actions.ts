@@ -2,6 +2,7 @@
 // are seconds since 1970, sizes are bytes.
 import type { Traits } from '../action-traits.ts';
 import type { BackupWindowPolicy } from './backup-window.ts';
+import { rightsIn } from './rights.ts';
 
 export interface MirrorBudget {
   readonly label: string;
@@ -104,17 +105,9 @@ export interface MirrorActions {
   };
 }
 
+const storage = rightsIn('storage');
+
 export const MIRROR_ACTIONS = {
-  'admin-backup-mirror-command': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Lokale Sicherung steuern',
-    category: 'storage',
-  },
-  'admin-backup-mirror-settings': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Lokale Sicherung einstellen',
-    category: 'storage',
-  },
+  'admin-backup-mirror-command': storage('owner', 'Lokale Sicherung steuern'),
+  'admin-backup-mirror-settings': storage('owner', 'Lokale Sicherung einstellen'),
 } as const satisfies Traits<MirrorActions>;

@@ -1,6 +1,7 @@
 // How the service runs, which owners set: one record for all of it, changed a group at a time.
 import type { Traits } from '../action-traits.ts';
 import type { ConsolePage } from './pages.ts';
+import { rightsIn } from './rights.ts';
 
 /** By their keys: switches, and numbers within their bounds. Times of day are their minute in Berlin. */
 export type OperatingValues = Readonly<Record<string, boolean | number>>;
@@ -87,18 +88,9 @@ export interface OperatingActions {
   };
 }
 
+const feature = rightsIn('feature');
+
 export const OPERATING_ACTIONS = {
-  'admin-feature-center': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Funktionsübersicht ansehen',
-    category: 'feature',
-    again: true,
-  },
-  'admin-feature-save': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Betriebseinstellungen ändern',
-    category: 'feature',
-  },
+  'admin-feature-center': { ...feature('owner', 'Funktionsübersicht ansehen'), again: true },
+  'admin-feature-save': feature('owner', 'Betriebseinstellungen ändern'),
 } as const satisfies Traits<OperatingActions>;

@@ -2,6 +2,7 @@
 // 1970.
 import type { Traits } from '../action-traits.ts';
 import type { InstitutionColor } from '../membership/institutions.ts';
+import { rightsIn } from './rights.ts';
 
 /** So many institutions has one page; one of its members has `MEMBER_PAGE`. */
 export const ORGANIZATIONS_PAGE = 50;
@@ -89,24 +90,11 @@ export interface OrganizationsActions {
   };
 }
 
+const billing = rightsIn('billing');
+const users = rightsIn('users');
+
 export const ORGANIZATIONS_ACTIONS = {
-  'admin-organizations': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Institutionen ansehen',
-    category: 'users',
-    again: true,
-  },
-  'admin-organization-save': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Institutionen prüfen & sperren',
-    category: 'users',
-  },
-  'admin-organizations-settings': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Unternehmenstarif & Registrierung einstellen',
-    category: 'billing',
-  },
+  'admin-organizations': { ...users('admin', 'Institutionen ansehen'), again: true },
+  'admin-organization-save': users('admin', 'Institutionen prüfen & sperren'),
+  'admin-organizations-settings': billing('owner', 'Unternehmenstarif & Registrierung einstellen'),
 } as const satisfies Traits<OrganizationsActions>;

@@ -2,7 +2,8 @@
 import type { Traits } from '../action-traits.ts';
 import type { LevelStanding } from '../levels/levels.ts';
 import type { PointsKind } from '../levels/points.ts';
-import type { GivenRole, Role } from './roles.ts';
+import { rightsIn } from './rights.ts';
+import type { Role } from './roles.ts';
 
 /** So many rows has one page of each list. */
 export const HOLDERS_PAGE = 50;
@@ -156,8 +157,7 @@ export interface PointsActions {
   'admin-xp-feed-apply': { in: FeedQuestion & { readonly digest: string; readonly confirmed: true }; out: object };
 }
 
-const xp = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'xp' }) as const;
+const xp = rightsIn('xp');
 
 export const POINTS_ACTIONS = {
   'admin-xp': { ...xp('moderator', 'XP und Stufen ansehen'), again: true },

@@ -2,7 +2,8 @@
 import type { Traits } from '../action-traits.ts';
 import type { PublicKind } from '../moderation/public-parts.ts';
 import type { ReportCategory } from '../moderation/report-reasons.ts';
-import type { GivenRole, Role } from './roles.ts';
+import { rightsIn } from './rights.ts';
+import type { Role } from './roles.ts';
 
 /** So many reports has one page of the list. */
 export const REPORTS_PAGE = 25;
@@ -130,8 +131,7 @@ export interface ReportsActions {
   };
 }
 
-const reports = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'moderation' }) as const;
+const reports = rightsIn('moderation');
 
 export const REPORTS_ACTIONS = {
   'admin-content-reports': { ...reports('moderator', 'Gemeldete Inhalte ansehen'), again: true },

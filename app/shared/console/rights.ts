@@ -26,6 +26,12 @@ export interface Right {
   readonly category: RightCategory;
 }
 
+/** For the rows of a table: `const storage = rightsIn('storage')`, then `storage('admin', 'Sicherungen ansehen')`. */
+export const rightsIn =
+  <const Category extends RightCategory>(category: Category) =>
+  <const From extends GivenRole>(from: From, label: string) =>
+    ({ for: 'operator', from, label, category }) as const;
+
 /** Rights that are no action of their own. */
 export const NAMED_RIGHTS = {
   'moderation-media': {

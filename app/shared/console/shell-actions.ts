@@ -1,6 +1,7 @@
 // What the Control Room's own frame asks: who its reader is, and how all of its pages are.
 import type { Traits } from '../action-traits.ts';
 import type { ConsolePage } from './pages.ts';
+import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
 /** What the console's own pace is, in milliseconds. */
@@ -60,21 +61,11 @@ export interface ShellActions {
   };
 }
 
+const system = rightsIn('system');
+
 export const SHELL_ACTIONS = {
   // Everybody learns what they are.
   'admin-status': { for: 'member', again: true },
-  'admin-nav-health': {
-    for: 'operator',
-    from: 'moderator',
-    label: 'Bereichsstatus ansehen',
-    category: 'system',
-    again: true,
-  },
-  'admin-refresh-all': {
-    for: 'operator',
-    from: 'moderator',
-    label: 'Alle Bereiche neu abrufen',
-    category: 'system',
-    again: true,
-  },
+  'admin-nav-health': { ...system('moderator', 'Bereichsstatus ansehen'), again: true },
+  'admin-refresh-all': { ...system('moderator', 'Alle Bereiche neu abrufen'), again: true },
 } as const satisfies Traits<ShellActions>;

@@ -3,7 +3,7 @@
 import type { Traits } from '../action-traits.ts';
 import type { BackupWindowPolicy, PauseReason } from './backup-window.ts';
 import type { LocalMirrorState } from './mirror-actions.ts';
-import type { GivenRole } from './roles.ts';
+import { rightsIn } from './rights.ts';
 import type { Health } from './shell-actions.ts';
 
 export type BackupState =
@@ -175,8 +175,7 @@ export interface StorageActions {
   'admin-system-backup-cancel': { in: { readonly id: string; readonly confirmed: true }; out: object };
 }
 
-const storage = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'storage' }) as const;
+const storage = rightsIn('storage');
 
 export const STORAGE_ACTIONS = {
   'admin-storage': { ...storage('admin', 'Speicher und Sicherungen ansehen'), again: true },

@@ -2,6 +2,7 @@
 // since 1970, sizes are bytes.
 import type { Traits } from '../action-traits.ts';
 import type { Language } from '../texts/language.ts';
+import { rightsIn } from './rights.ts';
 
 export const STORE_STATES: Readonly<Record<string, string>> = {
   published: 'Veröffentlicht',
@@ -117,20 +118,11 @@ export interface StoresActions {
   };
 }
 
+const development = rightsIn('development');
+
 export const STORES_ACTIONS = {
-  'admin-stores': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Store-Pakete ansehen',
-    category: 'development',
-    again: true,
-  },
-  'admin-store-baseline-save': {
-    for: 'operator',
-    from: 'owner',
-    label: 'Einreichungsbasis bestätigen',
-    category: 'development',
-  },
+  'admin-stores': { ...development('admin', 'Store-Pakete ansehen'), again: true },
+  'admin-store-baseline-save': development('owner', 'Einreichungsbasis bestätigen'),
 } as const satisfies Traits<StoresActions>;
 
 /** Below it lie the packages, each by its checksum, and what belongs to them. */

@@ -1,7 +1,7 @@
 // What people report from the app, as operators work through it.
 import type { Traits } from '../action-traits.ts';
 import type { FeedbackCategory } from '../support/feedback.ts';
-import type { GivenRole } from './roles.ts';
+import { rightsIn } from './rights.ts';
 
 /** So many tickets has one page of the list. */
 export const TICKETS_PAGE = 25;
@@ -81,8 +81,7 @@ export interface TicketsActions {
   };
 }
 
-const tickets = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'ticket' }) as const;
+const tickets = rightsIn('ticket');
 
 export const TICKETS_ACTIONS = {
   'admin-tickets': { ...tickets('moderator', 'Feedback lesen'), again: true },

@@ -1,6 +1,7 @@
 // What operators ask about accounts and guests: finding them, giving a role, keeping somebody out.
 import type { Traits } from '../action-traits.ts';
-import type { GivenRole, Role } from './roles.ts';
+import { rightsIn } from './rights.ts';
+import type { Role } from './roles.ts';
 
 /** So many rows has one page of a list. */
 export const USERS_PAGE = 50;
@@ -117,8 +118,7 @@ export interface UsersActions {
   };
 }
 
-const users = <const From extends GivenRole>(from: From, label: string) =>
-  ({ for: 'operator', from, label, category: 'users' }) as const;
+const users = rightsIn('users');
 
 export const USERS_ACTIONS = {
   'admin-users': { ...users('moderator', 'Nutzerkonten ansehen'), again: true },

@@ -1,5 +1,6 @@
 // How the service is doing and how it is used, and what its owner looks up or runs there. Times are seconds since 1970.
 import type { Traits } from '../action-traits.ts';
+import { rightsIn } from './rights.ts';
 import type { ConsoleDisplaySettings } from './shell-actions.ts';
 
 /** One question of the monitor, and what came of it. */
@@ -134,21 +135,11 @@ export interface WatchActions {
   };
 }
 
+const system = rightsIn('system');
+
 export const WATCH_ACTIONS = {
-  'admin-overview': {
-    for: 'operator',
-    from: 'moderator',
-    label: 'Übersicht und Dienste ansehen',
-    category: 'system',
-    again: true,
-  },
-  'admin-usage': {
-    for: 'operator',
-    from: 'admin',
-    label: 'Nutzungsstatistik ansehen',
-    category: 'system',
-    again: true,
-  },
-  'admin-sql': { for: 'operator', from: 'owner', label: 'Datenbank abfragen', category: 'system', again: true },
-  'admin-console': { for: 'operator', from: 'owner', label: 'Serverbefehle ausführen', category: 'system' },
+  'admin-overview': { ...system('moderator', 'Übersicht und Dienste ansehen'), again: true },
+  'admin-usage': { ...system('admin', 'Nutzungsstatistik ansehen'), again: true },
+  'admin-sql': { ...system('owner', 'Datenbank abfragen'), again: true },
+  'admin-console': system('owner', 'Serverbefehle ausführen'),
 } as const satisfies Traits<WatchActions>;
