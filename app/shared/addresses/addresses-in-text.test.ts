@@ -9,6 +9,12 @@ test('an address ends where its sentence, its brackets or its reading direction 
     ['[https://a.example/x[1]], http://b.example!?', 'https://a.example/x[1]', 'http://b.example'],
     ['„https://a.example/“ und <https://b.example/>', 'https://a.example/', 'https://b.example/'],
     ['https://a.example/\u202egnp.exe', 'https://a.example/'],
+    [
+      'انظر https://a.example/x، ثم http://b.example؟ 看 https://c.example/。',
+      'https://a.example/x',
+      'http://b.example',
+      'https://c.example/',
+    ],
     ['https:// und HTTPS://A.EXAMPLE', 'HTTPS://A.EXAMPLE'],
     [`https://a.example/${')'.repeat(2000)}`, 'https://a.example/'],
     ['javascript:alert(1) ftp://a.example'],

@@ -3,6 +3,8 @@
 /** It ends at marks that turn the reading direction: behind one, an address would read as another. */
 const ADDRESS = /https?:\/\/[^\s<>"\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+/gi;
 const BARE = /^https?:\/\/$/i;
+/** In whatever script. */
+const ENDS = /['’”“»«.,:;!?…،؛؟۔。，、！？：；」』】》）]/;
 const CLOSING: Readonly<Record<string, string>> = { ')': '(', ']': '[', '}': '{' };
 
 /** Without what ends the sentence around it. A closing bracket belongs to it when it was opened in it. */
@@ -13,7 +15,7 @@ function addressIn(text: string): string {
   for (; end > 0; end--) {
     const last = text.charAt(end - 1);
     const opening = CLOSING[last];
-    if (opening ? (open[last] ?? 0) <= (open[opening] ?? 0) : !/['’”“»«.,:;!?…]/.test(last)) break;
+    if (opening ? (open[last] ?? 0) <= (open[opening] ?? 0) : !ENDS.test(last)) break;
     open[last] = (open[last] ?? 0) - 1;
   }
   return text.slice(0, end);
