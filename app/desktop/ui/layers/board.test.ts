@@ -445,6 +445,25 @@ test('who takes back that they have blocked somebody goes on with their post', a
   assert.equal(await frame.getByText(blocked).count(), 0);
 });
 
+test('whom somebody blocks in a chat beside it leaves the board, too', async () => {
+  server.items.push(post(1), post(2));
+  const { 'layer-surface': surface } = alone.answers;
+  let blocked: string[] = [];
+  let lists = 0;
+  alone.answers['layer-surface'] = (asked: { action: string }) => {
+    if (asked.action !== 'guest-contact') return surface?.(asked as never);
+    lists++;
+    return { ok: true, items: blocked.map((target) => ({ target })) };
+  };
+  await open();
+  await rows().nth(1).waitFor();
+  await until(() => lists > 0);
+  blocked = [`u:${id(901)}`];
+  server.items.shift();
+  await frame.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await until(async () => (await rows().count()) === 1);
+});
+
 test('posts that could not be loaded come by themselves once the server answers, in the chosen order', async () => {
   server.items.push(post(1));
   const { list } = server.answers;
