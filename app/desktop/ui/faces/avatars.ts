@@ -217,3 +217,9 @@ export const marks = (target: AvatarTarget, label: string): TemplateResult =>
 /** Only the name. Where one can press it, it is a `nameLink`. */
 export const memberName = (target: AvatarTarget, label: string): TemplateResult =>
   html`<b class="cut" dir="auto" ${named(target, label)}></b>`;
+
+/** A sentence with their name in it. */
+export function nameWithin(sentence: (name: string) => string, target: AvatarTarget, label: string): TemplateResult {
+  const [before, after] = sentence('\n').split('\n');
+  return html`${before}<span ${named(target, label)}></span>${after}`;
+}

@@ -7,11 +7,13 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
+import { nameWithin } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { committed } from '../ground/drafts.ts';
 import { type KeptWords, keptWords } from '../ground/kept-words.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
+import { whoWrote } from './comments.ts';
 import type { Around } from './views.ts';
 
 export interface CommentForm {
@@ -104,11 +106,10 @@ export function createCommentForm(around: Around, content: string, done: (writte
     draw() {
       if (!open) return '';
       const { about, change } = open;
-      const name = about?.username ?? '';
       const heading = change
         ? t('Kommentar bearbeiten')
         : about
-          ? t('Antwort an {name}', { name })
+          ? nameWithin((name) => t('Antwort an {name}', { name }), whoWrote(about), about.username ?? '')
           : t('Kommentar schreiben');
       return html`${keyed(
         open.words,

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
-import { face } from '../faces/avatars.ts';
+import { face, nameWithin } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -24,12 +24,20 @@ export interface CommentParts {
   gone(): unknown;
 }
 
+/** Nobody, once it is deleted. */
+export const whoWrote = ({ username, author }: LayerComment): { username: string; user?: string } => ({
+  username: username ?? '',
+  ...(author ? { user: author } : {}),
+});
+
 export function commentRow(comment: LayerComment, parts: CommentParts): TemplateResult {
   const { parent, open, toParent, answer, edit, remove, gone } = parts;
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
-  const who = username ? { username, ...(author ? { user: author } : {}) } : undefined;
-  const name = parent?.username ?? t('einen Kommentar');
-  const answered = t('↳ Antwort auf {name}', { name });
+  const who = username ? whoWrote(comment) : undefined;
+  const answers = (name: string) => t('↳ Antwort auf {name}', { name });
+  const answered = parent?.username
+    ? nameWithin(answers, whoWrote(parent), parent.username)
+    : answers(t('einen Kommentar'));
   const onDelete = () => remove(comment);
   const menu = contentMenu({ kind: 'comment', id, public: true, deleted, canDelete: mine, canReport: !mine, onDelete });
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
