@@ -15,7 +15,8 @@ function act({ capabilities, update }: AppState): void {
 export function updateButton(state: AppState): TemplateResult {
   const { update } = state;
   const [installed, status] = [installedLabel(state), updateLabel(update)];
-  return html`<button type="button" id="updates" class="btn small quiet app-version-control ${isAvailable(update) ? 'new' : ''}"
+  const isNew = isAvailable(update);
+  return html`<button type="button" id="updates" class="btn small quiet app-version-control ${isNew ? 'new' : ''}"
     title=${updateTitle(update)} aria-label=${`${installed} · ${status}`} @click=${() => act(state)}>
-    <span class="slim">${icon('check', 's')}</span><span class="t"><span class="cut">${installed}</span><span> · ${status}</span></span></button>`;
+    <span class="slim">${icon(isNew ? 'reload' : 'check', 's')}</span><span class="t"><span class="cut">${installed}</span><span> · ${status}</span></span></button>`;
 }
