@@ -81,5 +81,5 @@ export function nameLink(target: AvatarTarget, label: string): TemplateResult {
   const card = cardOf(target, label);
   return html`<button type="button" class="who-is cut" dir="auto" title=${t('Profil und Kontaktmöglichkeiten')}
     aria-haspopup="dialog" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}
-    ${named(target, label)}></button>${marks(target, label)}`;
+    ${named(target, label)}></button> ${marks(target, label)}`;
 }
