@@ -22,11 +22,12 @@ export interface InboxSide {
 /** Messages, invitations, friendships, and comments on the own profile. */
 export const newsOfPeople = ({ layers: { unread, unreadInLayers } }: AppState): number => unread - unreadInLayers;
 
-/** One main button in view: an empty window and a new room have their own. */
-const guestInvitation = ({ messages }: AppState) => html`<section class="empty">
+/** One main button in view: an empty window, a new room and a Second Layer have their own. */
+const hasMain = ({ messages, workspace }: AppState) => !messages.length || workspace.slots?.includes('layer');
+const guestInvitation = (state: AppState) => html`<section class="empty">
   <h2>${t('Deine Community wartet.')}</h2>
   <p>${t('Melde dich mit deinem Tivora-Konto an. Deine Unterhaltungen und Beiträge sind dann auch auf anderen Geräten verfügbar.')}</p>
-  <button type="button" class="btn ${messages.length ? 'main' : 'soft'} big"
+  <button type="button" class="btn ${hasMain(state) ? 'soft' : 'main'} big"
     @click=${() => requestOrTell('open-account', undefined)}>${t('Anmelden / Konto erstellen')}</button>
 </section>`;
 

@@ -101,7 +101,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
     <section class="plugin" aria-label=${t('Browser-Verwaltung')}>
       <h2>${t('Browser-Verwaltung')}</h2>
       ${browserCard(state)}
-      ${pairButton()}
+      ${pairButton(!browsers.some(isBrowser))}
       <button type="button" id="add" class="add" title=${t('Webseite ohne Erweiterung hinzufügen')}
         @click=${openAddWebsite}>${label(t('＋ Webseite manuell hinzufügen'))}</button>
     </section>

@@ -124,5 +124,6 @@ function steps({ code, said }: View): TemplateResult | typeof nothing {
     <button type="button" id="reset-code" class="link muted" ?hidden=${web} @click=${reset}>${t('Bestehende Kopplungen zurücksetzen')}</button>`;
 }
 
-export const pairButton = () =>
-  html`<button type="button" id="pair" class="add" @click=${openPairing}>${label(t('＋ Neuen Browser hinzufügen'))}</button>`;
+/** The first browser is what a newcomer needs most. */
+export const pairButton = (first: boolean) =>
+  html`<button type="button" id="pair" class="add ${first ? 'first' : ''}" @click=${openPairing}>${label(t('＋ Neuen Browser hinzufügen'))}</button>`;
