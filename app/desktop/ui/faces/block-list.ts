@@ -53,6 +53,8 @@ export function createBlockList(changed: () => void): BlockList {
   let revision = 0;
   /** Somebody was blocked or unblocked on this page. */
   let changes = 0;
+  /** So many of them are in the last list that came; nothing before the first one. */
+  let told: number | undefined;
   let asking = false;
   let again = false;
 
@@ -72,14 +74,21 @@ export function createBlockList(changed: () => void): BlockList {
     asking = true;
     again = false;
     const asked = [identity, changes].join();
-    const answer = (next: ReadonlySet<string>) => {
+    const answer = (next: ReadonlySet<string>, isNew = false) => {
       // Whoever was blocked meanwhile is not in it yet, and another identity has another list.
-      if (asked === [identity, changes].join()) replace(next);
+      if (asked !== [identity, changes].join()) return;
+      const before = revision;
+      replace(next);
+      if (!isNew) return;
+      const elsewhere = told === changes && revision !== before;
+      told = changes;
+      // In another window, or on another device: nobody on this page has heard of it.
+      if (elsewhere) window.dispatchEvent(new Event(CHANGED));
     };
     const patience = setTimeout(() => answer(blocked), PATIENCE);
     try {
       const { items } = await contact({ operation: 'blocked' });
-      answer(new Set((Array.isArray(items) ? items : []).filter(isRecord).map(({ target }) => String(target))));
+      answer(new Set((Array.isArray(items) ? items : []).filter(isRecord).map(({ target }) => String(target))), true);
     } catch {
       // The next one tells.
       answer(blocked);
@@ -111,6 +120,7 @@ export function createBlockList(changed: () => void): BlockList {
         identity = next;
         blocked = new Set();
         known = false;
+        told = undefined;
         revision++;
       }
       const back = state.connected && !connected;
