@@ -44,3 +44,11 @@ export function pairsOf(query: string): Pair[] {
   }
   return pairs;
 }
+
+/** What a link to "#", an empty form or a marked passage leaves behind an address: the page is the same. */
+export function dropTraces(url: URL): void {
+  if (!url.search) url.search = '';
+  const [fragment = ''] = url.hash.split(':~:');
+  if (fragment.length <= 1) url.hash = '';
+  else if (fragment !== url.hash) url.hash = fragment;
+}

@@ -62,6 +62,9 @@ test('identifiers are the hashes that every build has always made', () => {
   );
   assert.equal(layerFor('https://example.org/a|b')?.id, layerFor('https://example.org/a%7Cb')?.id);
   assert.notEqual(layerFor(`${page}?id=5`)?.id, layerFor(`${page}?id=6`)?.id);
+  // What a link to the page's own top leaves in the address, or a search that marks what it found.
+  for (const rest of ['#', '?', '?#', '#:~:text=Schuhe']) assert.equal(layerFor(page + rest)?.url, page, rest);
+  assert.equal(layerFor(`${page}?id=5#top:~:text=Rote%20Schuhe`)?.url, `${page}?id=5#top`);
 
   // With a port, http and https are two pages of one site.
   const [open, safe] = ['http', 'https'].map((scheme) => chatsFor(`${scheme}://www.example.org:8443/`));

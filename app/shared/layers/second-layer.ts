@@ -1,4 +1,5 @@
 // The identity of a page's Second Layer. Unlike its chat, it tells two pages apart that differ in their query.
+import { dropTraces } from '../addresses/address-text.ts';
 import { withoutWww } from '../addresses/hosts.ts';
 import { type AddressRules, addressRules } from '../addresses/urls.ts';
 import { remember } from '../remember.ts';
@@ -31,6 +32,7 @@ export function createLayerFor(rules: AddressRules) {
     if (namesSecret(url.searchParams) || namesSecret(new URLSearchParams(url.hash.slice(1)))) return null;
     url.hostname = withoutWww(url.hostname);
     url.protocol = 'https:';
+    dropTraces(url);
     const standsFor = rules.project(url.href, url);
     if (standsFor !== undefined) return layerFor(standsFor);
     return { id: sha256(`tivora:layer:v1:${url.href}`), url: url.href, host: url.hostname };

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
+import { dropTraces } from '../../../shared/addresses/address-text.ts';
 import { withoutWww } from '../../../shared/addresses/hosts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { MAKER_HOST, MAKER_PLATFORM_HOST } from '../../../shared/build-settings.ts';
@@ -43,6 +44,7 @@ function addressIn(mode: Mode, url: string): string {
   const { fullAddress, restricted } = displayOf({ url });
   if (!fullAddress || restricted) return '';
   const address = new URL(fullAddress);
+  dropTraces(address);
   if (mode === 'layer' || !address.port) {
     address.protocol = 'https:';
     address.hostname = withoutWww(address.hostname);
