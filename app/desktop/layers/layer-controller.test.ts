@@ -31,12 +31,12 @@ function open({ token = 'mira' } = {}) {
     accountToken: token,
     account: { id: 'a'.repeat(32) },
     chatIdentity: 'account',
-    excluded: [] as string[],
   } as AppSettings;
   const asked: ServerAction[] = [];
   const done: string[] = [];
   const notices: unknown[] = [];
   const reading = new Set<string>();
+  const invisible = new Set<string>();
   const sent: { readonly text: string; readonly room: string }[] = [];
   const store = new MessageStore();
   const link = {
@@ -67,7 +67,7 @@ function open({ token = 'mira' } = {}) {
       withSession: (_session, request) => request(),
       windowOf: () => window,
       isViewVisible: () => true,
-      pageAllowed: () => true,
+      pageAllowed: (url) => !invisible.has(url),
       activePage: () => undefined,
       describe() {},
       closeWindow: (key) => done.push(`close ${key}`),
@@ -96,7 +96,7 @@ function open({ token = 'mira' } = {}) {
   const call = createCalls(controller.requests as never);
   const names = () => asked.splice(0).map(({ action }) => action);
   const request = (action: object, from = 'main') => call('layer-request', action, from) as Promise<ServerReply>;
-  return { config, asked, answers, done, notices, reading, sent, store, controller, call, names, request };
+  return { config, asked, answers, done, notices, reading, invisible, sent, store, controller, call, names, request };
 }
 
 test('the newest wish decides what a window shows, and a late answer still reaches who asked', async () => {
@@ -243,7 +243,7 @@ test('at a server that knows nothing of their sign-in, people read as guests', a
 });
 
 test('presence of one moment needs one report, and nothing shows of who reads anonymously', async () => {
-  const { config, answers, asked, controller, request } = open();
+  const { config, answers, asked, controller, invisible, request } = open();
   await request({ action: 'open', url: MOON });
   await settled();
   asked.length = 0;
@@ -269,10 +269,11 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   await settled();
   assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'a pause makes invisible, too');
 
-  Object.assign(config, { paused: false, excluded: ['mondlicht.example'] });
+  config.paused = false;
+  invisible.add(MOON);
   controller.refresh();
   await settled();
-  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'so does an excluded domain');
+  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'on a hidden page nobody is seen');
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {

@@ -3,7 +3,6 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
-import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { LayerRequests } from './layer-requests.ts';
 import type { ActiveViews } from './layer-views.ts';
 
@@ -19,6 +18,8 @@ export interface PresenceParts {
   /** The page whose website chat is in front. */
   activePage(): string | undefined;
   isViewVisible(key: WindowKey): boolean;
+  /** The user lets others see them on that page. */
+  pageAllowed(url: string): boolean;
   push(): void;
 }
 
@@ -36,9 +37,8 @@ export function createPresence(parts: PresenceParts): Presence {
   let wanted = false;
   let writing: Promise<void> | undefined;
 
-  /** A Second Layer may still stand open whose domain was excluded since: nobody sees its reader there any more. */
-  const seen = () =>
-    [...views.all()].filter(([, { chats }]) => !chats || !isExcluded(chats.page.host, config.excluded));
+  /** A Second Layer may still stand open whose page was made invisible since: nobody sees its reader there any more. */
+  const seen = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
 
   function activity(): { layer: string; place: 'layer' | 'website' | 'chat' }[] {
     if (config.anonymous || config.paused) return [];
