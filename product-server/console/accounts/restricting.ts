@@ -37,10 +37,14 @@ export function createRestricting({
   /** Accounts are known by their ids alone; a guest's begins with a letter. */
   const targetOf = (peer: string) =>
     peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
-  /** Who opened the dialogue before somebody else shut them out has never seen that block. */
-  function refuseShorter(peer: string, until: number | null): void {
-    const before = restrictions.of(peer);
-    if (!before || until === null || (before.until !== null && before.until <= until)) return;
+  /** Who opened the dialogue before somebody else shut them out has never seen that block: it doesn't get any shorter. */
+  function over(before: Restriction | undefined, next: Restriction): Restriction {
+    if (!before) return next;
+    const { until } = next;
+    // Nor does its reason go, where there is no other.
+    if (until === null || (before.until !== null && before.until <= until)) {
+      return { until, reason: next.reason || before.reason };
+    }
     throw Refused.of(
       'Dieser Zugang ist schon länger gesperrt, als du gewählt hast. Für eine kürzere Sperre hebe zuerst die bestehende auf.',
       409,
@@ -51,13 +55,15 @@ export function createRestricting({
     return until === undefined ? { blocked: false } : { blocked: true, until };
   };
 
-  function refuseUnfit(peer: string, member: Acting['member']): void {
+  function refuseUnfit({ peer, blocked }: Wanted, member: Acting['member']): void {
     const account = peer.startsWith('u:') ? peer.slice(2) : undefined;
     const exists = account === undefined ? guests.isKnown(peer) : accounts.find(account);
     // A guest whose account was shut out never came in, but can appeal.
     if (!exists && !restrictions.of(peer)) {
       throw Refused.of('Dieses Konto oder diesen Gast gibt es nicht mehr.', 404);
     }
+    // Who was shut out before the server's start made them an owner can be let in again.
+    if (!blocked) return;
     if (account === member.id) throw Refused.of('Dich selbst kannst du nicht sperren.', 403);
     if (account && operators.rightsOf({ id: account }).role === 'owner') {
       throw Refused.of('Inhaber lassen sich nicht sperren.', 403);
@@ -70,16 +76,17 @@ export function createRestricting({
         for (const each of concerned) connections.endAll(each);
       };
     },
-    run({ peer, blocked, reason, duration, network }, { member, log, afterwards }) {
+    run(wanted, { member, log, afterwards }) {
+      const { peer, blocked, reason, duration, network } = wanted;
       const target = targetOf(peer);
       log(target);
-      refuseUnfit(peer, member);
+      refuseUnfit(wanted, member);
       const before = stateOf(peer);
       if (blocked) {
         const { time } = BLOCK_DURATIONS[duration];
         const until = time === null ? null : clock.now() + time;
-        refuseShorter(peer, until);
-        afterwards(restricting.shutOut(peer, { reason: reason.trim(), until }));
+        const block = over(restrictions.of(peer), { reason: reason.trim(), until });
+        afterwards(restricting.shutOut(peer, block));
         if (network && !restrictions.closeNetwork(peer)) {
           throw Refused.of(
             'Das zuletzt verwendete Netzwerk ist nicht bekannt. Es wurde nichts gesperrt: Versuche es ohne die Zusatzsperre.',

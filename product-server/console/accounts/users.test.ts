@@ -182,7 +182,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
 
   // Two saw that somebody was free, and each shuts them out: the longer block holds, with its reason.
   const statuses = [];
-  for (const change of [{ duration: 'month', reason: 'Betrug' }, {}, { duration: 'month', reason: 'Betrug' }]) {
+  for (const change of [{ duration: 'month', reason: 'Betrug' }, {}, { duration: 'permanent', reason: '' }]) {
     statuses.push(await restrict(`u:${jonas.id}`, change));
   }
   assert.deepEqual([statuses, server.restrictions.of(`u:${jonas.id}`)?.reason], [[200, 409, 200], 'Betrug']);
@@ -212,4 +212,8 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   const { items, counts } = await guests();
   assert.deepEqual([items.length, counts], [0, { active: 0, inactive: 4 }]);
   assert.equal((await guests({ search: 'özlem' })).items.length, 1);
+
+  // Somebody who was out already may become an owner by the server's start.
+  server.restrictions.add(`u:${mira.id}`, { reason: '', until: null });
+  assert.equal(await restrict(`u:${mira.id}`, { blocked: false }), 200);
 });
