@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
@@ -19,6 +20,8 @@ import { appState, onState } from '../ground/state.ts';
 import { guestLink } from './guest-link.ts';
 
 const REFRESH = 10_000;
+/** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
+const once = firstClickOnly('button');
 
 /** Beside what they say about themselves. */
 const facts = (): [ProfileFact, string][] => [
@@ -65,7 +68,7 @@ function member(participant: Participant, { busy, befriend, write }: Acts): Temp
       ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
       ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : nothing}
     </div>
-    <div class="acts">${act('person', t('Profil öffnen'), () => openProfile(target))}${
+    <div class="acts" @click=${once}>${act('person', t('Profil öffnen'), () => openProfile(target))}${
       others && id && (unknown || (relationship === '' && canRequest))
         ? act('invite', t('Als Freund hinzufügen'), () => befriend(id))
         : nothing

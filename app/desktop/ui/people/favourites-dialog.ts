@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
@@ -13,6 +14,9 @@ import { request } from '../ground/bridge.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
+
+/** The next one comes up under the pointer. */
+const once = firstClickOnly('button');
 
 function openFavourites(): void {
   if (!requireAccount()) return;
@@ -70,7 +74,7 @@ function openFavourites(): void {
     return html`<li class="placed" ${placed(host)} title=${url}>
       ${mark(host)}
       <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${favouriteKindWords(kind)} · ${bareAddress(url)}</small></div>
-      <span class="acts">
+      <span class="acts" @click=${once}>
         <button type="button" class="btn line small" @click=${press(() => visit(favourite))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => remove(favourite))}>${t('Entfernen')}</button>
       </span>
