@@ -171,6 +171,12 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await older.click();
   await page.getByText('Takt 0', { exact: true }).waitFor({ state: 'attached' });
   await until(async () => (await lineOf(6)) === first);
+
+  // The conversation itself leads back to its end.
+  await page.locator('#conversation-list .talk', { hasText: 'Chor' }).click();
+  await page.getByText('Takt 110 la').waitFor();
+  await until(() => page.locator('#private-messages').evaluate(({ scrollTop }) => scrollTop === 0));
+  assert.equal(await page.getByText('Neuere Nachrichten').count(), 0);
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
   await alone.push(state(conversation, account));
 });

@@ -17,6 +17,7 @@ import { appState, takeState } from '../ground/state.ts';
 import { createConversationList } from './conversation-list.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { createInboxSide, type InboxSide } from './inbox-side.ts';
+import { hasNewer } from './message-window.ts';
 import { createOpenConversation } from './open-conversation.ts';
 import { createTalkComposer } from './talk-composer.ts';
 import { createTalkPane } from './talk-pane.ts';
@@ -121,7 +122,14 @@ export function createConversations(parts: {
     target = message ? { conversation: id, message } : undefined;
     parts.reveal();
     if (!message) composer.write(id);
-    if (id === talk.id) goToTarget();
+    if (id === talk.id) {
+      // Who reads far back, and turns to the conversation itself, wants to its end.
+      if (!message && hasNewer(talk.shown)) {
+        show('');
+        show(id);
+      }
+      goToTarget();
+    }
     // What stands somewhere stays there, also in a window of its own.
     const stands = surface === 'inbox' || workspace?.slots?.includes('inbox');
     const place = stands ? {} : ({ privateMode: 'split' } as const);
