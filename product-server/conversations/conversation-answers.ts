@@ -13,6 +13,7 @@ import {
 } from 'valibot';
 import type { CONVERSATION_ACTIONS, ConversationActions } from '../../app/shared/conversations/conversation-actions.ts';
 import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/conversations/conversations.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { id, offset } from '../shapes.ts';
@@ -23,10 +24,13 @@ import type { ConversationRights } from './rights.ts';
 
 const name = pipe(
   string(),
-  check((text) => text.trim() !== '' && text.trim().length <= GROUP_NAME_LENGTH),
+  check(
+    (text) => text.trim() !== '' && text.trim().length <= GROUP_NAME_LENGTH,
+    'Bitte einen Gruppennamen mit 1 bis 100 Zeichen eingeben.' satisfies Text,
+  ),
 );
 
-const text = pipe(string(), maxLength(MESSAGE_LENGTH));
+const text = pipe(string(), maxLength(MESSAGE_LENGTH, 'Bitte höchstens 10.000 Zeichen eingeben.' satisfies Text));
 
 const operation = variant('operation', [
   object({ conversation: id, operation: picklist(['accept', 'decline', 'leave']) }),

@@ -106,6 +106,24 @@ test('who lets nobody write to them hears only from those whom they wrote to', a
   assert.deepEqual([await again(), await jonas.say(conversation, 'Darum'), await again()], [403, 200, 200]);
 });
 
+test('what is too long, or says nothing, is refused in words that help', async () => {
+  const { mira } = await openTalks();
+  const begin = (name: string) => mira.ask('conversation-create', { type: 'group', name });
+  const { id: conversation } = await begin('x'.repeat(100));
+  const say = (body: string) => mira.ask('message-send', { conversation, body, files: [] });
+  const refusals = [await begin('  '), await begin('x'.repeat(101)), await say('x'.repeat(10_001)), await say(' ')];
+  assert.deepEqual(
+    refusals.map(({ error }) => error),
+    [
+      'Bitte einen Gruppennamen mit 1 bis 100 Zeichen eingeben.',
+      'Bitte einen Gruppennamen mit 1 bis 100 Zeichen eingeben.',
+      'Bitte höchstens 10.000 Zeichen eingeben.',
+      'Schreibe etwas, oder hänge eine Datei an.',
+    ],
+  );
+  assert.equal((await say('x'.repeat(10_000))).status, 200);
+});
+
 test('a group belongs to who is in it', async () => {
   const { server, mira, jonas, lea } = await openTalks();
   const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
