@@ -132,10 +132,17 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'https://example.org/?a_p_i_key=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/#idToken=1', reason: 'private-parameter', url: home },
   { raw: 'https://example.org/#/done?token=1', reason: 'private-parameter', url: home },
-  ...['confirmation_token', 'csrfmiddlewaretoken', 'PHPSESSID', 'ASP.NET_SessionId', 'pwd', 'new[passwort]'].map(
-    (key) => ({ raw: `https://example.org/?${key}=1`, reason: 'private-parameter', url: home }),
-  ),
-  ...['invite/8fK2mQ7xLpZt', 'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f'].map((path) => ({
+  ...[
+    'confirmation_token',
+    'csrfmiddlewaretoken',
+    'PHPSESSID',
+    'ASP.NET_SessionId',
+    'pwd',
+    'new[passwort]',
+    'X-Amz-Signature',
+    'otp',
+  ].map((key) => ({ raw: `https://example.org/?${key}=1`, reason: 'private-parameter', url: home })),
+  ...['invite/8fK2mQ7xLpZt', 'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f', 'schuhe;jsessionid=0001Ab'].map((path) => ({
     raw: `https://example.org/${path}`,
     reason: 'private-path',
     url: home,

@@ -2,7 +2,7 @@
 
 /** Whatever stands before: "reset_token", "PHPSESSID", "userPwd". A browser check's and a next page's open nothing. */
 const SECRET_NAME =
-  /(?:(?<!^jsc|page)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
+  /(?:(?<!^jsc|page)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
 
 /** A parameter's name in lower case, without anything between its words. */
 export const namesSecret = (name: string): boolean => SECRET_NAME.test(name);
@@ -32,8 +32,13 @@ export const holdsKey = (fragment: string): boolean =>
 const PERSONAL_STEP =
   /\/(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))\/(.+)/i;
 
+/** Where a browser takes no cookies, some shops keep its session there. */
+const SESSION = /;[a-z]*sess(?:ion)?id=/i;
+
 /** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
-export const invitesOne = (path: string): boolean =>
-  PERSONAL_STEP.exec(path)?.[1]
+export const isForOne = (path: string): boolean =>
+  SESSION.test(path) ||
+  (PERSONAL_STEP.exec(path)?.[1]
     ?.split('/')
-    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3) ?? false;
+    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3) ??
+    false);

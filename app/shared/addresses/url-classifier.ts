@@ -4,7 +4,7 @@ import { remember } from '../remember.ts';
 import { anyOf, decoded, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
-import { holdsKey, invitesOne, namesSecret } from './secret-parts.ts';
+import { holdsKey, isForOne, namesSecret } from './secret-parts.ts';
 
 export type PrivacyReason =
   | 'invalid-url'
@@ -129,7 +129,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
       return 'encoded-private-data';
     }
-    if (privatePath.test(path) || invitesOne(written)) return 'private-path';
+    if (privatePath.test(path) || isForOne(written)) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
     // Pages that route by their fragment give it a query of its own: "#/done?token=…".
     const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));
