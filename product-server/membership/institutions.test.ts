@@ -87,3 +87,18 @@ test('what is paid decides how many may be invited, and whoever is there stays',
     assert.throws(() => later.invite(id, owner, 'Person10'), { status: 409 });
   }
 });
+
+test('what was ordered under an earlier name is charged under the new one', async () => {
+  const { people, membership } = await openWith('Mira');
+  const [mira] = people as [(typeof people)[0]];
+  await mira.ask('organization-create', { organization: LIBRARY });
+  const [{ id: institution = '', name = '' } = {}] = await mira.items();
+  const { orders, invoices } = membership;
+  const order = { account: mira.id, institution, organization: name, provider: 'stripe', cents: 250_000 } as const;
+  const secret = orders.place(order);
+  const organization = { ...LIBRARY, name: 'Stadtbücherei' };
+  await mira.ask('organization-save', { organizationId: institution, organization });
+  orders.pay(orders.bySecret(secret) ?? assert.fail());
+  const [invoice] = invoices.of(mira.id, institution);
+  assert.equal(invoices.find(mira.id, invoice?.id ?? '').customer?.name, 'Stadtbücherei');
+});

@@ -86,6 +86,9 @@ export function createInstitutions(
   );
   // Its next invoice names it as it is called now.
   const rename = database.prepare('UPDATE contracts SET organization = ? WHERE institution = ?');
+  const renameOrders = database.prepare(
+    "UPDATE orders SET organization = ? WHERE account = ? AND institution = ? AND state = 'pending'",
+  );
   const decide = database.prepare('UPDATE institutions SET verified = ?, status = ?, color = ? WHERE id = ?');
   const page = database.prepare(
     `SELECT account AS id, username, status FROM representatives JOIN accounts ON accounts.id = account
@@ -161,6 +164,7 @@ export function createInstitutions(
       allOrNone(database, () => {
         update.run(name, kind, employees, color, id);
         rename.run(name, id);
+        renameOrders.run(name, account, id);
       });
     },
     invite(id, account, username) {
