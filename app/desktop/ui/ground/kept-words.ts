@@ -36,6 +36,15 @@ function fill(control: Control, values: readonly string[]): void {
   } else control.value = values[0] ?? '';
 }
 
+/** By the fields' names. */
+const wordsIn = (form: Element): ReadonlyMap<string, readonly string[]> =>
+  new Map(
+    Array.from(
+      Map.groupBy(controlsOf(form), ({ name }) => name),
+      ([field, all]) => [field, all.flatMap(valuesOf)],
+    ),
+  );
+
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean): void;
   /** They come back once: whoever takes them away then has decided. */
@@ -47,9 +56,7 @@ export function keptWords(name: string): KeptWords {
   const key = `${profileNow()} ${name}`;
   return {
     note(form, isKept = () => true) {
-      const controls = controlsOf(form).filter((control) => isKept(control.name));
-      const byName = Map.groupBy(controls, (control) => control.name);
-      const values = new Map(Array.from(byName, ([field, all]) => [field, all.flatMap(valuesOf)]));
+      const values = new Map([...wordsIn(form)].filter(([field]) => isKept(field)));
       kept.delete(key);
       kept.set(key, { values, draft: form.dataset.draftId });
       const [oldest = ''] = kept.keys();
@@ -77,12 +84,14 @@ export function keepWords(
   isKept?: (field: string) => boolean,
 ): void {
   const words = keptWords(name);
-  const now = () => JSON.stringify(controlsOf(element).map(valuesOf));
-  const untouched = now();
+  const untouched = wordsIn(element);
   words.bring(element);
   signal.addEventListener('abort', () => {
-    if (signal.reason === DISMISSED && now() !== untouched && !element.querySelector('[data-held]')) {
-      words.note(element, isKept);
+    const now = wordsIn(element);
+    // What nobody touched may be another by the time that the form opens again.
+    const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
+    if (signal.reason === DISMISSED && [...now.keys()].some(isTyped) && !element.querySelector('[data-held]')) {
+      words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
     }
   });
 }

@@ -15,6 +15,7 @@ import { timeText } from '../../../shared/formats.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
+import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
@@ -23,6 +24,7 @@ import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openAwards, openFriends, openUsage, showFavourites } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
+import { waiting } from '../ground/waiting.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
 import { moderationRights } from '../moderation/rights.ts';
@@ -54,13 +56,20 @@ const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
 const friends = (count: number) => counted(count, '1 Freund', '{count} Freunde');
 
-function ownActions(profile: OpenProfile, { sending, reload, showPreview, close }: PersonParts): TemplateResult {
+function ownActions({ sending, reload, showPreview, close }: PersonParts): TemplateResult {
   const again = async () => {
     await reload();
     return { ok: true };
   };
   const refresh = () => void sending.run(again);
-  const edit = () => openProfileEditor(profile, refresh);
+  /** Another device may have changed it since: saved from here, who may read what would be as before. */
+  const edit = () =>
+    sending.run(async () => {
+      const waits = waiting();
+      const { profile: now } = await askPeople('profile-get', { self: true, preview: false });
+      if (waits() && now.relationship !== 'blocked') openProfileEditor(now, refresh);
+      return { ok: true };
+    });
   const secure = () =>
     sending.run(async () => {
       await openAccountSecurity();
@@ -161,7 +170,7 @@ export function pictureMenu(id: string, title: string, { username, mine }: OpenP
 
 function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {
   if (parts.preview) return html`<p class="note seen">${t('So sieht dein öffentliches Profil aus.')}</p>`;
-  if (profile.mine) return ownActions(profile, parts);
+  if (profile.mine) return ownActions(parts);
   if (appState()?.account) return othersActions(profile, parts);
   return html`<div class="acts"><button type="button" class="btn main big" @click=${requireAccount}>${t('Als Freund hinzufügen')}</button></div>`;
 }

@@ -451,6 +451,25 @@ test('Escape leaves what was typed into the profile, and asks before it takes a 
   await form.getByRole('button', { name: 'Abbrechen' }).click();
 });
 
+test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
+  let messages: ProfileSettings['messages'] = 'everyone';
+  server['profile-get'] = () => ({ profile: own({ messages }) });
+  await open({ self: true });
+  const form = dialog('Dein Profil bearbeiten');
+  const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  await edit();
+  await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  await page.keyboard.press('Escape');
+  await form.waitFor({ state: 'detached' });
+  messages = 'nobody';
+  // What was read a moment ago would still do.
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
+  await edit();
+  const shown = ['Ort', 'Wer darf dir privat schreiben?'].map((name) => form.getByLabel(name, { exact: true }));
+  assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody']);
+  await form.getByRole('button', { name: 'Abbrechen' }).click();
+});
+
 test('a post takes four files, and keeps those that it had', async () => {
   const files = timeline[1]?.files ?? [];
   server['profile-get'] = () => ({ profile: own() });
