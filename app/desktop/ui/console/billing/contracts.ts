@@ -110,7 +110,7 @@ export function contracts(desk: Desk): TemplateResult {
 const PLACEHOLDERS: Readonly<Record<string, string>> = { stripe: 'cs_… aus dem Anbieter-Dashboard' };
 
 function clearUp({ page }: Desk, order: BillingOrder): Edit {
-  const { id, user, organization, provider, mode, remote = '' } = order;
+  const { id, user, username, organization, provider, mode, remote = '' } = order;
   const isStripe = provider === 'stripe';
   let message = '';
   return openEdit(page, {
@@ -121,7 +121,7 @@ function clearUp({ page }: Desk, order: BillingOrder): Edit {
       ${facts(
         [
           ['Bestellung', id],
-          ['Konto / Institution', organization || user],
+          ['Konto / Institution', organization || [username, user].filter(Boolean).join(' · ')],
           ['Anbieter / Betrieb', `${providerName(provider)} · ${loudMode(mode)}`],
         ],
         ['Vorgang', 'Wert'],
