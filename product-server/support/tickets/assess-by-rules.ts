@@ -54,7 +54,7 @@ export function assessByRules(report: AssessedReport): TicketAnalysis {
   });
   const isIdea = category === 'idea';
   const isPraise = found.length === 0 && words.some(({ plain }) => begins(plain, PRAISE[language]));
-  const isUrgent = !isIdea && (found.some(({ topic }) => topic.isUrgent) || others >= MANY);
+  const isUrgent = !isIdea && !isPraise && (found.some(({ topic }) => topic.isUrgent) || others >= MANY);
   const hasSteps = STEPS.test(text);
 
   const missing = [

@@ -197,7 +197,7 @@ test('rules tell what is urgent in each language, and what a report leaves out',
     ['Der Ton kommt doppelt.', {}, 'normal'],
     ['Der Ton kommt doppelt.', { others: 5 }, 'high'],
     ['Es wäre schön, wenn nichts mehr verschwindet.', { category: 'idea' }, 'low'],
-    ['Danke, es macht Spaß mit euch.', { category: 'other' }, 'low'],
+    ['Danke, es macht Spaß mit euch.', { category: 'other', others: 5 }, 'low'],
   ] as const) {
     assert.equal(assessByRules({ ...plain, text, ...change }).priority, priority, text);
   }
