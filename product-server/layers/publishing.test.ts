@@ -161,6 +161,10 @@ test('a page has one review of each person, with the stars that they gave', asyn
   const { rating: after, review: words } = await asMira('rating-get', website);
   assert.deepEqual((after as { mine: object }).mine, { overall: 1, service: 1 });
   assert.equal((words as { body: string }).body, 'Doch nicht');
+  const { edited } = await read(item);
+  server.pass(1000);
+  await rate(asMira, { overall: 2 });
+  assert.partialDeepStrictEqual(await read(item), { rating: 2, edited: edited + 1 }, 'other stars are a change, too');
   await rate(asMira, {}, { review: { title: 'x', body: '' } });
   assert.equal((await ask('get', { id: item })).status, 404);
 

@@ -31,7 +31,8 @@ export function openReviews(
   const change = database.prepare(
     `UPDATE layer_contents SET title = ?, body = ?, rating = ?, edited = ?5, active = ${liveliest('?5')} WHERE id = ?4`,
   );
-  const star = database.prepare(`UPDATE layer_contents SET rating = ? WHERE ${OWN}`);
+  // Whoever is writing on another device learns of it before they save their text.
+  const star = database.prepare(`UPDATE layer_contents SET rating = ?1, edited = ?2 WHERE ${OWN} AND rating IS NOT ?1`);
   const remove = database.prepare(`DELETE FROM layer_contents WHERE ${OWN}`);
   const reviews: Reviews = {
     of: (layer, author) => (find.get(layer, author) as unknown as WrittenReview | undefined) ?? null,
@@ -48,7 +49,7 @@ export function openReviews(
         );
       notices.tell({ content: id, author: member.id, text: `${title}\n${body}` });
     },
-    star: (layer, author, rating) => void star.run(rating, layer, author),
+    star: (layer, author, rating) => void star.run(rating, clock.now(), layer, author),
     remove: (layer, author) => void remove.run(layer, author),
   };
   return reviews;
