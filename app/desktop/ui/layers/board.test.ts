@@ -379,9 +379,16 @@ test('nobody is offered to save stars that they may not give', async () => {
   await frame.getByRole('heading', { name: 'Melde dich an, um diese Funktion zu benutzen.' }).waitFor();
 });
 
-test('a heading without a review is given back', async () => {
+test('a heading without a review is given back, and stars alone leave a review as it is', async () => {
   const rating = unrated();
-  Object.assign(server.answers, { 'rating-get': () => ({ rating, canRate: true, review: null, public: true }) });
+  const saved: unknown[] = [];
+  Object.assign(server.answers, {
+    'rating-get': () => ({ rating, canRate: true, review: null, public: true }),
+    'rating-set': ({ review }: { review?: unknown }) => {
+      saved.push(review);
+      return { rating, review: null };
+    },
+  });
   await open();
   await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
   await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
@@ -389,6 +396,11 @@ test('a heading without a review is given back', async () => {
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await frame.getByText('Beschreibe deine Erfahrung mit dieser Seite.').waitFor();
   assert.equal(await frame.getByLabel('Überschrift').inputValue(), 'Gut erklärt');
+  // Somebody may have written one on another device meanwhile: it would be gone.
+  await frame.getByLabel('Überschrift').fill('');
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await until(() => saved.length > 0);
+  assert.deepEqual(saved, [undefined]);
 });
 
 test('who takes back their review while they read it stands on the board', async () => {

@@ -128,7 +128,9 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       if (!known.review && review?.title.trim() && !review.body.trim()) {
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
-      return commit(values, review);
+      // Untouched words are left to the server: on another device, others may have been written meanwhile.
+      const { title = '', body = '' } = known.review ? { ...known.review, title: ownTitle(known.review) } : {};
+      return commit(values, review?.title === title && review.body === body ? undefined : review);
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
