@@ -1,5 +1,5 @@
 // Proposals for addresses come from a service outside: it hears what somebody types, so they have to agree first.
-import { custom, literal, maxLength, minLength, object, pipe, string, transform } from 'valibot';
+import { custom, literal, maxLength, minLength, object, pipe, string, trim } from 'valibot';
 import type { ADDRESS_ACTIONS, AddressActions } from '../../app/shared/account/address-suggestions.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
@@ -22,12 +22,7 @@ export interface AddressService {
 const FROM_ONE_PLACE = 100;
 const DAY = 86_400_000;
 
-const text = pipe(
-  string(),
-  transform((given) => given.trim()),
-  minLength(1),
-  maxLength(500),
-);
+const text = pipe(string(), trim(), minLength(1), maxLength(500));
 const asked = {
   session: custom<string>((id) => typeof id === 'string' && /^[0-9a-f-]{36}$/i.test(id)),
   consent: literal(true),

@@ -1,5 +1,5 @@
 // Members apply to moderate, once. Whether somebody is chosen is decided by people.
-import { check, object, pipe, string, transform } from 'valibot';
+import { check, object, pipe, string, trim } from 'valibot';
 import type { ModeratorApplication } from '../../app/shared/account/account-actions.ts';
 import { isMotivation } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
@@ -38,11 +38,7 @@ export function moderatorApplicationAnswers({
     'moderator-application-get': { takes: object({}), run: (_, { member }) => applicationOf(member.id) },
     'moderator-application-submit': {
       takes: object({
-        motivation: pipe(
-          string(),
-          transform((text) => text.trim()),
-          check(isMotivation, 'Bitte schreibe 20 bis 2.000 Zeichen.' satisfies Text),
-        ),
+        motivation: pipe(string(), trim(), check(isMotivation, 'Bitte schreibe 20 bis 2.000 Zeichen.' satisfies Text)),
       }),
       run({ motivation }, { member }) {
         keep.run(member.id, motivation, clock.now());

@@ -12,7 +12,7 @@ import {
   object,
   pipe,
   string,
-  transform,
+  trim,
 } from 'valibot';
 import { LEARNING_PROGRAMS, type LEVEL_ACTIONS, type LevelActions } from '../../app/shared/levels/level-actions.ts';
 import { LABEL_LENGTH, SHOWCASE_NOTE_LENGTH, SHOWCASE_URL_LENGTH } from '../../app/shared/levels/level-state.ts';
@@ -27,7 +27,7 @@ import { levelLetter } from './letters.ts';
 const label = pipe(
   string(),
   maxLength(LABEL_LENGTH, 'Ein Name darf höchstens 60 Zeichen haben.' satisfies Text),
-  transform((text) => text.trim()),
+  trim(),
   minLength(1),
 );
 const url = pipe(

@@ -13,7 +13,7 @@ import {
   regex,
   rfcEmail,
   string,
-  transform,
+  trim,
   union,
 } from 'valibot';
 import {
@@ -33,7 +33,7 @@ import { text, whole } from '../shapes.ts';
 export const publicAddress = (length: number) =>
   pipe(
     string(),
-    transform((text) => text.trim()),
+    trim(),
     maxLength(length),
     check((text) => {
       const url = URL.parse(text);

@@ -1,5 +1,5 @@
 // Where anybody ends a contract, signed in or not: a plain form that needs no script.
-import { maxLength, minLength, object, pipe, string, transform } from 'valibot';
+import { maxLength, minLength, object, pipe, string, trim } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
@@ -23,12 +23,7 @@ const LABELS: Readonly<Record<keyof CancellationForm, readonly [label: Text, att
   reason: ['Grund, wenn du einen nennen möchtest', 'maxlength="1000"'],
 };
 
-const line = (most: number) =>
-  pipe(
-    string(),
-    transform((text) => text.trim()),
-    maxLength(most, 'Bitte kürzer schreiben.' satisfies Text),
-  );
+const line = (most: number) => pipe(string(), trim(), maxLength(most, 'Bitte kürzer schreiben.' satisfies Text));
 const form = object({
   name: pipe(line(200), minLength(1, 'Bitte gib deinen Namen an.' satisfies Text)),
   email: pipe(line(200), mailAddress),

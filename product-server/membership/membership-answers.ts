@@ -10,6 +10,7 @@ import {
   regex,
   string,
   transform,
+  trim,
 } from 'valibot';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { SUSPENDED } from '../../app/shared/membership/institutions.ts';
@@ -38,12 +39,7 @@ const NOT_OFFERED: Text = 'Gerade bieten wir keine neuen Mitgliedschaften an. La
 const READY = { enabled: true, configured: true, ready: true };
 
 const plan = { kind: exactOptional(picklist(['personal', 'organization'])), organizationId: exactOptional(string()) };
-const given = pipe(
-  string(COMPLETE),
-  transform((text) => text.trim()),
-  minLength(1, COMPLETE),
-  maxLength(CUSTOMER_LENGTH, COMPLETE),
-);
+const given = pipe(string(COMPLETE), trim(), minLength(1, COMPLETE), maxLength(CUSTOMER_LENGTH, COMPLETE));
 const customer = object({
   name: given,
   address: given,

@@ -1,5 +1,5 @@
 // What the endpoint answers about reports, and about who may tidy up.
-import { check, exactOptional, maxLength, object, picklist, pipe, regex, string, transform, union } from 'valibot';
+import { check, exactOptional, maxLength, object, picklist, pipe, regex, string, trim, union } from 'valibot';
 import { SHARE_KINDS } from '../../app/shared/addresses/share-target.ts';
 import {
   MODERATION_ACTIONS,
@@ -28,7 +28,7 @@ const words = {
   category: picklist(REPORT_CATEGORIES),
   details: pipe(
     string(),
-    transform((text) => text.trim()),
+    trim(),
     check(
       ({ length }) => length >= REPORT_DETAILS.least && length <= REPORT_DETAILS.most,
       'Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.' satisfies Text,

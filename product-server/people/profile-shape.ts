@@ -10,7 +10,7 @@ import {
   pipe,
   rfcEmail,
   string,
-  transform,
+  trim,
   variant,
 } from 'valibot';
 import { isBirthDate } from '../../app/shared/account/age.ts';
@@ -34,7 +34,7 @@ const isLink = (text: string) => /^https?:$/.test(URL.parse(text)?.protocol ?? '
 export const link = (length: number) =>
   pipe(
     short(length),
-    transform((text) => text.trim()),
+    trim(),
     check(
       (text) => text === '' || isLink(text),
       'Bitte Webadressen mit http:// oder https:// beginnen.' satisfies Text,
@@ -52,7 +52,7 @@ const isNotEmpty = check((text: string) => text !== '');
 const shared = { label: short(CONTACT_LABEL_LENGTH), audience };
 const email = pipe(
   short(CONTACT_LENGTHS.email),
-  transform((text) => text.trim()),
+  trim(),
   rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
 );
 const contact = variant('kind', [

@@ -14,7 +14,7 @@ import {
   pipe,
   regex,
   string,
-  transform,
+  trim,
   union,
 } from 'valibot';
 import {
@@ -51,12 +51,7 @@ const ALIKE = 0.75;
 const STEPS = ['CREATE TABLE help_keys (key TEXT NOT NULL)'];
 
 const language: GenericSchema<unknown, Language> = picklist(LANGUAGES);
-const text = pipe(
-  string(),
-  transform((value) => value.trim()),
-  minLength(1),
-  maxLength(LONGEST_QUESTION),
-);
+const text = pipe(string(), trim(), minLength(1), maxLength(LONGEST_QUESTION));
 const tokens = pipe(array(pipe(string(), regex(SOURCE_TOKEN))), minLength(1), maxLength(SOURCE_CHECKS));
 const turn: GenericSchema<unknown, HelpTurn> = object({
   role: picklist(['user', 'assistant']),

@@ -1,5 +1,5 @@
 // How the help is set up: owners change it in the console, and it counts from the next question on.
-import { boolean, maxLength, object, pipe, string, transform } from 'valibot';
+import { boolean, maxLength, object, pipe, string, trim } from 'valibot';
 import { HELP_BOUNDS, type HelpAssistantSettings, MODEL_LENGTH } from '../../app/shared/console/ai-actions.ts';
 import type { Setting, Settings } from '../console/settings.ts';
 import { whole } from '../shapes.ts';
@@ -7,11 +7,7 @@ import { whole } from '../shapes.ts';
 /** By it operators and users name the assistant. */
 export const HELP_SERIAL = 'KI.1.0.0.0';
 
-const model = pipe(
-  string(),
-  transform((text) => text.trim()),
-  maxLength(MODEL_LENGTH),
-);
+const model = pipe(string(), trim(), maxLength(MODEL_LENGTH));
 function bounded(name: keyof typeof HELP_BOUNDS) {
   const [least, most] = HELP_BOUNDS[name];
   return whole(least, most);

@@ -1,5 +1,5 @@
 // What operators are answered about services outside. Reading it asks none of them.
-import { exactOptional, maxLength, object, picklist, pipe, string, transform } from 'valibot';
+import { exactOptional, maxLength, object, picklist, pipe, string, trim } from 'valibot';
 import {
   type AI_ACTIONS,
   type AiActions,
@@ -17,12 +17,7 @@ import { feedbackWorker } from './feedback-worker.ts';
 import { helpAssistant, helpWorker } from './help-worker.ts';
 import { ALONE, isAlone, issuesOf } from './issues.ts';
 
-const trimmed = (most: number) =>
-  pipe(
-    string(),
-    transform((text) => text.trim()),
-    maxLength(most),
-  );
+const trimmed = (most: number) => pipe(string(), trim(), maxLength(most));
 
 export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
   const { ai, clock, codingAgent, help, settings, sourceJobs } = ground;

@@ -1,5 +1,5 @@
 // The worker that has feedback assessed outside, as the console shows it and the review interface sets it up.
-import { literal, maxLength, object, pipe, regex, string, transform, union } from 'valibot';
+import { literal, maxLength, object, pipe, regex, string, trim, union } from 'valibot';
 import { type AiWorker, KEY_LENGTH, MODEL, MOST_CALLS } from '../../../app/shared/console/ai-actions.ts';
 import { isFresh, secondsOf } from '../../../app/shared/console/formats.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
@@ -20,11 +20,7 @@ const config = union([
   object({
     revision,
     enabled: literal(true),
-    apiKey: pipe(
-      string(),
-      maxLength(KEY_LENGTH),
-      transform((key) => key.trim()),
-    ),
+    apiKey: pipe(string(), maxLength(KEY_LENGTH), trim()),
     model: pipe(string(), regex(new RegExp(`^${MODEL}$`))),
     maxDailyCalls: whole(1, MOST_CALLS),
     password: string(),

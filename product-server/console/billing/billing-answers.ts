@@ -14,7 +14,7 @@ import {
   record,
   regex,
   string,
-  transform,
+  trim,
   union,
 } from 'valibot';
 import {
@@ -231,12 +231,7 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
       'admin-billing-order-resolve': {
         takes: object({
           id,
-          remote: pipe(
-            string(),
-            transform((typed) => typed.trim()),
-            minLength(1),
-            maxLength(REMOTE_LENGTH),
-          ),
+          remote: pipe(string(), trim(), minLength(1), maxLength(REMOTE_LENGTH)),
           expire: boolean(),
         }),
         run({ id, remote, expire }, { log }) {
