@@ -30,8 +30,9 @@ test('what the sidebar may ask of a browser, and what not', async (t) => {
 
   const { code: token } = await app.call('pairing-code');
   const browser = await dial({ port, token });
-  browser.report([SHOES, SOCKS, MAIL, { id: 4, url: 'https://intranet.shop.example/login?token=1' }]);
-  const group = ({ browsers }: AppState) => browsers.find(({ name, count }) => name === 'Chromium' && count === 4);
+  const port8443 = { id: 5, url: 'https://shop.example:8443/lager' };
+  browser.report([SHOES, SOCKS, MAIL, { id: 4, url: 'https://intranet.shop.example/login?token=1' }, port8443]);
+  const group = ({ browsers }: AppState) => browsers.find(({ name, count }) => name === 'Chromium' && count === 5);
   const { id: browserId } = await app.until(group);
   const gone = { ok: false, error: 'Dieser Tab ist nicht mehr geöffnet.' };
   for (const [name, value, reply] of [
@@ -49,6 +50,11 @@ test('what the sidebar may ask of a browser, and what not', async (t) => {
     ['browser-view', { id: 'unknown', collapsed: true }, { ok: false }],
     ['browser-view', { id: browserId, collapsed: false }, { ok: true }],
     ['follow-browser', { key: 1 }, { ok: false }],
+    [
+      'open-page',
+      { url: port8443.url, browserId, tabId: 5, mode: 'layer' },
+      { ok: true, url: port8443.url, mode: 'layer', chatDisabled: false, websiteUnconfirmed: true },
+    ],
     ['hide-page', { url: SHOES.url, hidden: true }, { ok: true }],
   ] as const) {
     assert.deepEqual(await app.call(name, value as never), reply, JSON.stringify(value));

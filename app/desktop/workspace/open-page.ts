@@ -60,7 +60,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   }
 
   async function open(value: PageRequest) {
-    validateNavigationSource(value, context);
+    const asked = validateNavigationSource(value, context);
     parts.dropFollowProposal();
     const turn = layers.turn();
     const profile = parts.profile();
@@ -68,7 +68,9 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (value.preservePanes === true && parts.profile() !== profile) {
       throw new UserError('Der Arbeitsbereich wurde geändert. Bitte die Ansicht erneut öffnen.');
     }
-    const address = checked.ok ? checked.url : checked.unconfirmedPublicUrl;
+    // No typed address has a port. What stands in the user's browser is there, whatever its address.
+    const inBrowser = value.browserId !== undefined && !checked.ok && checked.code === 'invalid_url';
+    const address = checked.ok ? checked.url : (checked.unconfirmedPublicUrl ?? (inBrowser ? asked.url : undefined));
     if (!address) return checked;
 
     const { workspace } = config;
