@@ -9,11 +9,11 @@ import type { BrowserSnapshot } from './browser-snapshot.ts';
 
 const TOKEN = 'ab12'.repeat(8);
 const SHOES = 'https://shop.example/schuhe';
+/** For browsers that have to answer in time. */
+const patient = { now: Date.now, steady: () => performance.now(), ...timers };
 /** Waits are a fiftieth of what they are in the app. */
 const clock = {
-  now: Date.now,
-  steady: () => performance.now(),
-  every: timers.every,
+  ...patient,
   after: (milliseconds: number, run: () => void) => timers.after(milliseconds / 50, run),
 };
 
@@ -188,7 +188,8 @@ test('of what a browser reports, only bounded and clean tabs stay', async (t) =>
 });
 
 test('a command counts only when the browser says that it is done', async (t) => {
-  const { bridge, pair, key } = await listen(t);
+  const time = { ...patient };
+  const { bridge, pair, key } = await listen(t, {}, time);
   const browser = await pair('browser-1');
   const home = { id: 2, url: 'https://mail.google.com/mail/u/0/' };
   browser.report([{ id: 1, url: SHOES }, home]);
@@ -206,6 +207,7 @@ test('a command counts only when the browser says that it is done', async (t) =>
   const refused = bridge.updatePlugin(key('browser-1'));
   browser.send({ type: 'control-result', requestId: (await browser.next('plugin-update')).requestId, ok: 1 });
   assert.equal(await refused, false);
+  time.after = clock.after;
   assert.equal(await ask(), false, 'no answer');
   for (const [who, tab, shown] of [
     ['browser-2', 1, true],
@@ -239,7 +241,7 @@ async function webApp(bridge: Bridge, pair: (clientId: string) => Promise<Script
 }
 
 test('the web app sees and commands only browsers whose user allows it', async (t) => {
-  const { bridge, pair } = await listen(t);
+  const { bridge, pair } = await listen(t, {}, patient);
   const { asking, other } = await webApp(bridge, pair);
   asking.send({ type: 'web-hub', enabled: true });
   const { browsers } = await asking.next('browser-hub');
