@@ -295,7 +295,10 @@ test('a new password or address ends every other sign-in', async () => {
     password: 'Wieder neu!',
     passwordConfirmation: 'Wieder neu!',
   };
-  assert.equal((await ask('password-reset-confirm', confirmed)).status, 200);
+  const another = { password: 'Noch anders!', passwordConfirmation: 'Noch anders!' };
+  const confirm = async (more = {}) => (await ask('password-reset-confirm', { ...confirmed, ...more })).status;
+  // The second answer is for who never got the first.
+  assert.deepEqual([await confirm(), await confirm(), await confirm(another)], [200, 200, 403]);
   assert.deepEqual(await alive(moved.token), [401]);
   assert.equal((await ask('login', { email: next, password: 'Wieder neu!' })).status, 200);
 });

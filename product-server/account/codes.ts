@@ -34,6 +34,8 @@ export interface Codes<Purpose> {
   /** What a right code was asked for; a wrong one is refused. */
   check(requestId: string, code: string): Asked<Purpose>;
   use(requestId: string): void;
+  /** Whose code this was, while it would still count if it hadn't been used: its answer may have been lost. */
+  usedBy(requestId: string, code: string): string | undefined;
 }
 interface Reply {
   readonly requestId: string;
@@ -46,6 +48,7 @@ interface Entry<Purpose> extends Asked<Purpose> {
   readonly at: number;
   purpose: Purpose | undefined;
   tries: number;
+  used?: true;
 }
 
 export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht oder gilt nicht mehr.', 403);
@@ -66,6 +69,9 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Pu
     expiresIn: CODE_EXPIRES,
     retryAfter: AGAIN,
   });
+  const isFresh = ({ at }: Entry<Purpose>) => clock.steady() - at < CODE_EXPIRES * 1000;
+  const isRight = ({ requestId, hash }: Entry<Purpose>, code: string) =>
+    timingSafeEqual(Buffer.from(hash), Buffer.from(hashOf(requestId + code)));
   return {
     refuseTooOften,
     pretend,
@@ -84,8 +90,8 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Pu
     find: asked.get,
     check(requestId, code) {
       const entry = asked.get(requestId);
-      if (!entry || entry.tries >= TRIES || clock.steady() - entry.at >= CODE_EXPIRES * 1000) throw wrongCode();
-      if (timingSafeEqual(Buffer.from(entry.hash), Buffer.from(hashOf(requestId + code)))) return entry;
+      if (!entry || entry.tries >= TRIES || !isFresh(entry)) throw wrongCode();
+      if (isRight(entry, code)) return entry;
       entry.tries++;
       throw wrongCode();
     },
@@ -94,6 +100,11 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Pu
       if (!entry) return;
       entry.tries = TRIES;
       entry.purpose = undefined;
+      entry.used = true;
+    },
+    usedBy(requestId, code) {
+      const entry = asked.get(requestId);
+      return entry?.used && isFresh(entry) && isRight(entry, code) ? entry.email : undefined;
     },
   };
 }

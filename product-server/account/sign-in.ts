@@ -181,13 +181,17 @@ export function signInAnswers(
     'password-reset-confirm': {
       takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),
       async run({ requestId, code, password }, { network }) {
+        const done = { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' } as const;
+        const before = resets.usedBy(requestId, code);
+        // Sent again after a lost answer, it holds already.
+        if (before && (await proofs.signIn(before, password, network).catch(() => undefined))) return done;
         ownerOf(resets, requestId, code);
         const sealed = await sealPassword(password, network);
         const account = ownerOf(resets, requestId, code);
         resets.use(requestId);
         accounts.signOutEverywhere(account.id, { password: sealed });
         proofs.forgive(account, network);
-        return { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' };
+        return done;
       },
     },
   };
