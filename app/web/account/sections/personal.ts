@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { suggestAddresses } from '../../../page/account/address-suggestions.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../page/account/personal-fields.ts';
 import { countries } from '../../../page/kit/country-field.ts';
@@ -30,8 +30,10 @@ export const openPersonal: OpenSection = (page) => {
   async function edit(): Promise<void> {
     if (opening) return;
     opening = true;
+    page.redraw();
     await load();
     opening = false;
+    page.redraw();
     if (problem) toast(tAny(problem), { tone: 'bad' });
     else if (data) openForm(form(data));
   }
@@ -68,7 +70,7 @@ export const openPersonal: OpenSection = (page) => {
       heading: `${known.firstName} ${known.lastName}`,
       text: [dateOf(known.birthDate), addressIn(known)].filter(Boolean).join(' · '),
       act: html`<button type="button" id="account-profile-edit" class="btn line" aria-label=${t('Persönliche Angaben bearbeiten')}
-        @click=${edit}>${t('Bearbeiten')}</button>`,
+        aria-disabled=${opening || nothing} @click=${edit}>${t('Bearbeiten')}</button>`,
     });
   };
 
