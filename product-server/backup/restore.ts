@@ -2,14 +2,7 @@
 // log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
 import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
-import {
-  flushFolder,
-  renamePatiently,
-  type Writing,
-  writeAll,
-  writeFileSafely,
-  writing,
-} from '../../platform/files/safe-write.ts';
+import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
 import { DamagedBlock, readBlock } from './blocks.ts';
 import { DATABASE } from './capture.ts';
 import { DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
@@ -34,33 +27,33 @@ function filesOf(place: string, id: string): readonly KeptFile[] {
 }
 
 /** Tells which of people's files the backup itself has lost. */
-export function restore(place: string, id: string, target: string, io: Writing = writing): readonly string[] {
+export function restore(place: string, id: string, target: string): readonly string[] {
   const files = filesOf(place, id);
   ensureFolder(target);
   if (listFolder(target).length > 0) throw new CannotRestore(`This folder isn't empty: ${target}`);
   const log = join(target, `${DATABASE}-wal`);
-  writeFileSafely(log, 'What belongs here is being restored.', io);
+  writeFileSafely(log, 'What belongs here is being restored.');
   const lost: string[] = [];
 
   function write({ path, blocks }: KeptFile): void {
     const next = join(target, 'next');
-    const file = io.openSync(next, 'w', 0o600);
+    const file = writing.openSync(next, 'w', 0o600);
     try {
       for (const block of blocks) {
-        writeAll(file, readBlock(place, block), io);
+        writeAll(file, readBlock(place, block), writing);
       }
-      io.fsyncSync(file);
+      writing.fsyncSync(file);
     } finally {
-      io.closeSync(file);
+      writing.closeSync(file);
     }
-    renamePatiently(next, join(target, path), io);
+    renamePatiently(next, join(target, path));
   }
 
   const folders = new Set(files.map(({ path }) => dirname(join(target, path))));
   for (const folder of folders) ensureFolder(folder);
   for (const file of files.toSorted((one, other) => Number(one.path === DATABASE) - Number(other.path === DATABASE))) {
     try {
-      if (file.path === DATABASE) for (const folder of folders) flushFolder(folder, io);
+      if (file.path === DATABASE) for (const folder of folders) flushFolder(folder);
       write(file);
     } catch (error) {
       if (!(error instanceof DamagedBlock)) throw error;
@@ -68,8 +61,8 @@ export function restore(place: string, id: string, target: string, io: Writing =
       lost.push(file.path);
     }
   }
-  for (const each of [log, join(target, 'next')]) io.rmSync(each, { force: true });
-  flushFolder(target, io);
+  for (const each of [log, join(target, 'next')]) writing.rmSync(each, { force: true });
+  flushFolder(target);
   return lost;
 }
 

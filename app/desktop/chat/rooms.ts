@@ -1,6 +1,6 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
 
-import { type Timers, timers } from '../../../platform/time/timers.ts';
+import { timers } from '../../../platform/time/timers.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { place, remove } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
@@ -79,7 +79,7 @@ export interface ChatRooms {
   stop(): void;
 }
 
-export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms {
+export function createRooms(parts: RoomParts): ChatRooms {
   const { config, store, link, push } = parts;
   const tabs = createChatTabs();
   const sources = createRoomSources({ config, hidden: parts.hidden, pageAllowed: parts.browsers.pageAllowed });
@@ -166,7 +166,7 @@ export function createRooms(parts: RoomParts, clock: Timers = timers): ChatRooms
     if (first === foremost && sameRooms(catalogue, before)) return;
     foremost = first;
     // A running timer runs on: a page that never rests would keep every other one out of its room.
-    cancelSync ??= clock.after(SYNC_DELAY, () => {
+    cancelSync ??= timers.after(SYNC_DELAY, () => {
       cancelSync = undefined;
       link.sync(false);
     });

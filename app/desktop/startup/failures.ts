@@ -31,7 +31,7 @@ function describeFailure(error: unknown): string {
   return `${(error as NodeJS.ErrnoException).code ?? error.name}:${places.slice(0, 4).join(' ')}`;
 }
 
-export function createFailures(parts: FailureParts, now: () => number = Date.now): Failures {
+export function createFailures(parts: FailureParts): Failures {
   const note = (kind: string, error: unknown) => {
     console.error(error);
     parts.log(`${kind}:${describeFailure(error)}`);
@@ -41,7 +41,7 @@ export function createFailures(parts: FailureParts, now: () => number = Date.now
     thrown(error) {
       note('uncaught-exception', error);
       if (parts.isQuitting()) return;
-      const at = now();
+      const at = Date.now();
       const again = parts.lastEnd !== undefined && at - parts.lastEnd < SOON;
       void parts.end().then(() => (again ? parts.ask() : parts.restart(at)));
     },

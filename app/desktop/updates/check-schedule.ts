@@ -11,13 +11,12 @@ export function scheduleUpdateChecks(
   check: () => Promise<unknown>,
   onResume: (listener: () => void) => () => void,
   clock: Timers,
-  random: () => number = Math.random,
 ): CheckSchedule {
   let stopped = false;
   let cancel = () => {};
   const plan = (least: number, spread: number) => {
     cancel();
-    if (!stopped) cancel = clock.after(least + random() * spread, () => void run());
+    if (!stopped) cancel = clock.after(least + Math.random() * spread, () => void run());
   };
   const checkSoon = () => plan(2000, 3000);
   async function run(): Promise<void> {

@@ -40,11 +40,11 @@ export async function tidyInstallers(folder: string, newest: InstallerNames | un
 }
 
 /** Removes what an app that was killed left of an installer archive. Another app may be writing one just now. */
-export async function tidyArchives(downloads: string, now = Date.now()): Promise<void> {
+export async function tidyArchives(downloads: string): Promise<void> {
   const parts = filesIn(downloads, ARCHIVE_PART);
   await removeAll(
     downloads,
-    parts.filter(({ changedAt }) => now - changedAt > BEING_SAVED),
+    parts.filter(({ changedAt }) => Date.now() - changedAt > BEING_SAVED),
   );
 }
 

@@ -47,8 +47,8 @@ const GONE = 80;
 
 const colorAt = (index: number) => PALETTE[index % PALETTE.length] ?? '';
 
-export function createFireworks(random: () => number = Math.random): Fireworks {
-  const between = (from: number, to: number) => from + random() * (to - from);
+export function createFireworks(): Fireworks {
+  const between = (from: number, to: number) => from + Math.random() * (to - from);
   let bursts = 0;
   let rockets: Rocket[] = [];
   let particles: Particle[] = [];
@@ -100,7 +100,7 @@ export function createFireworks(random: () => number = Math.random): Fireworks {
           vy: -between(440, 750),
           age: 0,
           life: between(3, 4.8),
-          color: colorAt(Math.floor(random() * PALETTE.length)),
+          color: colorAt(Math.floor(Math.random() * PALETTE.length)),
           size: between(4, 9),
           angle: between(0, Math.PI),
           spin: between(-7, 7),

@@ -21,7 +21,7 @@ function isRead(element: Element, text: string): boolean {
 }
 
 /** `isTold`: something else tells more about this element now. */
-export function showTooltips(signal?: AbortSignal, isTold: (element: Element) => boolean = () => false): void {
+export function showTooltips(isTold: (element: Element) => boolean = () => false): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let tip: HTMLElement | undefined;
   /** Who opens a dialogue by a key didn't look for the button that has the focus in it. */
@@ -66,7 +66,7 @@ export function showTooltips(signal?: AbortSignal, isTold: (element: Element) =>
     floatAt(tip, element, beside ? { beside } : {});
   }
 
-  const listen = { signal: signal as AbortSignal, capture: true, passive: true };
+  const listen = { capture: true, passive: true };
   document.addEventListener(
     'pointerover',
     ({ target, pointerType }) => {
@@ -104,5 +104,4 @@ export function showTooltips(signal?: AbortSignal, isTold: (element: Element) =>
   }
   window.addEventListener('blur', hide, listen);
   document.documentElement.addEventListener('pointerleave', leave, listen);
-  signal?.addEventListener('abort', leave);
 }

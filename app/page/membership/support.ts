@@ -5,8 +5,8 @@ import { SUPPORT_TEXTS } from '../../shared/membership/support-texts.ts';
 import { label } from '../kit/label.ts';
 import { previewBase } from '../preview-base.ts';
 
-export function supportTexts(language = document.documentElement.lang) {
-  const short = language.split('-')[0]?.toLowerCase() ?? '';
+export function supportTexts() {
+  const short = document.documentElement.lang.split('-')[0]?.toLowerCase() ?? '';
   return Object.hasOwn(SUPPORT_TEXTS, short) ? SUPPORT_TEXTS[short as keyof typeof SUPPORT_TEXTS] : SUPPORT_TEXTS.de;
 }
 

@@ -19,7 +19,7 @@ const around = () => window.parent as HostWindow;
 export const listenToHost = (): void => around().TivoraEmbeddedLayer.ready(window);
 
 /** Gives the page its `Tivora`. */
-export function bridgeThroughHost(page: FrameWindow = window): void {
+export function bridgeThroughHost(): void {
   const listeners = new Map<string, Set<Listener>>();
   const on = (kind: PushKind) => {
     const own = new Set<Listener>();
@@ -37,8 +37,8 @@ export function bridgeThroughHost(page: FrameWindow = window): void {
     onUploadProgress: on('progress'),
   });
   // Interface bundles built for the earlier name look for it there.
-  for (const name of ['Tivora', 'brennquist']) Object.defineProperty(page, name, { value: bridge });
-  page.TivoraEmbedReceive = (kind, value) => {
+  for (const name of ['Tivora', 'brennquist']) Object.defineProperty(window, name, { value: bridge });
+  (window as FrameWindow).TivoraEmbedReceive = (kind, value) => {
     for (const listener of listeners.get(kind) ?? []) listener(value);
   };
 }

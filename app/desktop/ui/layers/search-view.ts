@@ -37,13 +37,13 @@ const TYPES = {
 const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
 
 /** The time is that of the press: further pages belong to the same question. */
-function wantedIn(form: FormData, layer: string, now: number = Date.now()): Wanted {
+function wantedIn(form: FormData, layer: string): Wanted {
   const days = Number(form.get('period'));
   return {
     query: String(form.get('query')),
     type: form.get('type') as Wanted['type'],
     sort: form.get('sort') as Wanted['sort'],
-    since: days ? Math.floor(now / 1000) - days * DAY : 0,
+    since: days ? Math.floor(Date.now() / 1000) - days * DAY : 0,
     ...(form.get('area') === 'current' ? { layer } : {}),
   };
 }

@@ -25,7 +25,7 @@ export function startConsole(areas: Areas = AREAS): void {
   closeByBackdrop();
   markNoWordsAtButtons();
   explainAll();
-  showTooltips(undefined, isExplained);
+  showTooltips(isExplained);
   keepFocus();
   const { session, stage, marks, go, draw, keepPace } = openShell(areas);
   sidebar();
