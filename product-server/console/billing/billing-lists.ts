@@ -20,7 +20,7 @@ const NAMED = `(
   UNION SELECT contracts.account FROM cancellations JOIN contracts ON contracts.id = lower(reference) WHERE ${OPEN}
   UNION SELECT bookings.account FROM cancellations JOIN bookings ON bookings.label = reference WHERE ${OPEN})`;
 
-const username = (account: string) => `(SELECT username FROM accounts WHERE accounts.id = ${account}) AS username`;
+const USERNAME = '(SELECT username FROM accounts WHERE accounts.id = account) AS username';
 const inSeconds = (column: string) => `${column} / 1000`;
 
 /** ?1 is the present, here and below. */
@@ -33,7 +33,7 @@ export const COUNTS = `SELECT
   (SELECT ifnull(-sum(gross), 0) FROM bookings WHERE gross < 0) AS refundCents`;
 
 /** ?1: whether those that are decided are listed, too. */
-export const IDENTITIES = `SELECT account AS user, ${username('account')}, identity AS status, provider, reference,
+export const IDENTITIES = `SELECT account AS user, ${USERNAME}, identity AS status, provider, reference,
     ${inSeconds('ifnull(checked, 0)')} AS updated
   FROM (SELECT *, row_number() OVER (ORDER BY checked DESC) AS place FROM memberships
     WHERE identity <> 'none' AND (?1 OR ${WAITING}))
@@ -43,14 +43,14 @@ export const IDENTITIES = `SELECT account AS user, ${username('account')}, ident
 const ofSegment = `(?2 = 'accounting' OR (?2 = 'organizations') = (institution IS NOT NULL))`;
 
 export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
-  SELECT contracts.id, account AS user, ${username('account')}, institution AS organization,
+  SELECT contracts.id, account AS user, ${USERNAME}, institution AS organization,
     organization AS organizationName, provider, 'test' AS mode, monthly, currency,
     iif(${runsAt('?1')}, 'active', state) AS status, ${inSeconds('paid_until')} AS paidUntil,
     state <> 'active' AS cancelAtPeriodEnd
   FROM (SELECT *, row_number() OVER (ORDER BY began DESC) AS place FROM contracts WHERE ${ofSegment}) AS contracts
   WHERE place <= ${MOST} OR account IN (SELECT id FROM named) ORDER BY place`;
 
-export const ORDERS = `SELECT id, account AS user, ${username('account')}, organization, cents AS grossCents, currency,
+export const ORDERS = `SELECT id, account AS user, ${USERNAME}, organization, cents AS grossCents, currency,
     provider, 'test' AS mode, status, ${inSeconds('created')} AS created, remote
   FROM (SELECT *, ${orderStateAt('?1')} AS status, row_number() OVER (ORDER BY created DESC) AS place FROM orders
     WHERE ${ofSegment})
@@ -61,7 +61,7 @@ export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
     SELECT number FROM (SELECT number FROM bookings ORDER BY number DESC LIMIT ?1)
     UNION SELECT number FROM bookings WHERE ?2 AND account IN (SELECT id FROM named))
   SELECT document AS id, label AS number, iif(refunds IS NULL, 'invoice', 'credit') AS kind, organization,
-    account AS user, ${username('account')}, net AS netCents, tax AS taxCents, gross AS grossCents, currency,
+    account AS user, ${USERNAME}, net AS netCents, tax AS taxCents, gross AS grossCents, currency,
     ${inSeconds('created')} AS created,
     iif(refunds IS NULL AND NOT EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number),
       bookings.id, NULL) AS ledger

@@ -141,7 +141,7 @@ export const open: Open = (page) => {
         row(
           panel({ title: 'Antwortzeiten' }, lineChart(TIMES)),
           panel({ title: 'Fehlgeschlagene Proben' }, lineChart([], { error: true })),
-          panel({ title: 'Medien-Speicher' }, shares(MEDIA, 'Noch keine Medien gespeichert.')),
+          panel({ title: 'Medien-Speicher' }, shares(MEDIA)),
         ),
         row(
           panel({ title: 'Abhängigkeiten' }, topology({}, { press: () => page.redraw() })),

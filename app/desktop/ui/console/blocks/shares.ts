@@ -1,5 +1,5 @@
 // How a whole is made up: a ring, and beside it what its parts are.
-//   shares([{ kind: 'Fotos', bytes: 12 }], 'Noch keine Medien gespeichert.')
+//   shares([{ kind: 'Fotos', bytes: 12 }])
 import { html, svg, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { bytes as size } from '../../../../shared/console/formats.ts';
@@ -34,9 +34,9 @@ export function donut(rows: readonly Share[]): TemplateResult {
     <circle class="track" cx="70" cy="70" r=${RADIUS} fill="none" stroke-width="15"></circle>${total > 0 ? rows.map(segment) : ''}</svg>`;
 }
 
-export const shares = (rows: readonly Share[], none: string): TemplateResult =>
+export const shares = (rows: readonly Share[]): TemplateResult =>
   html`<div class="shares">${donut(rows)}${
     rows.length > 0
       ? html`<ul>${rows.map(({ kind, bytes }, index) => html`<li ${cssValues({ c: colorOf(index) })}>${kind} · ${size(Number(bytes))}</li>`)}</ul>`
-      : html`<p class="note">${none}</p>`
+      : html`<p class="note">Noch keine Medien gespeichert.</p>`
   }</div>`;

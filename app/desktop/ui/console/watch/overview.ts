@@ -120,7 +120,7 @@ function charts(report: Report): TemplateResult {
     ),
     panel(
       { title: 'Medien-Speicher', detail: bytes(mediaOf(report)) },
-      shares(media, 'Noch keine Medien gespeichert.'),
+      shares(media),
       html`<p class="note">Medienlimit: ${bytes(mediaLimit)}</p>`,
     ),
   );
