@@ -33,6 +33,8 @@ export interface ManageOptions {
 
 let views = 0;
 
+const factsOf = ({ name, kind, employees, color }: Institution) => JSON.stringify([name, kind, employees, color]);
+
 /** Draws it into the host and keeps it current after each change. Another view of the same host ends this one. */
 export async function manageInstitutions(
   host: HTMLElement,
@@ -43,8 +45,10 @@ export async function manageInstitutions(
   host.dataset.institutionView = owner;
   host.hidden = false;
   let items: readonly Institution[] | undefined;
-  /** Of each institution, and of a new one: made anew with every answer, so that nobody keeps an old tick. */
+  /** Of each institution, and of a new one. */
   let forms = new Map<string, InstitutionFields>();
+  /** Its form begins anew, so that nobody keeps an old tick. */
+  let saved = '';
   let memberOffset = 0;
   let loads = 0;
   let busy = false;
@@ -73,8 +77,13 @@ export async function manageInstitutions(
       host.hidden = true;
       return;
     }
+    const before = new Map(items?.map((each) => [each.id, factsOf(each)]));
+    // Whoever invites somebody in between goes on with what they typed.
+    const goesOn = (each: Institution) => each.id !== saved && before.get(each.id) === factsOf(each);
+    const formOf = (each: Institution) => (goesOn(each) && forms.get(each.id)) || institutionFields(each, false);
     items = reply.items;
-    forms = new Map(items.map((each) => [each.id, institutionFields(each, false)]));
+    forms = new Map(items.map((each) => [each.id, formOf(each)]));
+    saved = '';
     if (!items.length) forms.set('', institutionFields(undefined, false));
     if (reply.pilotEnded) for (const each of forms.values()) each.endPilot();
     say(t('Persönliche Vertreter und bestätigte Kontingente. Den Zahlungsstand findest du beim Unternehmenstarif.'));
@@ -151,7 +160,10 @@ export async function manageInstitutions(
   }
 
   function management({ id, members, memberOffset: offset, membersMore }: Institution): TemplateResult {
-    const save = act(() => ask('organization-save', { organizationId: id, organization: entryOf(id) }), true);
+    const save = act(async () => {
+      await ask('organization-save', { organizationId: id, organization: entryOf(id) });
+      saved = id;
+    }, true);
     const invite = (event: Event) => {
       const username = String(new FormData(event.currentTarget as HTMLFormElement).get('username')).trim();
       return act(() => ask('organization-invite', { organizationId: id, username }), true)(event);

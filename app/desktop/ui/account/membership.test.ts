@@ -158,6 +158,16 @@ test('an institution is saved only when it says so, and each tick is given anew'
   assert.equal(sent('organization-save').length, 2);
   assert.equal(await page.getByRole('checkbox').isChecked(), false);
   assert.equal(await button(/^Vertretungsrecht entfernen/).count(), 2, 'nobody removes who manages it');
+
+  // Somebody is invited while the new name stands there, not saved yet.
+  const field = page.getByLabel('Öffentlicher Name der Institution');
+  await field.fill('Uferweg Pirna');
+  await page.getByLabel('Registrierten persönlichen Benutzernamen einladen').fill('jonas');
+  const loads = sent('organization-get').length;
+  await page.keyboard.press('Enter');
+  await until(() => sent('organization-get').length > loads);
+  await status('Gespeichert.').waitFor();
+  assert.equal(await field.inputValue(), 'Uferweg Pirna');
 });
 
 test('a name carries its marks, and membership only as long as the server confirms it', async () => {
