@@ -172,9 +172,22 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await page.getByText('Takt 0', { exact: true }).waitFor({ state: 'attached' });
   await until(async () => (await lineOf(6)) === first);
 
+  // Nothing is found twice, though more was said before the next page.
+  await page.fill('.inbox-search input', 'Takt');
+  await page.press('.inbox-search input', 'Enter');
+  const found = page.locator('.message-search .talk small:last-child');
+  await found.nth(49).waitFor();
+  await sing(111, 113);
+  await page.getByText('Weitere Nachrichten').click();
+  await found.nth(97).waitFor();
+  const texts = await found.allTextContents();
+  assert.equal(new Set(texts).size, texts.length);
+  await page.keyboard.press('Escape');
+  await page.fill('.inbox-search input', '');
+
   // The conversation itself leads back to its end.
   await page.locator('#conversation-list .talk', { hasText: 'Chor' }).click();
-  await page.getByText('Takt 110 la').waitFor();
+  await page.getByText('Takt 112 la').waitFor();
   await until(() => page.locator('#private-messages').evaluate(({ scrollTop }) => scrollTop === 0));
   assert.equal(await page.getByText('Neuere Nachrichten').count(), 0);
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);

@@ -26,6 +26,7 @@ export function openMessageSearch({
   let query = '';
   let named: readonly Conversation[] = [];
   let hits: readonly MessageHit[] = [];
+  let fetched = 0;
   let more = false;
   let busy = false;
   let problem = '';
@@ -35,8 +36,11 @@ export function openMessageSearch({
     [busy, problem] = [true, ''];
     form.redraw();
     try {
-      const page = await askServer('message-search', { query, offset: hits.length });
-      hits = [...hits, ...page.items];
+      const page = await askServer('message-search', { query, offset: fetched });
+      fetched += page.items.length;
+      // What was said meanwhile has pushed others on to this page: they stand there already.
+      const known = new Set(hits.map(({ id }) => id));
+      hits = [...hits, ...page.items.filter(({ id }) => !known.has(id))];
       more = page.more;
     } catch (error) {
       problem = failureText(error);
@@ -80,7 +84,7 @@ export function openMessageSearch({
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
     const words = query.toLocaleLowerCase();
     named = items.filter((item) => namesOf(item).some((name) => name.toLocaleLowerCase().includes(words)));
-    hits = [];
+    [hits, fetched] = [[], 0];
     await load();
   }
   const form = openDialog({
