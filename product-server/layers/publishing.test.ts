@@ -265,6 +265,8 @@ test('words are found wherever they stand, and a comment leads to its discussion
   assert.deepEqual(await find('keller', { type: 'comment' }), ['first Jonas']);
   assert.deepEqual(await find('keller', { since: server.clock.now() / 1000 }), ['first Jonas']);
   assert.deepEqual(await find(' % '), []);
+  layContent(server, server.mira, url, { title: 'Ko\u0308ln' });
+  assert.deepEqual(await find('köln'), ['other'], 'copied from a page that writes the dots by themselves');
   for (const content of [first, other]) {
     server.pass(1000);
     await asMira('edge', { content, kind: 'bookmark', value: true });

@@ -6,8 +6,11 @@ import { growPeople } from '../people/tables.ts';
 import { growTables } from '../tables.ts';
 import { indexed } from './word-index.ts';
 
-/** SQLite's own `lower` knows no umlauts. */
-export const small = (text: unknown): string => String(text ?? '').toLowerCase();
+/** SQLite's own `lower` knows no umlauts. What was copied elsewhere may write one as two signs. */
+export const small = (text: unknown): string =>
+  String(text ?? '')
+    .normalize('NFC')
+    .toLowerCase();
 
 /** The liveliest of all from now on, also when the clock was set back meanwhile. */
 export const liveliest = (now: string): string =>
