@@ -1,5 +1,6 @@
 // When something happened, in the reader's language.
 //   when(at)      lists, posts, notices: "14:06" today, "Gestern, 14:06", else "22.08.2026, 14:06"
+//   lately(at)    "14:06" today, "Gestern", else "22.08.": for lists with room for one of them
 //   clock(at)     "14:06", for a message under the line of its day
 //   dayOf(at)     that line: "Heute", "Gestern", "Mittwoch, 19. August". It changes at midnight, and so must what shows it
 //   fullTime(at)  "Mittwoch, 19. August 2026, 14:06": the hint on any of them
@@ -32,6 +33,12 @@ export function when(at: number, now: number = Date.now()): string {
   const day = nearDay(at, now);
   if (day === t('Heute')) return clock(at);
   return `${day ?? format('date', at)}, ${clock(at)}`;
+}
+
+export function lately(at: number, now: number = Date.now()): string {
+  const day = nearDay(at, now);
+  if (day) return day === t('Heute') ? clock(at) : day;
+  return format(new Date(at).getFullYear() === new Date(now).getFullYear() ? 'dayMonth' : 'date', at);
 }
 
 /** Another one as soon as the same times are written differently: after midnight, and in another time zone. */

@@ -8,7 +8,7 @@ import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
-import { clock, fullTime } from '../../../page/kit/time.ts';
+import { fullTime, lately } from '../../../page/kit/time.ts';
 import { unreadMark } from '../../../page/kit/unread.ts';
 import { live } from '../../../page/live.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -156,7 +156,7 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
       <button type="button" class="talk ${unread ? 'new' : ''}" title=${name} aria-current=${current ? 'true' : 'false'}
         ?disabled=${invited} @click=${() => open(id)}>
         ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
-        ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${clock(activity * 1000)}</time>
+        ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${lately(activity * 1000)}</time>
         <small class="cut">${about}</small>${unreadMark(unread)}
       </button>${
         invited
