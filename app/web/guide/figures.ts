@@ -50,7 +50,7 @@ function rowWith(point?: string): string {
   const signs = ['layer', 'chat', 'eye', 'more'].map(
     (name) => `<i class="${name === point ? 'point' : ''}">${sign(name)}</i>`,
   );
-  return `<div class="page-row"><span class="mark">E</span><span><b>example.com</b><small>example.com/page</small></span><span>${signs.join('')}</span></div>`;
+  return `<div class="page-row"><span class="mark placed">E</span><span><b>example.com</b><small>example.com/page</small></span><span>${signs.join('')}</span></div>`;
 }
 
 const PLACES: Readonly<Record<string, readonly (string | undefined)[]>> = {
