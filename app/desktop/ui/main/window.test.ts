@@ -198,6 +198,25 @@ test('what others want shows where it waits, also in a narrow window, and a ment
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('a narrow window shows all tools, also with news at both of its sides', async () => {
+  const { page } = alone;
+  const { rooms, layers, workspace } = someState();
+  await alone.push(
+    someState({
+      account: { id: 'a', username: 'mira' } as never,
+      rooms: rooms.map((room) => ({ ...room, unread: 3 })),
+      layers: { ...layers, unread: 3 },
+      workspace: { ...workspace, slots: ['layer', 'websites'] },
+    }),
+  );
+  for (const width of [640, 800, 899]) {
+    await page.setViewportSize({ width, height: 900 });
+    const hidden = await page.$eval('.workspace-tools', (bar) => bar.scrollWidth - bar.clientWidth);
+    assert.equal(hidden, 0, `${width} px`);
+  }
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('a search takes its words along, and one press of Escape ends it', async () => {
   const { page } = alone;
   await page.fill('#search', 'Finsternis');
