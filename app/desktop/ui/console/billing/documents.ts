@@ -86,7 +86,7 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
     return panel(
       { title: 'Rechnungen & Gutschriften', detail: 'Belege werden nach bestätigten Zahlungen erzeugt' },
       rows.length > 0
-        ? html`<div class="documents">${table(['Beleg', 'Bereich / Konto', 'Art', ...sums, 'Datum', 'Beleg / Erstattung'], rows, { look: 'edge' })}</div>`
+        ? html`<div class="documents">${table(['Beleg', 'Bereich / Konto', 'Art', ...sums, 'Datum', 'Beleg / Erstattung'], rows, { look: 'list dense' })}</div>`
         : nothingHere(
             'Noch keine bestätigten Belege. Es werden keine Rechnungen für einen kostenlosen Pilot oder eine unbestätigte Bestellung erfunden.',
           ),
