@@ -12,6 +12,9 @@ const NETWORK = 'Zusätzlich neue Gäste am zuletzt verwendeten Netzwerk für 24
 const RISK =
   'Die Zusatzsperre kann andere Personen im gleichen Netzwerk treffen. Sie ist standardmäßig aus. Die Gastkennung bleibt bei Namenswechsel erhalten; gelöschte Browserdaten und andere Geräte sind nicht sicher zuzuordnen.';
 
+const LIFTED =
+  'Der Zugang ist danach sofort wieder offen. Wurden auch neue Gäste aus demselben Netzwerk abgewiesen, endet das ebenfalls.';
+
 const fields = () => html`
   <label class="field"><span>Begründung · für die betroffene Person sichtbar</span>
     <textarea class="input" name="reason" rows="3" maxlength=${REASON_LENGTH}></textarea></label>
@@ -27,7 +30,7 @@ export const restrict = (page: Page, peer: string, name: string, lifting = false
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
     danger: !lifting,
-    fields: () => (lifting ? '' : fields()),
+    fields: () => (lifting ? html`<p class="note">${LIFTED}</p>` : fields()),
     async submit(data) {
       const duration = (data.get('duration') ?? USUAL) as BlockDuration;
       const reason = String(data.get('reason') ?? '');
