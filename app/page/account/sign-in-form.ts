@@ -62,6 +62,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
   let challenge = '';
   let smsAvailable = false;
   let closed = false;
+  /** The last code that went out without a registration, until the server would send another one. */
+  let onItsWay: { readonly wish: string; readonly reply: CodeSent; readonly until: number } | undefined;
   const institution = institutionFields();
   const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
   const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
@@ -141,6 +143,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     }
     if (place.step === 'code' && place.mode === 'reset') {
       const { message } = await ask('password-reset-confirm', { requestId, code, ...passwords });
+      onItsWay = undefined;
       reset('login');
       go({ method: 'password' });
       sending.say(tAny(message));
@@ -165,9 +168,14 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
       );
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
+    const { wish = '', reply, until = 0 } = onItsWay ?? {};
+    const left = Math.ceil((until - Date.now()) / 1000);
+    // Who went back for a moment needs no second one, and would get none yet.
+    if (reply && left > 0 && wish === wishFor(email)) return sent({ ...reply, retryAfter: left }, email);
     return sendCode(email);
   }
 
+  const wishFor = (email: string) => [place.mode, place.method, email].join(' ');
   async function sendCode(email: string): Promise<void> {
     const { mode, method } = place;
     if (mode === 'reset') return sent(await ask('password-reset-request', { email }), email);
@@ -177,6 +185,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
 
   function sent(reply: CodeSent, email: string): void {
     ({ requestId } = reply);
+    const until = Date.now() + (Number(reply.retryAfter) || 0) * 1000;
+    onItsWay = place.mode === 'register' ? undefined : { wish: wishFor(email), reply, until };
     wholeCode.renew();
     clearSecrets();
     go({ step: 'code', choosesPassword: false });

@@ -75,6 +75,26 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await close();
 });
 
+test('who goes back for a moment finds the field for the code that is on its way; another address gets its own', async () => {
+  const { page } = alone;
+  await signIn('code');
+  await heading('Ein Blick in dein Postfach.');
+  await page.click('#account-back');
+  await heading('Willkommen zurück.');
+  await page.keyboard.press('Enter');
+  await heading('Ein Blick in dein Postfach.');
+  assert.equal(await page.isDisabled('#account-resend'), true);
+  assert.equal(asked('code-request').length, 1);
+  await page.fill('#account-code', '123456');
+  await until(() => asked('code-login').some(([, value]) => JSON.stringify(value).includes(sent.requestId)));
+  await status(wrong.error);
+  await page.click('#account-back');
+  await page.fill('#account-email', 'mira.wolff@post.example');
+  await page.keyboard.press('Enter');
+  await until(() => asked('code-request').length === 2);
+  await close();
+});
+
 test('who closes the dialogue, or goes back, leaves no question for an authenticator open', async () => {
   const { page } = alone;
   const late = Promise.withResolvers<unknown>();
