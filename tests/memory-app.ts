@@ -153,7 +153,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       return main;
     },
     async call(request, value) {
-      return shell?.call(app.window, request, value) as never;
+      return shell?.call(app.window, request, value);
     },
     state: () => app.call('state'),
     async html() {

@@ -1,5 +1,5 @@
 // A device that holds passkeys, made of a key and a counter. It can also lie.
-import { createHash, generateKeyPairSync, type JsonWebKey, sign } from 'node:crypto';
+import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import type { PasskeyAnswer, PasskeyQuestion } from '../app/shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 
@@ -30,7 +30,7 @@ export interface MadeDevice {
 
 export function createDevice(curve: 'P-256' | 'ed25519'): MadeDevice {
   const keys = curve === 'P-256' ? generateKeyPairSync('ec', { namedCurve: 'P-256' }) : generateKeyPairSync('ed25519');
-  const { x = '', y = '' } = keys.publicKey.export({ format: 'jwk' }) as JsonWebKey;
+  const { x = '', y = '' } = keys.publicKey.export({ format: 'jwk' });
   const bytes = (text: string) => Buffer.from(text, 'base64url');
   const key = new Map<number, Value>(
     curve === 'P-256'

@@ -21,7 +21,7 @@ export const askFrom =
     if (cut.line === 'dead') throw lost;
     const reply = await app.call('layer-request', { action, ...fields });
     if (cut.line === 'deaf') throw lost;
-    if (reply.ok) return reply as unknown as ServerActions[Name]['out'];
+    if (reply.ok) return reply;
     throw UserError.of(reply.error ?? '', reply.status === undefined ? {} : { status: reply.status });
   };
 

@@ -1,7 +1,7 @@
 // A web site in a window like the app's own, with a storage of its own: nobody else is signed in there, and it ends with
 // the window. Its pages may save files, and open others of the site beside it, which share its storage and close with it.
 import { timers } from '../time/timers.ts';
-import type { DevTools, Message } from './devtools-pipe.ts';
+import type { DevTools } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
 import type { Born } from './newcomer.ts';
@@ -88,7 +88,7 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
     hear('Page.downloadProgress', ({ state }) => state !== 'inProgress' && events.emit('saved'));
 
     const [{ windowId, bounds }, screens] = await Promise.all([
-      devtools.send('Browser.getWindowForTarget', { targetId }) as Promise<Message>,
+      devtools.send('Browser.getWindowForTarget', { targetId }),
       parts.screens(session),
       native?.hide(),
     ]);

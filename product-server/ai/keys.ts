@@ -77,7 +77,7 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
     return createHmac('sha256', secret).update(key).digest('hex').slice(0, 12);
   }
   function told<Name extends Slot>({ sealed, fingerprint: _, keyChanged: __, ...rest }: Records[Name]): Told<Name> {
-    return { ...rest, configured: unseal(sealed) !== undefined } as unknown as Told<Name>;
+    return { ...rest, configured: unseal(sealed) !== undefined };
   }
 
   return {

@@ -89,7 +89,7 @@ export function consoleAnswers(ground: Ground): Answers<ConsoleActions, typeof C
     if (action === undefined || !Object.hasOwn(READ, action)) return;
     const name = action as keyof typeof READ;
     const answer = name === 'moderation-list' ? published : answers[name];
-    await operators.act(name, READ[name], answer as never, { offset: 0, ...fields }, operator);
+    await operators.act(name, READ[name], answer, { offset: 0, ...fields }, operator);
   });
   const answers: OperatorAnswers<Omit<ConsoleActions, 'admin-status'>, Rows> = {
     ...answersOf(areas),

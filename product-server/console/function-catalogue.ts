@@ -12,7 +12,7 @@ import { SOURCE_JOBS_ACTIONS } from '../../app/shared/console/source-jobs-action
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
 
 /** All that the worker does that prepares changes. */
-const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai' as ConsolePage]);
+const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai']);
 
 /** Where its name doesn't tell. */
 const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {

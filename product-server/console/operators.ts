@@ -242,7 +242,7 @@ export function openOperators(
             // The door looks at them, after the rights.
             takes: any(),
             run: (fields: unknown, caller: Caller<'operator'>) =>
-              operators.act(name as RightName, row, answers[name as keyof typeof answers] as AnyAnswer, fields, caller),
+              operators.act(name as RightName, row, answers[name as keyof typeof answers], fields, caller),
           },
         ]),
       ) as never,

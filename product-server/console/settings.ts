@@ -52,7 +52,7 @@ export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clo
         const record = String(row?.record ?? '{}');
         if (read?.record !== record) {
           const kept = Object.entries(JSON.parse(record) as object).filter(fits);
-          read = { record, values: { ...start, ...Object.fromEntries(kept) } as Values };
+          read = { record, values: { ...start, ...Object.fromEntries(kept) } };
         }
         return { revision: Number(row?.revision ?? 1), values: read.values, changed: Number(row?.changed ?? 0) };
       }

@@ -1,4 +1,4 @@
-import { boolean, exactOptional, type GenericSchema, maxLength, object, picklist, pipe, record, string } from 'valibot';
+import { boolean, exactOptional, maxLength, object, picklist, pipe, record, string } from 'valibot';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
@@ -131,7 +131,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     'rating-set': {
       takes: object({
         ...rated,
-        values: record(string(), whole(1, 5)) as GenericSchema<unknown, Readonly<Record<string, number>>>,
+        values: record(string(), whole(1, 5)),
         review: exactOptional(object({ title: string(), body: pipe(string(), maxLength(BODY_LENGTH)) })),
       }),
       async run({ values, review, ...what }, caller) {

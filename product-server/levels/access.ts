@@ -21,7 +21,7 @@ export function openAccessByLevel({ database, settings }: Pick<Ground, 'database
     OPEN as LevelAccess & { matrix: Record<string, Record<string, boolean>> },
   );
   return {
-    setting: setting as Setting<LevelAccess>,
+    setting,
     refuse(account, feature) {
       const access = setting.now().values;
       if (!access.enabled) return;

@@ -27,7 +27,7 @@ async function startServer(dataDir: string, port: number): Promise<ChildProcess>
   const server = spawn(process.execPath, ['product-server/main.ts', '--data', dataDir, '--port', `${port}`], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  await once(server.stdout as NonNullable<typeof server.stdout>, 'data');
+  await once(server.stdout, 'data');
   return server;
 }
 

@@ -107,7 +107,7 @@ export const createAskAccount =
       throw UserError.of(reason, { status: reply.status });
     }
     check(action, said);
-    return said as never;
+    return said;
   };
 
 async function sent(exchange: Promise<HttpReply>): Promise<HttpReply> {

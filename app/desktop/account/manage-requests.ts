@@ -70,8 +70,8 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       parts.switchProfile();
       return { user: null };
     }
-    if (READS.includes(action)) return reply as ManageAnswer<ManageAction>;
-    if (PLANS.includes(action) && !('user' in reply)) return reply as ManageAnswer<ManageAction>;
+    if (READS.includes(action)) return reply;
+    if (PLANS.includes(action) && !('user' in reply)) return reply;
     const user = stored.refresh(reply as { user?: unknown });
     if (givesToken) {
       dropMisfit(vault);

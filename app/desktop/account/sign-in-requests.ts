@@ -137,7 +137,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
       );
     }
     if ('needsAuthenticator' in reply) remember(reply, choice);
-    if (!signedIn) return reply as SignInAnswer<SignInAction>;
+    if (!signedIn) return reply;
     dropStep();
     stored.begin(server, signedIn);
     const credentialSaved = keep(choice);

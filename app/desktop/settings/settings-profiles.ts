@@ -133,12 +133,12 @@ export function createProfiles(
   };
 }
 
-const freshProfile = (): Stored => ({ ...defaults(), ...starterPreferences() }) as Stored;
+const freshProfile = (): Stored => ({ ...defaults(), ...starterPreferences() });
 
 /** A file from before there were profiles: its fields become the first one. */
 function olderProfile(stored: Readonly<Record<string, unknown>>): Stored {
   const fields = fieldNames.filter((name) => stored[name] !== undefined && stored[name] !== null);
-  return structuredClone(Object.fromEntries(fields.map((name) => [name, stored[name]]))) as Stored;
+  return structuredClone(Object.fromEntries(fields.map((name) => [name, stored[name]])));
 }
 
 function upgrade(profile: Stored): void {

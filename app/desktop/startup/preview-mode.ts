@@ -34,7 +34,7 @@ export function validate(record: unknown, now: number = Date.now()): PreviewAcce
   if (!isSecret(grant) || !isSecret(accountToken) || !valid) {
     throw new UserError('Vorschau-Zugang abgelaufen. Im Control Room neu erstellen.');
   }
-  return record as unknown as PreviewAccess;
+  return record as PreviewAccess;
 }
 
 interface Addressed {

@@ -20,7 +20,7 @@ export function createCalls(handlers: Handlers): CallHandler {
   return (name, value, from) => {
     const handler = handlers[name] as Handler<RequestName>;
     const checked = handler.check(value);
-    return checked instanceof Refusal ? checked.reply : handler.run(checked as never, from);
+    return checked instanceof Refusal ? checked.reply : handler.run(checked, from);
   };
 }
 

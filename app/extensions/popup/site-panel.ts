@@ -112,7 +112,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
       found = sharing
         ? ((await ask({ type: 'site-activity' })) as unknown as Activity)
         : { ok: false, reason: 'paused' };
-      if (found.ok !== true) found = { ok: false, ...(found.reason ? { reason: found.reason } : {}) } as Activity;
+      if (found.ok !== true) found = { ok: false, ...(found.reason ? { reason: found.reason } : {}) };
       draw();
     } catch {
       // It keeps what it showed.

@@ -34,7 +34,7 @@ export function createAskApp(link: Link, world: Pick<World, 'after'>) {
         };
         const stop = world.after(isTarget ? SHORT_PATIENCE : PATIENCE, finish);
         waiting.set(requestId, finish);
-        link.say({ ...question, requestId } as Question);
+        link.say({ ...question, requestId });
       });
     },
     answered: (answer: AppAnswer): void => waiting.get(answer.requestId)?.(answer),

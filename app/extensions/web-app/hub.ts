@@ -1,5 +1,5 @@
 // The user's other browsers, as the app tells of them: bounded and cleaned once more before a page sees them.
-import type { SanitizedTab, TabInput } from '../../shared/addresses/tab-sanitizer.ts';
+import type { SanitizedTab } from '../../shared/addresses/tab-sanitizer.ts';
 import type { HubBrowser, TabFocus } from '../../shared/browsers/extension-messages.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { isShown } from '../clean-tabs.ts';
@@ -24,7 +24,7 @@ function focusIn(value: unknown, tabs: readonly SanitizedTab[]): TabFocus | null
 function browserIn(value: unknown): HubBrowser | [] {
   if (!isRecord(value)) return [];
   const listed: readonly unknown[] = Array.isArray(value.tabs) ? value.tabs.slice(0, MOST_TABS) : [];
-  const tabs = listed.map((tab) => (isRecord(tab) ? sanitizeTab(tab as TabInput) : null)).filter((tab) => tab !== null);
+  const tabs = listed.map((tab) => (isRecord(tab) ? sanitizeTab(tab) : null)).filter((tab) => tab !== null);
   return {
     clientId: text(value.clientId, 80),
     name: text(value.name, 30) || 'Browser',

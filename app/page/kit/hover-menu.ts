@@ -23,5 +23,5 @@ export function openHoverMenu(anchor: HTMLElement, node: HTMLElement, pinned = f
   node.addEventListener('pointerleave', left, { signal });
   node.addEventListener('pointerenter', () => clearTimeout(timer), { signal });
   window.addEventListener('blur', close, { signal });
-  node.addEventListener('toggle', (event) => (event as ToggleEvent).newState === 'closed' && close(), { signal });
+  node.addEventListener('toggle', (event) => event.newState === 'closed' && close(), { signal });
 }

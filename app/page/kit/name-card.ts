@@ -78,7 +78,7 @@ function show(anchor: HTMLElement, label: string, fill: (card: NameCard) => unkn
     if (focused) (anchor.isConnected ? anchor : list)?.focus();
   };
   open = { anchor, element, close };
-  element.addEventListener('toggle', (event) => (event as ToggleEvent).newState === 'closed' && close());
+  element.addEventListener('toggle', (event) => event.newState === 'closed' && close());
   // A press on the name is no press beside the card.
   if (anchor instanceof HTMLButtonElement) {
     anchor.popoverTargetElement = element;

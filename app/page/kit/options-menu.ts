@@ -87,7 +87,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
   });
   menu.addEventListener('toggle', (event) => {
     // It comes late: the next menu may be open by now.
-    if ((event as ToggleEvent).newState === 'closed' && open?.menu === menu) close();
+    if (event.newState === 'closed' && open?.menu === menu) close();
   });
   // A press on the button is no press beside the menu: that would close it, and the click open it anew.
   if (button instanceof HTMLButtonElement) {

@@ -51,7 +51,7 @@ export function createAsk(): AskPlan {
     stay();
     const reply = await host?.request({ ...fields, action });
     stay();
-    if (isRecord(reply) && reply.ok !== false) return reply as never;
+    if (isRecord(reply) && reply.ok !== false) return reply;
     const reason = isRecord(reply) && typeof reply.error === 'string' ? reply.error : '';
     throw UserError.of(reason || 'Die Anfrage konnte nicht bestätigt werden.');
   };

@@ -101,7 +101,7 @@ export function organizationsArea({
           return {
             items: found.slice(0, ORGANIZATIONS_PAGE).map(entryOf),
             more: found.length > ORGANIZATIONS_PAGE,
-            counts: { ...counts } as Record<'institutions' | 'representatives' | 'verified', number>,
+            counts: { ...counts },
             settings: { ...tariffIn(values), revision },
             principle: PRINCIPLE,
             palette: INSTITUTION_COLORS,

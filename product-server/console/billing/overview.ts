@@ -126,7 +126,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
     const { revision: supportRevision, values: links } = providers.support.now();
     return {
       at: seconds(now),
-      counts: { ...counts[0] } as NonNullable<BillingOverview['counts']>,
+      counts: { ...counts[0] },
       readiness: { ready: missing.length === 0, blockers: [TEST_NOTE, ...missing] },
       ready: true,
       identities: known<IdentityCheck>(identities),

@@ -48,7 +48,7 @@ export function openSignIn({ mode, saved: known, expired, email, forPost = false
         const own = action === 'login' ? { rememberPassword: remember?.checked === true } : {};
         const answer = await askSignIn(action, { ...fields, ...own });
         // Whoever closes the dialogue meanwhile is signed in all the same.
-        if ('credentialSaved' in answer) welcome(answer.credentialSaved as boolean);
+        if ('credentialSaved' in answer) welcome(answer.credentialSaved);
         return answer;
       },
       signedIn: () => dialog?.close(),

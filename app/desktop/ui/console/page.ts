@@ -75,4 +75,4 @@ export interface Activation {
 export type Open = (page: Page) => View<unknown>;
 
 /** So that `draw` knows what `load` brings. */
-export const view = <Reply>(given: View<Reply>): View<unknown> => given as View<unknown>;
+export const view = <Reply>(given: View<Reply>): View<unknown> => given;

@@ -25,7 +25,7 @@ interface Post {
 }
 
 const postOf = (value: unknown): Post | undefined =>
-  isRecord(value) && value.kind === 'layer-post' ? (value as Post) : undefined;
+  isRecord(value) && value.kind === 'layer-post' ? value : undefined;
 
 function titleOf(key: string, value: unknown): string {
   if (key.startsWith('chat:')) return t('Webseiten-Chat');

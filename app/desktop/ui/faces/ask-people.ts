@@ -28,7 +28,7 @@ const { request, forget } = createProfileRequests({
 export const askPeople = <Name extends keyof Actions>(
   action: Name,
   fields: Actions[Name]['in'],
-): Promise<Actions[Name]['out']> => request(action, fields) as Promise<Actions[Name]['out']>;
+): Promise<Actions[Name]['out']> => request(action, fields);
 
 /** The same question for everybody who asks about this person. */
 export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>

@@ -27,7 +27,7 @@ export interface BlockList {
 export async function contact(value: Readonly<Record<string, unknown>>): Promise<Readonly<Record<string, unknown>>> {
   const reply = await request('guest-contact', value).catch(() => undefined);
   if (!reply?.ok) throw UserError.of(tAny(reply?.error || t('Kontakt momentan nicht erreichbar.')));
-  return reply as unknown as Readonly<Record<string, unknown>>;
+  return reply;
 }
 
 /** Chats and accounts have one list, which can change in many places: whoever keeps a copy hears of it. */

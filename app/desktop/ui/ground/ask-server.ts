@@ -22,8 +22,8 @@ export async function askServer<Name extends keyof ServerActions>(
   refused = t('Bitte erneut versuchen.'),
 ): Promise<ServerActions[Name]['out']> {
   const reply = await request('layer-request', { action, ...fields });
-  if (reply.ok) return reply as unknown as ServerActions[Name]['out'];
+  if (reply.ok) return reply;
   const { error = refused, status } = reply;
-  if (status === GONE && TAKE_AWAY.includes(action)) return {} as ServerActions[Name]['out'];
+  if (status === GONE && TAKE_AWAY.includes(action)) return {};
   throw UserError.of(error, status === undefined ? {} : { status });
 }

@@ -43,7 +43,7 @@ export async function uploadFile(file: File | undefined, options: Options) {
     throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
   }
   const dropFile = { name: shortName(file.name), type: file.type, bytes };
-  const reply = await request('upload', { ...options, requestId, dropFile } as UploadRequest);
+  const reply = await request('upload', { ...options, requestId, dropFile });
   if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
   if ('canceled' in reply) throw new UserError('Keine Datei ausgewählt.');
   return reply;

@@ -74,7 +74,7 @@ export const open: Open = (page) => {
   function apply(event: SubmitEvent): void {
     event.preventDefault();
     const form = event.currentTarget as HTMLFormElement;
-    filters = Object.fromEntries(new FormData(form)) as ActivityFilters;
+    filters = Object.fromEntries(new FormData(form));
     settle(form);
     pages.first();
     void page.refresh();

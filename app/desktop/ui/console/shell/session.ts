@@ -66,7 +66,7 @@ export function createSession(parts: SessionParts): Session {
       throw UserError.of('Diese Funktion ist für deinen aktuellen Zugriff nicht freigegeben.', { status: FORBIDDEN });
     }
     try {
-      return (await call('request', { ...fields, action })) as unknown as ServerActions[Name]['out'];
+      return await call('request', { ...fields, action });
     } catch (error) {
       const { login } = accessError(error);
       isSignedOut ||= login;
