@@ -60,9 +60,12 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   let updated = 0;
 
   const offline = () => t('Verbindung unterbrochen · letzter Stand bleibt sichtbar.');
+  /** What has no room goes as a whole. */
+  const inParts = (text: string) =>
+    text.split(' · ').map((part, at) => html`<span class="part">${at ? `· ${part}` : part}</span> `);
   function say(text: string, live: boolean): void {
     const line = document.getElementById('community-freshness');
-    if (line) render(html`<span class="dot ${live ? 'on' : ''}"></span>${text}`, line);
+    if (line) render(html`<span class="dot ${live ? 'on' : ''}"></span>${inParts(text)}`, line);
   }
 
   function tick(): void {
