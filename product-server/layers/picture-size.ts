@@ -8,14 +8,18 @@ export interface PictureSize {
 /** Fewer bytes at the end of the file. */
 export type ReadAt = (position: number, length: number) => Promise<Buffer>;
 
+const MOST_SECTIONS = 200;
+/** As long as a JPEG's can be. */
+const MOST_NOTES = 65_536;
+
 const sizeOf = (width: number, height: number) => (width > 0 && height > 0 ? { width, height } : undefined);
 
 /** Nothing for films, and for pictures that are damaged. */
 export async function pictureSize(mime: string, read: ReadAt): Promise<PictureSize | undefined> {
   try {
     if (mime === 'image/jpeg') return await jpegSize(read);
+    if (mime === 'image/png') return await pngSize(read);
     const head = await read(0, 30);
-    if (mime === 'image/png') return sizeOf(head.readUInt32BE(16), head.readUInt32BE(20));
     if (mime === 'image/gif') return sizeOf(head.readUInt16LE(6), head.readUInt16LE(8));
     return mime === 'image/webp' ? webpSize(head) : undefined;
   } catch (error) {
@@ -39,10 +43,28 @@ function webpSize(head: Buffer): PictureSize | undefined {
   }
 }
 
+/** Each of its sections begins with its length and its name. Those that describe the picture come before it. */
+async function pngSize(read: ReadAt): Promise<PictureSize | undefined> {
+  const head = await read(16, 8);
+  const [width, height] = [head.readUInt32BE(0), head.readUInt32BE(4)];
+  for (let position = 33, sections = 0; sections < MOST_SECTIONS; sections++) {
+    const section = await read(position, 8);
+    const name = section.toString('latin1', 4, 8);
+    // A damaged one still has its size.
+    if (section.length < 8 || name === 'IDAT') break;
+    const length = section.readUInt32BE(0);
+    if (name === 'eXIf' && length < MOST_NOTES && isTurned(await read(position + 8, length))) {
+      return sizeOf(height, width);
+    }
+    position += 12 + length;
+  }
+  return sizeOf(width, height);
+}
+
 /** Of its sections, each tells where the next one begins. */
 async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
   let turned = false;
-  for (let position = 2, sections = 0; sections < 200; sections++) {
+  for (let position = 2, sections = 0; sections < MOST_SECTIONS; sections++) {
     const head = await read(position, 9);
     if (head[0] !== 0xff) return undefined;
     const kind = head[1] ?? 0;
@@ -52,7 +74,10 @@ async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
       const [height, width] = [head.readUInt16BE(5), head.readUInt16BE(7)];
       return turned ? sizeOf(height, width) : sizeOf(width, height);
     }
-    if (kind === 0xe1) turned ||= isTurned(await read(position + 4, length - 2));
+    if (kind === 0xe1) {
+      const notes = await read(position + 4, length - 2);
+      turned ||= notes.toString('latin1', 0, 6) === 'Exif\0\0' && isTurned(notes.subarray(6));
+    }
     position += 2 + length;
   }
   return undefined;
@@ -60,15 +85,17 @@ async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
 
 const ORIENTATION = 0x0112;
 
-/** Cameras note how they were held: from 5 on, the picture lies on its side. */
-function isTurned(exif: Buffer): boolean {
-  if (exif.toString('latin1', 0, 6) !== 'Exif\0\0') return false;
-  const tiff = exif.subarray(6);
+/** Cameras note how they were held: from 5 on, the picture lies on its side. Damaged notes turn nothing. */
+function isTurned(tiff: Buffer): boolean {
   const little = tiff[0] === 0x49;
   const short = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
-  const first = little ? tiff.readUInt32LE(4) : tiff.readUInt32BE(4);
-  for (let entry = first + 2, left = short(first); left > 0; entry += 12, left--) {
-    if (short(entry) === ORIENTATION) return short(entry + 8) >= 5;
+  try {
+    const first = little ? tiff.readUInt32LE(4) : tiff.readUInt32BE(4);
+    for (let entry = first + 2, left = short(first); left > 0; entry += 12, left--) {
+      if (short(entry) === ORIENTATION) return short(entry + 8) >= 5;
+    }
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
   }
   return false;
 }
