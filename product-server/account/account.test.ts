@@ -45,6 +45,8 @@ test('an account begins with its code, and lasts until its owner signs out', asy
     usageAgeGroup: '30-44',
     createdAt: Date.parse('2026-05-04T12:00:00Z') / 1000,
   });
+  const again = await ask('code-login', { requestId: asked.requestId, code: letters[0]?.code });
+  assert.deepEqual(again, { status: 409, error: 'Zu dieser E-Mail-Adresse gibt es schon ein Konto.' });
   assert.equal((await ask('code-login', { requestId: second.requestId, code: secondCode })).status, 409);
   assert.equal((await ask('register-code', registration('MIRA', 'third@post.example'))).status, 409);
 

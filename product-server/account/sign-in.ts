@@ -134,6 +134,9 @@ export function signInAnswers(
       ),
       async run({ requestId, code, password }, { network }) {
         if (registrations.find(requestId)) {
+          const made = registrations.usedBy(requestId, code);
+          // The answer was lost, and the account is there: a wrong code would tell its owner the contrary.
+          if (made) accounts.refuseKnown(made);
           const { purpose } = registrations.check(requestId, code);
           if (!purpose) throw wrongCode();
           const { institution, ...account } = purpose;
