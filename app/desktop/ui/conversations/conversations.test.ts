@@ -261,6 +261,22 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   files = [];
 });
 
+test('a file that nobody can send keeps back none that was dropped with it', async () => {
+  const { page, answers } = alone;
+  const refusal = { ok: false, error: 'Dieses Dateiformat wird nicht unterstützt.' };
+  let stored = 0;
+  answers.upload = ({ dropFile }: { dropFile: { name: string } }) =>
+    dropFile.name.endsWith('.exe') ? refusal : { ok: true, file: `${++stored}`.repeat(32), mime: 'text/plain' };
+  await page.locator('.conversation .composer').evaluate((composer) => {
+    const dataTransfer = new DataTransfer();
+    for (const name of ['Weg.txt', 'Weg.exe', 'Ziel.txt']) dataTransfer.items.add(new File(['x'], name));
+    composer.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await page.locator('#toast').getByText(refusal.error).waitFor();
+  await page.locator('.ready').getByText('Ziel.txt').waitFor();
+  assert.match((await page.locator('.ready b').allTextContents()).join(), /Weg\.txt,Ziel\.txt$/);
+});
+
 test('news that could not be asked for are there once the connection is back', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

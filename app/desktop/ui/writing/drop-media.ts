@@ -113,7 +113,9 @@ export function dropTarget(
         if (profileNow() !== profile) {
           throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
         }
-        if ((await take(file)) === false) break;
+        // One that can't be taken keeps no others back.
+        const more = await Promise.resolve(file).then(take).catch(tellFailure);
+        if (more === false) break;
       }
     } catch (error) {
       tellFailure(error);
