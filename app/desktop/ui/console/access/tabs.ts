@@ -87,7 +87,7 @@ function groups(rights: Rights, model: AccessModel, search: string): TemplateRes
             : muted('Nur Ansicht'),
       ],
     }));
-  return html`${table(['Gruppe', 'Funktionen', 'Modus', 'Aktion'], rows, { look: 'list dense' })}
+  return html`${table(['Gruppe', { label: 'Funktionen', num: true }, 'Modus', 'Aktion'], rows, { look: 'list dense' })}
     ${rights.permits(save) ? html`<div class="acts">${edits(rights, save, 'Neue Gruppe', () => editGroup(rights), 'soft')}</div>` : nothing}
     <p class="note">Eigene Grundrechte ersetzen bei zugewiesenen Konten die Rollenvorlage. Mehrere Grundgruppen und zusätzliche Gruppen werden zusammengeführt; persönliche Ausnahmen gelten danach. Anmeldung und persönliche Sicherheit bleiben gesonderte Serverregeln. Eine volle Administratorgruppe erhält dadurch keine Inhaberrechte.</p>`;
 }
