@@ -267,14 +267,24 @@ test('a file that nobody can send keeps back none that was dropped with it', asy
   let stored = 0;
   answers.upload = ({ dropFile }: { dropFile: { name: string } }) =>
     dropFile.name.endsWith('.exe') ? refusal : { ok: true, file: `${++stored}`.repeat(32), mime: 'text/plain' };
-  await page.locator('.conversation .composer').evaluate((composer) => {
-    const dataTransfer = new DataTransfer();
-    for (const name of ['Weg.txt', 'Weg.exe', 'Ziel.txt']) dataTransfer.items.add(new File(['x'], name));
-    composer.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
-  });
+  const drop = (...names: string[]) =>
+    page.locator('.conversation .composer').evaluate((composer, all) => {
+      const dataTransfer = new DataTransfer();
+      for (const name of all) dataTransfer.items.add(new File(['x'], name));
+      composer.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    }, names);
+  await drop('Weg.txt', 'Weg.exe', 'Ziel.txt');
   await page.locator('#toast').getByText(refusal.error).waitFor();
   await page.locator('.ready').getByText('Ziel.txt').waitFor();
   assert.match((await page.locator('.ready b').allTextContents()).join(), /Weg\.txt,Ziel\.txt$/);
+
+  // What comes while others are still on their way is left out, and not in silence.
+  const { promise, resolve } = Promise.withResolvers<object>();
+  answers.upload = () => promise;
+  for (const name of ['Karte.txt', 'Rast.txt']) await drop(name);
+  await page.locator('#toast').getByText('Bitte den laufenden Upload abwarten.').waitFor();
+  resolve({ ok: true, file: 'd'.repeat(32), mime: 'text/plain' });
+  await page.locator('.ready').getByText('Karte.txt').waitFor();
 });
 
 test('news that could not be asked for are there once the connection is back', async () => {

@@ -104,7 +104,7 @@ export function dropTarget(
     event.preventDefault();
     event.stopPropagation();
     mark(false);
-    if (busy) return;
+    if (busy) return tellFailure(new UserError('Bitte den laufenden Upload abwarten.'));
     busy = true;
     const profile = profileNow();
     try {
