@@ -5,6 +5,7 @@ import { count } from '../../../page/kit/count.ts';
 import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
+import { mark, placed } from '../../../page/kit/place.ts';
 import { starField, stars } from '../../../page/kit/stars.ts';
 import { loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -13,7 +14,7 @@ import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { committed } from '../ground/drafts.ts';
+import { committed, hostWrittenAbout } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -93,13 +94,16 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
           onDelete: withdraw,
         })
       : nothing;
+  const host = kind === 'website' && hostWrittenAbout();
   const form = openForm({
     className: kind === 'website' ? 'in-place rating-form with-words' : 'rating-form',
     heading: title,
     intro: () =>
-      known
-        ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}${ownMenu(known)}</p>`
-        : nothing,
+      html`${host ? html`<span class="placed" ${placed(host)}>${mark(host, 'l here')}</span>` : nothing}${
+        known
+          ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}${ownMenu(known)}</p>`
+          : nothing
+      }`,
     send: t('Bewertung speichern'),
     meanwhile: t('Wird gespeichert …'),
     fields({ close }) {
