@@ -40,13 +40,15 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
     const visible = !hidden.has(raw.id);
     const before = known.get(raw.id);
     if (!before && raw.id !== undefined) appeared(raw.id);
-    const isSame =
+    if (
       before?.isFinal &&
-      before?.raw.url === raw.url &&
-      before?.raw.title === raw.title &&
-      before?.raw.active === raw.active &&
-      before?.visible === visible;
-    if (before && isSame) return before;
+      before.raw.url === raw.url &&
+      before.raw.title === raw.title &&
+      before.raw.active === raw.active &&
+      before.visible === visible
+    ) {
+      return before;
+    }
     const clean = cleanTab(raw, visible, titles);
     const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
     // What is shown stands in the message twice.

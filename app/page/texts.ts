@@ -46,7 +46,7 @@ export const TivoraAppI18n = Object.freeze({
   /** Translates everything that the markup marks; the German text is the key. */
   apply(): void {
     for (const element of document.querySelectorAll<HTMLElement>('[data-i18n]')) {
-      element.dataset.german ??= element.textContent ?? '';
+      element.dataset.german ??= element.textContent;
       element.textContent = tAny(element.dataset.german);
     }
     for (const [mark, attribute] of Object.entries(MARKED)) {

@@ -60,7 +60,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
   open = { menu, button };
   menu.className = 'menu';
   menu.role = 'menu';
-  menu.ariaLabel = label ?? button.ariaLabel ?? button.textContent?.trim() ?? '';
+  menu.ariaLabel = label ?? button.ariaLabel ?? button.textContent.trim();
   menu.popover = 'auto';
   const choose = async ({ run }: MenuEntry) => {
     menu.hidePopover();

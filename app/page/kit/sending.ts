@@ -66,7 +66,7 @@ function mark(field: Field | undefined): () => void {
 /** A field may say itself what it takes, as `data-rule`. */
 export function complaint(field: Field): string {
   const label = field.labels?.[0];
-  const name = (label?.querySelector('span') ?? label)?.textContent?.trim() ?? field.ariaLabel ?? '';
+  const name = (label?.querySelector('span') ?? label)?.textContent.trim() ?? field.ariaLabel ?? '';
   if (field.validity.valueMissing) return t('Bitte ausfüllen: {field}', { field: name });
   return field.dataset.rule ?? t('Bitte prüfen: {field}', { field: name });
 }

@@ -10,7 +10,7 @@ const TITLED = '[title]:not(iframe)';
 /** It stands there, whole: a tooltip tells more only where the line is cut, or left away. */
 function isRead(element: Element, text: string): boolean {
   const line = [element, ...element.querySelectorAll('*')].find(
-    (part) => part.childElementCount === 0 && part.textContent?.trim() === text,
+    (part) => part.childElementCount === 0 && part.textContent.trim() === text,
   );
   // What only screen readers get is a point.
   if (!line || line.getBoundingClientRect().width <= 1) return false;

@@ -30,7 +30,7 @@ export function capture(): void {
     dialog.dataset.draftId ??= crypto.randomUUID();
     const index = [...dialog.querySelectorAll('textarea')].indexOf(field);
     const key = `editor:${dialog.dataset.draftId}:${index}`;
-    const title = dialog.dataset.draftTitle || dialog.querySelector('h2, h3')?.textContent?.trim() || t('Beitrag');
+    const title = dialog.dataset.draftTitle || dialog.querySelector('h2, h3')?.textContent.trim() || t('Beitrag');
     // What is published already was typed before.
     const typed = field.value.trim() && field.value !== field.defaultValue;
     const place = dialog.dataset.ofPage === undefined ? undefined : shownPage();

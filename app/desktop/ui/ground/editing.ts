@@ -21,7 +21,7 @@ function isEditingIn(page: Document, { ignorePageAddress = false, ignoreUnsent =
   return (
     some('dialog[open]:not(#second-layer-dialog), [aria-modal="true"]') ||
     some(ignoreUnsent ? NO_CHAT : WRITTEN, (element) =>
-      Boolean(('value' in element ? String(element.value) : element.textContent)?.trim()),
+      Boolean(('value' in element ? String(element.value) : element.textContent).trim()),
     ) ||
     some('input[type="file"]', (element) => Boolean((element as HTMLInputElement).files?.length))
   );

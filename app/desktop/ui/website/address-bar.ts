@@ -79,7 +79,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       t('Webadresse wird geprüft …'),
       t('Die Seite konnte nicht geöffnet werden.'),
       async (isSame) => {
-        let result = address;
+        let result: string;
         let reply: object = {};
         if (site && view === 'website' && !keepAddress) {
           const state = await site.open(address, { mode: 'website' });

@@ -36,7 +36,7 @@ function upgrade({ bar, label, buttons }: Parts): void {
 
   function paint(): void {
     const offline =
-      document.documentElement.dataset.tivoraOffline === 'true' || /^\s*OFFLINE\b/.test(label.textContent ?? '');
+      document.documentElement.dataset.tivoraOffline === 'true' || /^\s*OFFLINE\b/.test(label.textContent);
     title.textContent = offline ? 'Menü · Offline' : 'Menü';
     title.title = offline
       ? 'Menü · Offline, nur gespeicherte Daten lesen'

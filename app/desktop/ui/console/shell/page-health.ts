@@ -17,7 +17,7 @@ const FAILURES = '.status.err:not(form *), .dialog-error';
 
 const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;
 const says = (view: Element, selector: string) =>
-  [...view.querySelectorAll(selector)].some(({ textContent }) => textContent?.trim());
+  [...view.querySelectorAll(selector)].some(({ textContent }) => textContent.trim());
 
 export const healthWord = (word: unknown): Health | undefined =>
   typeof word === 'string' ? ownOf(WORDS, word) : undefined;

@@ -63,7 +63,7 @@ export function openDetails(
 /** As it stands there, line by line, without what is folded away and what can only be pressed or chosen. */
 function wordsOf(body: HTMLElement): string {
   const controls = new Set(
-    [...body.querySelectorAll('.btn, option')].map(({ textContent }) => textContent?.trim().replaceAll(/\s+/g, ' ')),
+    [...body.querySelectorAll('.btn, option')].map(({ textContent }) => textContent.trim().replaceAll(/\s+/g, ' ')),
   );
   // biome-ignore lint/performance/useDomNodeTextContent: only this leaves out what isn't seen
   const lines = body.innerText.split('\n').map((line) =>
@@ -88,7 +88,7 @@ export function openInfoTile(event: MouseEvent | KeyboardEvent, parts: TileParts
   if (!tile || tile.onclick || (isKey && !target.closest(HEADS))) return;
   if (!isKey && window.getSelection()?.toString()) return;
   event.preventDefault();
-  const title = tile.dataset.detailTitle || tile.querySelector(NAMES)?.textContent?.trim() || 'Informationen';
+  const title = tile.dataset.detailTitle || tile.querySelector(NAMES)?.textContent.trim() || 'Informationen';
   const body = tile.querySelector<HTMLElement>(':scope > .body') ?? tile;
   const wanted = tile.dataset.detailPage ?? '';
   const page = isPage(wanted) ? wanted : detailPage(title, parts);

@@ -32,7 +32,7 @@ const TEXT_LENGTH = 180;
 
 function identity(element: Element): string {
   const { stateKey, kind } = (element as HTMLElement).dataset;
-  const text = () => element.querySelector('summary')?.textContent || element.textContent?.slice(0, TEXT_LENGTH);
+  const text = () => element.querySelector('summary')?.textContent || element.textContent.slice(0, TEXT_LENGTH);
   return stateKey || element.id || kind || element.ariaLabel || element.getAttribute('name') || text() || '';
 }
 
@@ -67,7 +67,7 @@ function focusIn(view: Element): Focus | null {
     tag: element.tagName,
     id: element.id,
     label: element.ariaLabel ?? '',
-    text: element.matches('summary, button') ? (element.textContent ?? '') : '',
+    text: element.matches('summary, button') ? element.textContent : '',
     start: selectionStart ?? null,
     end: selectionEnd ?? null,
   };
