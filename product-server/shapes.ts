@@ -11,6 +11,8 @@ export const whole = (least: number, most: number, message?: Text) =>
 export const text = (most: number) => pipe(string(), maxLength(most));
 /** How much of a list was given before. */
 export const offset = whole(0, Number.MAX_SAFE_INTEGER);
+/** Of something that others may have changed since it was read. */
+export const revision = whole(0, Number.MAX_SAFE_INTEGER);
 
 /** As mail servers know it. Some browsers write a domain with umlauts anew for them, others send it as it was typed. */
 export const asMailed = (address: string): string =>

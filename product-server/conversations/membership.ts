@@ -3,6 +3,7 @@ import type { ConversationOperation } from '../../app/shared/conversations/conve
 import { type Ground, Refused } from '../endpoint.ts';
 import { openMadeBefore } from '../made-before.ts';
 import { newId } from '../new-id.ts';
+import { noAccount } from '../people/viewing.ts';
 import { allOrNone } from '../tables.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
@@ -19,8 +20,6 @@ export interface Memberships {
   /** The account is about to go, and its words with it. */
   forget(account: string): void;
 }
-
-const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 
 export function createMemberships(
   {

@@ -1,4 +1,5 @@
 // What a state changes, in the owner's words: an item for each page and area. Each changed file is in exactly one.
+import { oneDigit } from '../../app/shared/console/formats.ts';
 import type { ChangedFile, ReviewGroup, SinceApproval } from '../../app/shared/console/review-workspace.ts';
 import { inBerlin } from '../in-berlin.ts';
 import type { FileList } from './file-list.ts';
@@ -70,9 +71,8 @@ export interface Change {
 }
 
 const time = inBerlin({ dateStyle: 'medium', timeStyle: 'short' });
-const inMegabytes = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
 function sizeText(bytes: number): string {
-  return bytes < 1_000_000 ? `${inMegabytes.format(bytes / 1000)} KB` : `${inMegabytes.format(bytes / 1_000_000)} MB`;
+  return bytes < 1_000_000 ? `${oneDigit.format(bytes / 1000)} KB` : `${oneDigit.format(bytes / 1_000_000)} MB`;
 }
 
 /** "22.08.2026, 13:38 · 3 Dateien · 48,9 KB": nobody writes notes, so these facts have to do. */

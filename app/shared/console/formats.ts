@@ -37,7 +37,7 @@ export const number = (value: unknown): string => (isNumber(value) ? german.form
 export const counted = (count: number, one: string, many: string): string =>
   `${number(count)} ${count === 1 ? one : many}`;
 
-const oneDigit = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
+export const oneDigit = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
 
 export const percent = (value: number): string => `${oneDigit.format(value)} %`;
 

@@ -1,6 +1,6 @@
 // How far a publication is, from the record that the server gives of it. Nothing is asked here, and no clock is read
 // where the caller knows the server's.
-import { isNumber } from './formats.ts';
+import { isNumber, oneDigit } from './formats.ts';
 import {
   PUBLICATION_STAGES,
   PUBLISHED_AREAS,
@@ -68,9 +68,8 @@ export interface ProgressModel {
   readonly areas: readonly AreaProgress[];
 }
 
-const shortly = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 1 });
-export const percentage = (value: number): string => `${shortly.format(value)} %`;
-export const megabytes = (bytes: number): string => `${shortly.format(bytes / 1e6)} MB`;
+export const percentage = (value: number): string => `${oneDigit.format(value)} %`;
+export const megabytes = (bytes: number): string => `${oneDigit.format(bytes / 1e6)} MB`;
 
 const MINUTE = 60;
 export function duration(seconds: number): string {

@@ -10,6 +10,11 @@ export const TICKET_SEARCH_LENGTH = 200;
 
 export const TICKET_STATES = ['open', 'working', 'resolved'] as const;
 export type TicketState = (typeof TICKET_STATES)[number];
+export const TICKET_STATE_NAMES: Readonly<Record<TicketState, string>> = {
+  open: 'Offen',
+  working: 'In Bearbeitung',
+  resolved: 'Erledigt',
+};
 export type TicketFilter = TicketState | 'all';
 
 /** The mail that tells a reporter that it has arrived. Tickets from before there were states have none. */

@@ -2,7 +2,7 @@
 import type { UserDetail } from '../../../app/shared/console/users-actions.ts';
 import type { RatedKind } from '../../../app/shared/layers/ratings.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inBerlin } from '../../in-berlin.ts';
+import { hourInBerlin, inBerlin } from '../../in-berlin.ts';
 import { isPublicPost } from '../../people/rights.ts';
 import { seconds } from '../../seconds.ts';
 import { createSharedItems } from '../../sharing/public-items.ts';
@@ -52,12 +52,11 @@ const RATED_KINDS: Readonly<Record<RatedKind, string>> = {
 };
 
 const dayAndMonth = inBerlin({ day: '2-digit', month: '2-digit' });
-const hourOfDay = inBerlin({ hour: 'numeric', hourCycle: 'h23' });
 
 /** The last days up to now, as they are called in Berlin. */
 function lastDays(now: number): string[] {
   // From noon on, no change of the clocks leads to another day.
-  const noon = now + (12 - Number.parseInt(hourOfDay.format(now), 10)) * HOUR;
+  const noon = now + (12 - hourInBerlin(now)) * HOUR;
   return Array.from({ length: DAYS }, (_, index) => dayAndMonth.format(noon - (DAYS - 1 - index) * DAY));
 }
 

@@ -9,7 +9,7 @@ import {
 } from '../../../app/shared/console/ai-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
-import { whole } from '../../shapes.ts';
+import { revision } from '../../shapes.ts';
 import { HELP_SETTINGS, helpSettingsOf } from '../../support/help-settings.ts';
 import type { Area } from '../console-answers.ts';
 import { credentials, purposeAccounting } from './credentials.ts';
@@ -57,7 +57,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
         takes: object({
           slot: picklist(CREDENTIAL_SLOTS),
           mode: picklist(['replace', 'delete']),
-          revision: whole(0, Number.MAX_SAFE_INTEGER),
+          revision,
           apiKey: trimmed(KEY_LENGTH),
           projectLabel: trimmed(PROJECT_LABEL_LENGTH),
         }),
@@ -75,7 +75,7 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
         },
       },
       'admin-help-assistant-save': {
-        takes: object({ ...HELP_SETTINGS.entries, revision: exactOptional(whole(0, Number.MAX_SAFE_INTEGER)) }),
+        takes: object({ ...HELP_SETTINGS.entries, revision: exactOptional(revision) }),
         run({ revision: seen, ...wanted }, { log }) {
           const target = { kind: 'setting', id: 'help-assistant' };
           log(target);

@@ -4,7 +4,7 @@ import { type AiWorker, KEY_LENGTH, MODEL, MOST_CALLS } from '../../../app/share
 import { isFresh, secondsOf } from '../../../app/shared/console/formats.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
-import { whole } from '../../shapes.ts';
+import { revision, whole } from '../../shapes.ts';
 import type { ReviewPart } from '../review/parts.ts';
 
 const SCOPE =
@@ -14,7 +14,6 @@ const APPLIES =
 const PROPOSES = 'Nichts davon wird hier angewandt oder veröffentlicht.';
 const ALONE = 'Kein Dienst angeschlossen: Der Server beurteilt nach festen Regeln, und die Vorgänge warten.';
 
-const revision = whole(0, Number.MAX_SAFE_INTEGER);
 const config = union([
   object({ revision, enabled: literal(false) }),
   object({

@@ -2,7 +2,7 @@
 // little at a time, and nobody waits meanwhile.
 import type { BillingActions } from '../../../app/shared/console/billing-actions.ts';
 import { type Ground, ReadyJson } from '../../endpoint.ts';
-import { inBerlin } from '../../in-berlin.ts';
+import { hourInBerlin, inBerlin } from '../../in-berlin.ts';
 
 type Wanted = BillingActions['admin-billing-export']['in'];
 
@@ -43,7 +43,6 @@ const ROWS = `SELECT bookings.number, label, bookings.gross, organization, curre
 
 const asDate = inBerlin({ day: '2-digit', month: '2-digit', year: 'numeric' });
 const day = (seconds: unknown) => (seconds ? asDate.format(Number(seconds) * 1000) : '');
-const hourOfDay = inBerlin({ hour: 'numeric', hourCycle: 'h23' });
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
@@ -51,7 +50,7 @@ const DAY = 24 * HOUR;
 export function beginningOf(date: string, days = 0): number {
   const midnight = Date.parse(`${date}T00:00:00Z`) + days * DAY;
   const summer = midnight - 2 * HOUR;
-  return Number.parseInt(hourOfDay.format(summer), 10) === 0 ? summer : midnight - HOUR;
+  return hourInBerlin(summer) === 0 ? summer : midnight - HOUR;
 }
 
 /** The decimal comma of those who read it. */

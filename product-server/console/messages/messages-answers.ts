@@ -8,7 +8,7 @@ import type {
 } from '../../../app/shared/console/messages-actions.ts';
 import { hashOf } from '../../account/accounts.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id, whole } from '../../shapes.ts';
+import { id, revision } from '../../shapes.ts';
 import { draft, messageSettings } from '../../support/message-shape.ts';
 import { isFor } from '../../support/messages.ts';
 import type { WrittenMessage } from '../../support/written-messages.ts';
@@ -18,7 +18,6 @@ import { changedMeanwhile } from '../settings.ts';
 import { createMessagesOverview } from './messages-overview.ts';
 import { noticeFor } from './notes.ts';
 
-const revision = whole(0, Number.MAX_SAFE_INTEGER);
 const stored = { id, revision };
 
 export const contentOf = ({ texts, severity, action, targets, ttl }: MessageContent): MessageContent => ({

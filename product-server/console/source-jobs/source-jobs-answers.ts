@@ -27,12 +27,11 @@ import {
 } from '../../../app/shared/console/source-jobs-actions.ts';
 import { sha256 } from '../../../platform/files/digest.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id, whole } from '../../shapes.ts';
+import { id, revision, whole } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
 
 type In = { readonly [Name in keyof SourceJobsActions]: GenericSchema<unknown, SourceJobsActions[Name]['in']> };
 
-const revision = whole(0, Number.MAX_SAFE_INTEGER);
 const text = (least: number, most: number) => pipe(string(), trim(), minLength(least), maxLength(most));
 const TAKES: In = {
   'admin-development-configure': object({

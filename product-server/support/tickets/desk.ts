@@ -2,6 +2,8 @@
 import {
   type FeedbackTicket,
   type ReceiptState,
+  TICKET_STATE_NAMES,
+  TICKET_STATES,
   TICKETS_PAGE,
   type TicketFilter,
   type TicketState,
@@ -31,12 +33,6 @@ export interface Desk {
   image(id: string): Promise<string>;
   update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
 }
-
-const STATE_NAMES: Readonly<Record<TicketState, string>> = {
-  open: 'Offen',
-  working: 'In Bearbeitung',
-  resolved: 'Erledigt',
-};
 
 const WORDS = "concat_ws(' ', ticket, version, email, text, note)";
 /** The first is quick, and leaves little for the second. */
@@ -97,7 +93,7 @@ export function openDesk(
     async counts() {
       const rows = await search(COUNTS);
       const counted = new Map(rows.map(({ status, count }) => [status, Number(count)]));
-      return (Object.keys(STATE_NAMES) as TicketState[]).map((status) => ({ status, count: counted.get(status) ?? 0 }));
+      return TICKET_STATES.map((status) => ({ status, count: counted.get(status) ?? 0 }));
     },
     async waiting() {
       const of = new Map((await desk.counts()).map(({ status, count }) => [status, count]));
@@ -125,7 +121,7 @@ export function openDesk(
         if (seen && (seen.status !== was || seen.note !== replaced)) throw changedMeanwhile();
         update.run(status, note, id);
         if (was !== status) jobs.close(id, status === 'resolved');
-        const moved = was === status ? '' : `${STATE_NAMES[status]}, davor ${STATE_NAMES[was]}. `;
+        const moved = was === status ? '' : `${TICKET_STATE_NAMES[status]}, davor ${TICKET_STATE_NAMES[was]}. `;
         const noted = replaced === note ? '' : replaced ? `Notiz geändert, davor: „${replaced}“` : 'Notiz geschrieben.';
         tell(id, `${moved}${noted}`.trim());
       }

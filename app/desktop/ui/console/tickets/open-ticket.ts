@@ -4,6 +4,7 @@ import { date } from '../../../../shared/console/formats.ts';
 import {
   type FeedbackTicket,
   TICKET_NOTE_LENGTH,
+  TICKET_STATE_NAMES,
   type TicketState,
 } from '../../../../shared/console/tickets-actions.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
@@ -13,7 +14,6 @@ import { pick } from '../blocks/fields.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
 import { analysisOf, createHistory } from './analysis.ts';
-import { STATES } from './words.ts';
 
 export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
   const { id, created_at, category, version, body, email, hasImage } = ticket;
@@ -50,11 +50,11 @@ export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
     className: 'beside ticket',
     intro: () => html`<p class="note">${date(created_at)} · ${categoryName(category)} · ${version}</p>`,
     fields:
-      () => html`${overtaken ? html`<p class="told">Inzwischen „${STATES[status]}“ · ${note || 'ohne Notiz'}</p>` : nothing}
+      () => html`${overtaken ? html`<p class="told">Inzwischen „${TICKET_STATE_NAMES[status]}“ · ${note || 'ohne Notiz'}</p>` : nothing}
       <p class="report told">${body}</p>
       <div class="from">${email ? html`<p>Kontakt: ${email}</p>` : nothing}${screenshot()}</div>
       ${history ? analysisOf(ticket, history.now) : nothing}
-      <div class="decide">${pick({ name: 'status', label: 'Status', options: STATES, value: status, disabled: !mayChange })}
+      <div class="decide">${pick({ name: 'status', label: 'Status', options: TICKET_STATE_NAMES, value: status, disabled: !mayChange })}
         <label class="field"><span>Interne Notiz</span><textarea class="input" name="note" rows="2" maxlength=${TICKET_NOTE_LENGTH}
           ?readonly=${!mayChange} .defaultValue=${note}></textarea></label></div>`,
     ...(mayChange && { send: 'Speichern' }),

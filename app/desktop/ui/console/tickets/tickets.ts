@@ -1,7 +1,12 @@
 // What people report from the app, the newest first.
 import { html, type TemplateResult } from 'lit-html';
 import { date, number } from '../../../../shared/console/formats.ts';
-import { type FeedbackTicket, TICKET_SEARCH_LENGTH, TICKETS_PAGE } from '../../../../shared/console/tickets-actions.ts';
+import {
+  type FeedbackTicket,
+  TICKET_SEARCH_LENGTH,
+  TICKET_STATE_NAMES,
+  TICKETS_PAGE,
+} from '../../../../shared/console/tickets-actions.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
 import { filters } from '../blocks/filters.ts';
 import { pager } from '../blocks/pager.ts';
@@ -11,7 +16,6 @@ import { table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openTicket } from './open-ticket.ts';
 import { wanted } from './wanted.ts';
-import { FILTERS, STATES } from './words.ts';
 
 const BEGINNING = 150;
 const PRIORITIES: Readonly<Record<string, unknown>> = {
@@ -29,8 +33,8 @@ const cells = (page: Page, ticket: FeedbackTicket): unknown[] => {
     body.slice(0, BEGINNING),
     PRIORITIES[analysis?.priority ?? ''] ?? 'Auswertung offen',
     status === 'resolved'
-      ? html`<span class="done">${STATES.resolved}</span>`
-      : badge(STATES[status] ?? status, SIGNS[status]),
+      ? html`<span class="done">${TICKET_STATE_NAMES.resolved}</span>`
+      : badge(TICKET_STATE_NAMES[status] ?? status, SIGNS[status]),
     html`<button type="button" class="btn line small" @click=${() => openTicket(page, ticket)}>Öffnen</button>`,
   ];
 };
@@ -52,9 +56,11 @@ export const open: Open = (page) => {
     load: () => page.ask('admin-tickets', { ...wanted, offset }),
     draw: ({ items, more, worker, counts }) => html`${filters({
       search: { label: 'Feedback durchsuchen', placeholder: 'Feedback durchsuchen', length: TICKET_SEARCH_LENGTH },
-      choices: [{ name: 'status', label: 'Status', options: FILTERS, list: true, waits: true }],
+      choices: [
+        { name: 'status', label: 'Status', options: { all: 'Alle', ...TICKET_STATE_NAMES }, list: true, waits: true },
+      ],
       values: wanted,
-      note: counts.map(({ status, count }) => `${STATES[status] ?? status}: ${number(count)}`).join(' · '),
+      note: counts.map(({ status, count }) => `${TICKET_STATE_NAMES[status] ?? status}: ${number(count)}`).join(' · '),
       change(values) {
         Object.assign(wanted, values);
         return go(0);
