@@ -78,21 +78,6 @@ test('identifiers are the hashes that every build has always made', () => {
   }
 });
 
-test('no word that somebody looks for is part of a Second Layer’s address', () => {
-  for (const [raw, url] of [
-    ['https://www.google.com/search?q=krebs+symptome&oq=krebs&gs_lcrp=EgZj#vhid=1', 'https://google.com/search'],
-    ['https://duckduckgo.com/?t=h_&q=krebs', 'https://duckduckgo.com/'],
-    ['https://www.amazon.de/s?k=krebs&ref=nb_sb_noss', 'https://amazon.de/s'],
-    ['https://blog.example/?s=krebs', 'https://blog.example/'],
-    ['https://shop.example/suche.html?Suchbegriff=krebs', 'https://shop.example/suche.html'],
-    ['https://shop.example/produkt.php?id=5&search=krebs&farbe=rot', 'https://shop.example/produkt.php?id=5&farbe=rot'],
-    ['https://blog.example/?p=12', 'https://blog.example/?p=12'],
-    ['https://shop.example/seite?s=12&q=', 'https://shop.example/seite?s=12&q='],
-  ] as const) {
-    assert.equal(layerFor(raw)?.url, url, raw);
-  }
-});
-
 test('the bare home of a private site has a community, its other pages have none', () => {
   assert.equal(isPublicCommunityHome('https://www.paypal.com/'), true);
   for (const raw of [

@@ -24,23 +24,6 @@ const SECRET_KEYS = new Set(
 const namesSecret = (parameters: URLSearchParams) =>
   [...parameters.keys()].some((key) => SECRET_KEYS.has(key.toLowerCase()));
 
-/** What somebody looks for. */
-const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)=./i;
-/** The same, where a site shows what it found: elsewhere these names mean anything. */
-const RESULTS = /^\/$|\/(?:search|suche|results?|find|s(?:ch)?)(?:[./]|$)/i;
-const WORDS_THERE = /^(?:k|s|text|_nkw)=./i;
-
-/** Friends see on which pages somebody is, and nobody would search any more if they read the words as well. */
-function forgetSearch(url: URL): void {
-  const all = url.search.slice(1).split('&');
-  const finds = RESULTS.test(url.pathname);
-  const others = all.filter((pair) => !(WORDS.test(pair) || (finds && WORDS_THERE.test(pair))));
-  if (others.length === all.length) return;
-  // All that stands beside them there is about this very search.
-  url.search = finds ? '' : others.join('&');
-  if (finds) url.hash = '';
-}
-
 export function createLayerFor(rules: AddressRules) {
   return function layerFor(raw: unknown): LayerIdentity | null {
     const address = rules.publicAddress(raw);
@@ -49,7 +32,6 @@ export function createLayerFor(rules: AddressRules) {
     if (namesSecret(url.searchParams) || namesSecret(new URLSearchParams(url.hash.slice(1)))) return null;
     url.hostname = withoutWww(url.hostname);
     url.protocol = 'https:';
-    forgetSearch(url);
     dropTraces(url);
     const standsFor = rules.project(url.href, url);
     if (standsFor !== undefined) return layerFor(standsFor);

@@ -56,9 +56,6 @@ test('tabs open, move on and close in place', () => {
     act(workspace);
     assert.equal(told(workspace), expected, String(act));
   }
-  const searching = record(null);
-  for (const words of ['rot', 'blau']) follow(searching, page(`suche?q=${words}`));
-  assert.equal(told(searching), '~[suche?q=blau]', 'of one layer’s many addresses the one that the browser shows');
   const last = record(c, a, c);
   close(last);
   assert.equal(told(last), '[a]');

@@ -1,7 +1,6 @@
 // The Second Layers that stand as tabs in the main window: one for each layer, one of them active,
 // at most one that follows the browser. They live in the workspace record, which is cleaned at every use.
 
-import { dropTraces } from '../addresses/address-text.ts';
 import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
 import { sanitizeTab } from '../addresses/url-privacy.ts';
 import type { OpenLayer } from '../app-state.ts';
@@ -117,23 +116,15 @@ export function openBehind(workspace: WorkspaceRecord, wanted: LayerTarget): voi
   if (restore(workspace).some((tab) => key(tab) === key(shown))) workspace.layerTarget = shown;
 }
 
-function pageOf(target: LayerTarget): string | undefined {
-  const url = URL.parse(addressOf(target) ?? '');
-  if (url) dropTraces(url);
-  return url?.href;
-}
-
 export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
   const tabs = restore(workspace);
   const { target, own } = checked(wanted);
   const kept = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
-  const place = kept.findIndex((each) => key(each) === own);
-  const known = kept[place];
-  // All searches of a site share a layer: the website beside it is the one that the browser shows now.
-  const isSame = known && (!known.automaticFollow || pageOf(known) === pageOf(target));
-  const tab = isSame ? known : { ...target, automaticFollow: true };
-  if (known) kept[place] = tab;
-  else kept.push(tab);
+  let tab = kept.find((each) => key(each) === own);
+  if (!tab) {
+    tab = { ...target, automaticFollow: true };
+    kept.push(tab);
+  }
   workspace.layerTabs = kept;
   workspace.layerTarget = tab;
   return own;
