@@ -148,10 +148,20 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await page.getByText('Takt 110 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(105)) === before);
 
-  await page.fill('.inbox-search input', 'Takt 30 ');
-  await page.press('.inbox-search input', 'Enter');
-  await page.locator('.message-search .talk', { hasText: 'Takt 30 ' }).click();
-  await page.getByText('Takt 30 la').waitFor();
+  async function findOld(): Promise<void> {
+    await page.fill('.inbox-search input', 'Takt 30 ');
+    await page.press('.inbox-search input', 'Enter');
+    await page.locator('.message-search .talk', { hasText: 'Takt 30 ' }).click();
+    await page.getByText('Takt 30 la').waitFor();
+  }
+  await findOld();
+  // The conversation itself leads back to its end.
+  await page.locator('#conversation-list .talk', { hasText: 'Chor' }).click();
+  await page.getByText('Takt 110 la').waitFor();
+  await until(() => page.locator('#private-messages').evaluate(({ scrollTop }) => scrollTop === 0));
+  assert.equal(await page.getByText('Neuere Nachrichten').count(), 0);
+
+  await findOld();
   await until(() =>
     page.locator('#private-messages').evaluate((list) => {
       const [view, found] = [list, list.querySelector('.shared-focus')].map((part) => part?.getBoundingClientRect());
@@ -184,12 +194,6 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   assert.equal(new Set(texts).size, texts.length);
   await page.keyboard.press('Escape');
   await page.fill('.inbox-search input', '');
-
-  // The conversation itself leads back to its end.
-  await page.locator('#conversation-list .talk', { hasText: 'Chor' }).click();
-  await page.getByText('Takt 112 la').waitFor();
-  await until(() => page.locator('#private-messages').evaluate(({ scrollTop }) => scrollTop === 0));
-  assert.equal(await page.getByText('Neuere Nachrichten').count(), 0);
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
   await alone.push(state(conversation, account));
 });
@@ -443,6 +447,9 @@ test('conversations that could not be loaded say so, and come when they are aske
   await again.waitFor();
   assert.equal(await told('Beginne ein Gespräch oder erstelle eine Gruppe.').count(), 0);
   down = false;
-  await again.click();
+  // A look that comes by itself may have brought them already.
+  await again.evaluateAll((buttons) => {
+    for (const button of buttons) (button as HTMLElement).click();
+  });
   await page.locator('#conversation-list').getByText('Jonas').first().waitFor();
 });

@@ -124,10 +124,7 @@ export function createConversations(parts: {
     if (!message) composer.write(id);
     if (id === talk.id) {
       // Who reads far back, and turns to the conversation itself, wants to its end.
-      if (!message && hasNewer(talk.shown)) {
-        show('');
-        show(id);
-      }
+      if (!message && hasNewer(talk.shown)) pane.toEnd();
       goToTarget();
     }
     // What stands somewhere stays there, also in a window of its own.

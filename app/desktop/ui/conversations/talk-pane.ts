@@ -40,6 +40,7 @@ export interface TalkPaneParts {
 export interface TalkPane {
   /** To a message, as soon as it is drawn. */
   show(message: string): void;
+  toEnd(): void;
   draw(): TemplateResult;
   settle(): void;
   isVisible(): boolean;
@@ -131,6 +132,11 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
           tellFailure(error);
         });
       }
+    },
+    toEnd() {
+      // Whoever stands at the end stays there, whatever comes.
+      document.getElementById(LIST)?.scrollTo({ top: 0, behavior: 'instant' });
+      void talk.toNewest();
     },
     draw() {
       const { id, about } = talk;
