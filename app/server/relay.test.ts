@@ -206,11 +206,15 @@ test('long histories reach a slow reader one after another', async () => {
   const rooms = Array.from({ length: 20 }, (_, index) => room(index));
   const writer = await connect(relay);
   writer.send({ type: 'sync', rooms });
-  for (const each of rooms) {
-    for (let count = 0; count < 301; count++)
-      writer.send({ type: 'chat', room: each, text: `${count} ${'€'.repeat(1900)}` });
-    while (!String(((await writer.next('message')).message as Message).text).startsWith('300 '));
+  /** In small portions: whoever hears a megabyte of their own words at once is a slow reader, too. */
+  async function write(to: string, messages: number): Promise<void> {
+    for (let from = 0; from < messages; from += 100) {
+      const texts = Array.from({ length: Math.min(100, messages - from) }, (_, index) => from + index);
+      for (const number of texts) writer.send({ type: 'chat', room: to, text: `${number} ${'€'.repeat(1900)}` });
+      for (const _ of texts) await writer.next('message');
+    }
   }
+  for (const each of rooms) await write(each, 301);
   const reader = await connect(relay);
   reader.socket.pause();
   reader.send({ type: 'sync', rooms }, { type: 'history', room: A });
@@ -228,8 +232,7 @@ test('long histories reach a slow reader one after another', async () => {
   assert.equal((await reader.next('history')).backlog, true);
 
   reader.socket.pause();
-  for (let count = 0; count < 3000; count++) writer.send({ type: 'chat', room: A, text: '€'.repeat(2000) });
-  for (let count = 0; count < 3000; count++) await writer.next('message');
+  await write(A, 3000);
   reader.socket.resume();
   assert.equal(await reader.closed, '1013 Slow connection');
 });
