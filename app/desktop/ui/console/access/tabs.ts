@@ -9,7 +9,7 @@ import { openReading } from '../blocks/dialogs.ts';
 import { muted } from '../blocks/note.ts';
 import { nothingHere } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { functionsOf } from './captions.ts';
 import { editAccount } from './edit-account.ts';
 import { editGroup } from './edit-group.ts';
@@ -87,7 +87,7 @@ function groups(rights: Rights, model: AccessModel, search: string): TemplateRes
             : muted('Nur Ansicht'),
       ],
     }));
-  return html`${table(['Gruppe', { label: 'Funktionen', num: true }, 'Modus', 'Aktion'], rows, { look: 'list dense' })}
+  return html`${table(['Gruppe', num('Funktionen'), 'Modus', 'Aktion'], rows, { look: 'list dense' })}
     ${rights.permits(save) ? html`<div class="acts">${edits(rights, save, 'Neue Gruppe', () => editGroup(rights), 'soft')}</div>` : nothing}
     <p class="note">Eigene Grundrechte ersetzen bei zugewiesenen Konten die Rollenvorlage. Mehrere Grundgruppen und zusätzliche Gruppen werden zusammengeführt; persönliche Ausnahmen gelten danach. Anmeldung und persönliche Sicherheit bleiben gesonderte Serverregeln. Eine volle Administratorgruppe erhält dadurch keine Inhaberrechte.</p>`;
 }

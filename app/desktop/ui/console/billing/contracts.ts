@@ -11,7 +11,7 @@ import { tick } from '../blocks/fields.ts';
 import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { money, segments } from './amounts.ts';
 import { contractState, type Desk, deed, detail, modeName, orderState, providerName } from './desk.ts';
 
@@ -95,7 +95,7 @@ export function contracts(desk: Desk): TemplateResult {
       ],
     };
   });
-  const heads = ['Konto / Institution', 'Vertrag', 'Anbieter / Betrieb', { label: 'Monatsgebühr', num: true }] as const;
+  const heads = ['Konto / Institution', 'Vertrag', 'Anbieter / Betrieb', num('Monatsgebühr')] as const;
   return panel(
     { title: 'Verträge & Verlängerungen', detail: 'Konkreter Anbieterstatus · Konto und Institution getrennt' },
     rows.length > 0
@@ -173,7 +173,7 @@ export function orders(desk: Desk): TemplateResult {
       ],
     };
   });
-  const amountHead = { label: 'Betrag', num: true } as const;
+  const amountHead = num('Betrag');
   const heads = [
     'Bestellung',
     'Konto / Institution',

@@ -8,7 +8,7 @@ import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { money } from './amounts.ts';
 import { type Desk, deed, detail } from './desk.ts';
@@ -82,7 +82,7 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
         ],
       };
     });
-    const sums = ['Netto', 'Steuer', 'Brutto'].map((label) => ({ label, num: true }) as const);
+    const sums = ['Netto', 'Steuer', 'Brutto'].map(num);
     return panel(
       { title: 'Rechnungen & Gutschriften', detail: 'Belege werden nach bestätigten Zahlungen erzeugt' },
       rows.length > 0

@@ -5,7 +5,7 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { openReading } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
 import { figure } from '../blocks/panel.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
 import { type Desk, identityName } from './desk.ts';
 
@@ -57,7 +57,7 @@ export function figures(desk: Desk): TemplateResult {
     );
   const documents = () =>
     table(
-      ['Rechnung', 'Art', { label: 'Betrag', num: true }, 'Zeit'],
+      ['Rechnung', 'Art', num('Betrag'), 'Zeit'],
       invoices.map(({ id, number, kind, grossCents, currency, created }) => ({
         key: id,
         cells: [number ?? id, KINDS[kind] ?? kind, money(grossCents, currency), date(created)],

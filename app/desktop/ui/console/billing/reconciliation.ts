@@ -6,7 +6,7 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
 import { type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
 
@@ -43,7 +43,7 @@ export function fees(desk: Desk): TemplateResult {
       value.pageIncomplete ? 'Weitere Seiten offen' : 'Nur abgerufener Anbieterstand',
     ],
   }));
-  const amounts = ['Brutto', 'Anbietergebühr', 'Netto beim Anbieter'].map((label) => ({ label, num: true }) as const);
+  const amounts = ['Brutto', 'Anbietergebühr', 'Netto beim Anbieter'].map(num);
   const heads = ['Anbieter', 'Betrieb', 'Referenz', 'Buchungsart', ...amounts, 'Status', 'Anbieterzeit', 'Abgerufen'];
   return panel(
     {

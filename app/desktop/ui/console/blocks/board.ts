@@ -13,7 +13,7 @@ import { facts, figure, fold, nothingHere, panel, row, sheet } from './panel.ts'
 import { press } from './press.ts';
 import { shares } from './shares.ts';
 import { badge, roleBadge, shortId, stage } from './signs.ts';
-import { table } from './table.ts';
+import { num, table } from './table.ts';
 import { topology } from './topology.ts';
 
 const LANGUAGES = { de: 'Deutsch', en: 'Englisch' };
@@ -94,7 +94,7 @@ export const open: Open = (page) => {
       ${panel(
         { title: 'Serverproben', detail: 'Letzte verfügbare Messung' },
         table(
-          ['Dienst', 'Aktuelle Probe', { label: 'Antwortzeit', num: true }],
+          ['Dienst', 'Aktuelle Probe', num('Antwortzeit')],
           PROBES.map(({ name, state, time }, at) => ({ key: name, cells: [name, state, time], chosen: at === 1 })),
           { look: 'edge' },
         ),

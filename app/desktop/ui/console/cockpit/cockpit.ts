@@ -12,7 +12,7 @@ import type { ShownHealth } from '../../../../shared/console/navigation-health.t
 import { isPage, PAGES } from '../../../../shared/console/pages.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import { sign } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { host } from '../host.ts';
 import type { Page } from '../page.ts';
 import { isMoving, setMoving } from './motion.ts';
@@ -178,7 +178,7 @@ export class Cockpit {
 
   #values(signals: readonly LiveSignal[]): TemplateResult {
     return table(
-      ['Bereich', { label: 'Gemeldeter Wert', num: true }, 'Zustand', 'Messzeit'],
+      ['Bereich', num('Gemeldeter Wert'), 'Zustand', 'Messzeit'],
       signals.map((signal) => ({ key: signal.id, cells: this.#row(signal) })),
     );
   }

@@ -13,7 +13,7 @@ import type { Words, WordsIn } from '../../../../shared/support/service-messages
 import { openEdit } from '../blocks/dialogs.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { openPreview } from './preview.ts';
 import { ACTIONS, ALL, platformsOf, STATES } from './words.ts';
@@ -31,7 +31,7 @@ const COUNTERS: Readonly<Record<keyof DeliveryCounters, string>> = {
 function receipts(delivery: DeliveryCounters, without?: keyof DeliveryCounters): TemplateResult {
   const shown = Object.entries(COUNTERS).filter(([key]) => key !== without);
   const cells = shown.map(([key]) => number(delivery[key as keyof DeliveryCounters]));
-  const heads = shown.map(([, label]) => ({ label, num: true }) as const);
+  const heads = shown.map(([, label]) => num(label));
   return html`<div class="receipts">${table(heads, [{ key: 'all', cells }], { label: 'Rückmeldungen' })}</div>`;
 }
 

@@ -4,7 +4,7 @@ import { date, number } from '../../../../shared/console/formats.ts';
 import type { OperatorMessagesOverview } from '../../../../shared/console/messages-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { PLATFORMS } from './words.ts';
 
 export const coverage = ({ coverage: { note, relay, reportedClients } }: OperatorMessagesOverview) =>
@@ -13,7 +13,7 @@ export const coverage = ({ coverage: { note, relay, reportedClients } }: Operato
     html`<p class="note">${note}</p>`,
     relay.available
       ? html`<div class="short">${table(
-          ['Verbundene Plattform / Version', { label: 'Verbindungen', num: true }, 'Meldungsempfang'],
+          ['Verbundene Plattform / Version', num('Verbindungen'), 'Meldungsempfang'],
           relay.versions.map(({ label, count, messageSupport }) => ({
             key: label,
             cells: [
@@ -68,7 +68,7 @@ export const errorCodes = ({ events }: OperatorMessagesOverview) =>
     events.length === 0
       ? nothingHere('Niemand hat einen Fehler gemeldet.')
       : html`<div class="short">${table(
-          ['Fehlerkennung', { label: 'Meldungen', num: true }, { label: 'Zuletzt', num: true }],
+          ['Fehlerkennung', num('Meldungen'), num('Zuletzt')],
           events.map(({ code, count, lastAt }) => ({ key: code, cells: [code, number(count), date(lastAt)] })),
         )}</div>`,
   );

@@ -5,7 +5,7 @@ import type { PublicItem, PublicView } from '../../../../shared/moderation/moder
 import { isServerId } from '../../../../shared/server-ids.ts';
 import { openUser } from '../accounts/open-user.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { contentMedia } from './public-media.ts';
 
@@ -73,7 +73,7 @@ export function contentInfo(page: Page, item: PublicItem): TemplateResult {
     ${
       files.length > 0
         ? html`${contentMedia(page, files)}${table(
-            ['Datei', 'Medientyp', { label: 'Größe', num: true }],
+            ['Datei', 'Medientyp', num('Größe')],
             files.map(({ id, name, kind, mime, size }) => ({
               key: id,
               cells: [name || kind || id, mime, bytes(size)],

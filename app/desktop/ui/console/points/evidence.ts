@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { date, number } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Asking } from './wanted.ts';
 
 const DIRECTLY = 3;
@@ -11,7 +11,7 @@ const STATES: Readonly<Record<string, string>> = {
   credited: 'Gutgeschrieben',
   superseded: 'Ersetzt · nur historisch',
 };
-const XP = { label: 'XP', num: true } as const;
+const XP = num('XP');
 
 const cellsOf = ({ created, label, kind, points, status }: XpLedgerItem) => [
   date(created),
@@ -61,7 +61,7 @@ export const community = ({ community: done }: XpOverview) =>
     done.length === 0
       ? nothingHere('Noch keine bestätigten Aktionen.')
       : table(
-          ['Aktion', { label: 'Anzahl', num: true }, XP, 'Erster Nachweis', 'Letzter Nachweis', 'Zuordnung'],
+          ['Aktion', num('Anzahl'), XP, 'Erster Nachweis', 'Letzter Nachweis', 'Zuordnung'],
           done.map(({ kind, label, count, points, firstAt, lastAt, classification }) => ({
             key: kind,
             cells: [label || kind, number(count), number(points), date(firstAt), date(lastAt), classification],
@@ -73,7 +73,7 @@ export const learning = ({ learning: { registrationPoints, programs } }: XpOverv
   panel(
     { title: 'Anmeldung, Onboarding & Rundgänge', detail: 'Einmalige Nachweise des ausgewählten Kontos' },
     table(
-      ['Einführung', 'Bestätigte Schritte', 'Abschluss', { label: 'XP nach aktuellem Regelstand', num: true }],
+      ['Einführung', 'Bestätigte Schritte', 'Abschluss', num('XP nach aktuellem Regelstand')],
       programs.map(({ title, confirmed, total, completed, completedAt, points }) => ({
         key: title,
         cells: [

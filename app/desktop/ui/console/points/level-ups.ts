@@ -8,7 +8,7 @@ import { tick } from '../blocks/fields.ts';
 import { inlineForm } from '../blocks/inline-form.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 
 type Question = PointsActions['admin-xp-feed-plan']['in'];
@@ -28,7 +28,7 @@ async function tellNow(page: Page, user: string, ready: boolean): Promise<void> 
     heading: 'Einmaliger Rückblick · Vorschau',
     fields: () =>
       html`${table(
-        ['Stufe', { label: 'XP', num: true }, 'Neue öffentliche Meldung'],
+        ['Stufe', num('XP'), 'Neue öffentliche Meldung'],
         plan.users.slice(0, 1).map(({ level, points, eligible }) => ({
           key: level,
           cells: [

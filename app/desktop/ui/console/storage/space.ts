@@ -16,7 +16,7 @@ import {
 import { note } from '../blocks/note.ts';
 import { figure, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 
 const okIf = (is: boolean): Health => (is ? 'ok' : 'attention');
 
@@ -93,7 +93,7 @@ export function measured(
 function groups(given: readonly StorageGroup[]): TemplateResult {
   const most = Math.max(1, ...given.map(({ bytes: size }) => size));
   return table(
-    ['Bereich', { label: 'Dateigröße', num: true }, { label: 'Dateien', num: true }, 'Messung'],
+    ['Bereich', num('Dateigröße'), num('Dateien'), 'Messung'],
     given.map(({ label, bytes: size, files, complete }) => ({
       key: label,
       cells: [

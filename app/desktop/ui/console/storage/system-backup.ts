@@ -15,7 +15,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { openSettings, storageFold, told } from './parts.ts';
 
@@ -63,13 +63,7 @@ const earlier = (jobs: readonly SystemBackupJob[]) =>
   storageFold(
     `Weitere ${jobs.length} Systemsicherungen anzeigen`,
     table(
-      [
-        'Beginn',
-        'Status',
-        { label: 'Dateien', num: true },
-        { label: 'Erfasste Größe', num: true },
-        'Letzter Fortschritt',
-      ],
+      ['Beginn', 'Status', num('Dateien'), num('Erfasste Größe'), 'Letzter Fortschritt'],
       jobs.map((job) => ({
         key: job.id,
         cells: [date(job.created), jobName(job), number(job.files), bytes(job.bytes), date(job.updated)],

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { bytes, date, NONE, number } from '../../../../shared/console/formats.ts';
 import { facts, panel, row, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { incidentsOf } from './overview.ts';
@@ -22,7 +22,7 @@ const versions = ({ apps }: Report): TemplateResult =>
   panel(
     { title: 'Verbundene Versionen', detail: 'Nur online gemeldete Clients' },
     table(
-      ['Komponente', 'Version', { label: 'Online', num: true }],
+      ['Komponente', 'Version', num('Online')],
       apps.versions.map(({ platform = 'Unbekannt', label, count }) => ({
         key: `${platform} ${label}`,
         cells: [platform, label, number(count)],
@@ -31,7 +31,7 @@ const versions = ({ apps }: Report): TemplateResult =>
     ),
     apps.plugins
       ? table(
-          ['Plugin', 'Version', { label: 'Verbindungen', num: true }],
+          ['Plugin', 'Version', num('Verbindungen')],
           apps.plugins.map(({ platform, version, count }) => ({
             key: `${platform} ${version}`,
             cells: [FAMILIES[platform] ?? platform, pluginLabel(platform, version), number(count)],
@@ -46,7 +46,7 @@ const sizes = (report: Report): TemplateResult =>
   panel(
     { title: 'Größen & Speicher', detail: 'Klare Messgrenzen' },
     table(
-      ['Komponente', { label: 'Größe', num: true }, { label: 'Stand', num: true }],
+      ['Komponente', num('Größe'), num('Stand')],
       report.inventory.items.map(({ label, bytes: size, version }) => ({
         key: label,
         cells: [label, bytes(size), version ?? NONE],

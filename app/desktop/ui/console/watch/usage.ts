@@ -6,7 +6,7 @@ import { wordFor } from '../../../../shared/word-for.ts';
 import { ranks } from '../blocks/bars.ts';
 import { lineChart } from '../blocks/line-chart.ts';
 import { panel } from '../blocks/panel.ts';
-import { table } from '../blocks/table.ts';
+import { num, table } from '../blocks/table.ts';
 import { type Open, view } from '../page.ts';
 
 const NAMES: Readonly<Record<string, string>> = {
@@ -53,20 +53,8 @@ function app(dimension: string, items: readonly UsageItem[]): TemplateResult {
   }</section>`;
 }
 
-const MONTHS = [
-  'Monat',
-  'Bereich',
-  'Gruppe',
-  { label: 'Meldungen', num: true },
-  { label: 'Aktive Minuten', num: true },
-] as const;
-const DAYS = [
-  'Tag',
-  'Seite',
-  'Ereignis',
-  { label: 'Anzahl', num: true },
-  { label: 'Aktive Minuten', num: true },
-] as const;
+const MONTHS = ['Monat', 'Bereich', 'Gruppe', num('Meldungen'), num('Aktive Minuten')] as const;
+const DAYS = ['Tag', 'Seite', 'Ereignis', num('Anzahl'), num('Aktive Minuten')] as const;
 
 const monthly = (note: string, items: readonly UsageItem[]): TemplateResult =>
   panel(
