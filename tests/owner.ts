@@ -2,15 +2,16 @@
 //   await publishAll(review); await isPublished(review);
 import assert from 'node:assert/strict';
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { takeList, writeList } from '../product-server/publishing/file-list.ts';
+import { LIST, takeList, writeList } from '../product-server/publishing/file-list.ts';
 import { until } from './waiting.ts';
 
 /** The account page has another heading, as a build leaves it. */
 export function buildHeading(heading: string, web: string, candidate: string, add = () => {}): void {
-  cpSync(web, candidate, { recursive: true });
   takeList(candidate);
+  // The list comes last: with the one of these pages, half a state would count as a whole one.
+  cpSync(web, candidate, { recursive: true, filter: (path) => basename(path) !== LIST });
   const script = join(candidate, 'konto.js');
   writeFileSync(script, readFileSync(script, 'utf8').replaceAll('Dein Konto', heading));
   add();
