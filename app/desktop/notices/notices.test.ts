@@ -50,6 +50,7 @@ test('only who isn’t reading the community chat gets a notice; who has paused 
 
 test('many messages are one new notice, which replaces the one before, however late the desktop answers', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
+  t.mock.method(performance, 'now', () => 0);
   const open = new Set<number>();
   const answers: (() => void)[] = [];
   let shown = 0;
