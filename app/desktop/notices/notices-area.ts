@@ -37,6 +37,8 @@ export interface NoticeParts {
   showAll(): void;
   /** With something in particular to show. */
   comeForward(): void;
+  /** The window with the chats of web sites. */
+  showChats(): void;
   push(): void;
   quit(): void;
 }
@@ -76,8 +78,11 @@ export function createNotices(parts: NoticeParts): Notices {
     openUnread() {
       // In the order in which they became unread. Some belong to a Second Layer, and are read there.
       const room = [...store.unread.keys()].find((id) => id === GLOBAL_ROOM || rooms.catalogue.has(id));
-      if (room) rooms.selectRoom(room);
-      parts.comeForward();
+      if (room) {
+        rooms.selectRoom(room);
+        // The community chat has brought its window along. The others may have one of their own, too.
+        if (room !== GLOBAL_ROOM) parts.showChats();
+      } else parts.comeForward();
       parts.push();
     },
     togglePause: () => void chat.requests['toggle-pause'].run(undefined, 'main'),

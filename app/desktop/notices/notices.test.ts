@@ -3,11 +3,13 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { inflateSync } from 'node:zlib';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
-import type { Notice } from '../../../platform/system/system.ts';
+import type { Notice, TrayMenuItem } from '../../../platform/system/system.ts';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
+import { nativeTranslator } from '../startup/native-ui-language.ts';
 import { createCommunityNotice } from './community-notice.ts';
+import { createNotices, type NoticeParts } from './notices-area.ts';
 import { notificationOptions } from './notification-options.ts';
 import { notificationRoute } from './notification-route.ts';
 import { badgePng, createUnreadIndicator } from './unread-icon.ts';
@@ -115,6 +117,40 @@ test('a notice of another account opens nothing of this one', () => {
     notificationRoute({ type: 'messages', id: mira, item: '', owner }, places);
     assert.equal(went, expected);
   }
+});
+
+test('what is unread opens in the window that shows it, and nothing comes between', async () => {
+  const { chat, config } = await openDesktop(['https://shop.example/schuhe']);
+  const page = chat.rooms.selected ?? '';
+  const went: string[] = [];
+  let press = () => {};
+  const tray = {
+    setIcon() {},
+    setTooltip() {},
+    setMenu(items: readonly TrayMenuItem[]) {
+      press = items.find(({ label = '' }) => /ungelesen/.test(label))?.run ?? press;
+    },
+  };
+  const notices = createNotices({
+    config,
+    chat,
+    desk: {},
+    system: { tray: () => tray },
+    t: nativeTranslator(() => 'de'),
+    isQuitting: () => false,
+    newVersion: () => undefined,
+    comeForward: () => went.push('main window'),
+    showChats: () => went.push('chats'),
+    push() {},
+  } as unknown as NoticeParts);
+  for (const room of [page, GLOBAL_ROOM]) {
+    chat.store.receive({ id: room, room, sender: 'jonas', name: 'Jonas', text: 'Hallo', at: 1 });
+    notices.tray.update();
+    press();
+    chat.store.read(room);
+  }
+  press();
+  assert.deepEqual([went, chat.rooms.communityOpen], [['chats', 'main window'], true]);
 });
 
 /** Four bytes for each pixel, read back from the file. */

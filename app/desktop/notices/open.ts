@@ -17,6 +17,7 @@ export function openNotices(app: App): Notices {
     newVersion: updates.newVersion,
     showAll: app.front.all,
     comeForward: app.front.main,
+    showChats: app.front.chats,
     push,
     quit,
   });

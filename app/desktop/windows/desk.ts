@@ -52,6 +52,9 @@ export interface Desk {
   quit(): Promise<void>;
 }
 
+/** Hidden or minimised: nobody sees what comes in it. */
+export const isAway = ({ visible, bounds }: ShellWindow): boolean => !visible || bounds.state === 'minimised';
+
 export function createDesk(parts: DeskParts): Desk {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
@@ -159,7 +162,7 @@ export function createDesk(parts: DeskParts): Desk {
     open,
     show,
     get isAway() {
-      return main?.closed === false && (!main.visible || main.bounds.state === 'minimised');
+      return main?.closed === false && isAway(main);
     },
     async attend() {
       await main?.maximise();
