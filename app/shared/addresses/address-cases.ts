@@ -44,6 +44,12 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: 'https://xn--hhenweg-90a.example/%C3%BC',
     page: 'https://xn--hhenweg-90a.example/%C3%BC',
   },
+  {
+    raw: 'https://example.org/100%25-Wolle?q=50%25+Rabatt',
+    reason: 'public',
+    url: 'https://example.org/100%25-Wolle?q=50%25+Rabatt',
+    page: 'https://example.org/100%25-Wolle',
+  },
   // Chromium writes the first, Firefox the second
   {
     raw: 'https://example.org/a%7Cb?c|d',

@@ -18,15 +18,19 @@ export function anyOf(patterns: readonly string[]): RegExp {
   return new RegExp(quick.map((pattern) => `(?:${pattern})`).join('|'), 'i');
 }
 
+/** No encoded character begins here. */
+const LONE_SIGN = /%(?![0-9a-f]{2})/gi;
+
 /**
  * Undoes up to three layers of percent-encoding. Throws when a text is encoded deeper or wrongly:
- * what can't be read can't be judged.
+ * what can't be read can't be judged. Once a layer is gone, a lone percent sign is what somebody wrote: "100 %".
  */
-export function decoded(text: string): string {
+export function decoded(text: string, isInside = false): string {
   let current = text;
   for (let pass = 0; pass < 3; pass++) {
     if (!current.includes('%') && !current.includes('+')) return current;
-    current = decodeURIComponent(current.replaceAll('+', ' '));
+    const encoded = pass > 0 || isInside ? current.replace(LONE_SIGN, '%25') : current;
+    current = decodeURIComponent(encoded.replaceAll('+', ' '));
   }
   if (/%[0-9a-f]{2}/i.test(current)) throw new URIError('Encoded too deeply');
   return current;

@@ -98,7 +98,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   const aboutHost = remember((host: string) => ({ home: publicHome(host), sensitive: isSensitiveHost(host) }));
 
   const aboutKey = remember((key: string) => {
-    const name = cleanKey(decoded(key));
+    const name = cleanKey(decoded(key, true));
     const written = key.toLowerCase();
     const joined = withoutUnderscores(name);
     return {
@@ -110,7 +110,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
 
   function parameterProblem(key: string, rawValue: string, url: URL, depth: number) {
     const { sensitive, redirects } = aboutKey(key);
-    const value = decoded(rawValue);
+    const value = decoded(rawValue, true);
     if (sensitive) return 'private-parameter';
     if (sensitiveValue.test(value)) return 'private-identifier';
     let destination: string | undefined;
