@@ -1,6 +1,7 @@
 // Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
 import type { System } from '../../../platform/system/system.ts';
 import { calmly } from '../../../platform/time/calm.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
 import { notificationOptions } from './notification-options.ts';
 
 /** In milliseconds. Each notice starts a program, and all of them say the same. */
@@ -9,6 +10,7 @@ const BETWEEN = 2000;
 export interface CommunityNoticeParts {
   readonly system: Pick<System, 'platform' | 'notify'>;
   readonly icon: string;
+  readonly t: Translator;
   isPaused(): boolean;
   isReading(): boolean;
   playSound(): void;
@@ -17,6 +19,7 @@ export interface CommunityNoticeParts {
 }
 
 export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
+  const { t } = parts;
   let close = () => {};
   let latest = 0;
 
@@ -24,7 +27,7 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
     const own = ++latest;
     close();
     close = () => {};
-    const text = { title: 'Tivora · Alle Chats', body: 'Neue Nachricht im gemeinsamen Community-Chat.' };
+    const text = { title: t('Tivora · Alle Chats'), body: t('Neue Nachricht im gemeinsamen Community-Chat.') };
     const options = notificationOptions({ ...text, icon: parts.icon }, { type: 'global' }, parts.system.platform);
     const taken = await parts.system
       .notify({ ...options, onClick: () => parts.openCommunity(false) })

@@ -115,6 +115,7 @@ export function createNotices(parts: NoticeParts): Notices {
     },
     communityMessage: createCommunityNotice({
       system: parts.system,
+      t: parts.t,
       icon: ICON,
       isPaused: () => config.paused,
       isReading: () => chat.isReading(GLOBAL_ROOM),

@@ -14,6 +14,8 @@ import { notificationOptions } from './notification-options.ts';
 import { notificationRoute } from './notification-route.ts';
 import { badgePng, createUnreadIndicator } from './unread-icon.ts';
 
+const german = nativeTranslator(() => 'de');
+
 test('only who isn’t reading the community chat gets a notice; who has paused hears nothing either', async () => {
   for (const shown of [true, false]) {
     for (const focused of [true, false]) {
@@ -35,6 +37,7 @@ test('only who isn’t reading the community chat gets a notice; who has paused 
               },
             },
             icon: '/icon.png',
+            t: german,
             isPaused: () => config.paused,
             isReading: () => chat.isReading(GLOBAL_ROOM),
             playSound: () => raised.push('tone'),
@@ -69,6 +72,7 @@ test('many messages are one new notice, which replaces the one before, however l
         }),
     },
     icon: '/icon.png',
+    t: german,
     isPaused: () => false,
     isReading: () => false,
     playSound: () => {},
@@ -136,7 +140,7 @@ test('what is unread opens in the window that shows it, and nothing comes betwee
     chat,
     desk: {},
     system: { tray: () => tray },
-    t: nativeTranslator(() => 'de'),
+    t: german,
     isQuitting: () => false,
     newVersion: () => undefined,
     comeForward: () => went.push('main window'),

@@ -75,6 +75,7 @@ export function openUpdates(app: App): Updates {
     openSettings: () => system.openExternal('ms-settings:notifications'),
     clock,
     log,
+    t,
     save: () => app.save.quietly(),
   });
   const updates = createUpdates({

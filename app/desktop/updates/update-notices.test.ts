@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { temporary } from '../../../tests/temporary.ts';
 import { settled } from '../../../tests/waiting.ts';
+import { nativeTranslator } from '../startup/native-ui-language.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotifier } from './update-notifier.ts';
@@ -24,6 +25,7 @@ test('a new version is announced once, at the tray icon where no notice shows, a
     rememberBuild: (build) => seen.push(`known ${build}`),
     onAccepted: () => {},
     report: () => {},
+    t: nativeTranslator(() => 'de'),
     clock: {
       now: () => now,
       every: () => () => {},

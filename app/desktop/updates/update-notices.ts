@@ -3,6 +3,7 @@ import type { Timers } from '../../../platform/time/timers.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import type { Notices } from '../notices/notices-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
 import { type HandlersOf, nothing } from '../windows/handlers.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import { createUpdateNotifier, type UpdateNotifier } from './update-notifier.ts';
@@ -17,6 +18,7 @@ export interface UpdateNoticeParts {
   openSettings(): Promise<void>;
   readonly clock: Timers & { now(): number };
   readonly log: LogEvent;
+  readonly t: Translator;
   save(): void;
 }
 
@@ -25,9 +27,10 @@ export interface UpdateNotices extends UpdateNotifier {
 }
 
 export function createUpdateNotices(parts: UpdateNoticeParts): UpdateNotices {
-  const { clock, config, log, notices } = parts;
+  const { clock, config, log, notices, t } = parts;
   const notifier = createUpdateNotifier({
     clock,
+    t,
     report: log,
     show: (text) => notices().raise(text, UPDATES),
     fallback: (text) => notices().tray.balloon(text),
@@ -45,8 +48,8 @@ export function createUpdateNotices(parts: UpdateNoticeParts): UpdateNotices {
     closeTest = () => {};
     const shown = notices().raise(
       {
-        title: 'Tivora · Benachrichtigungstest',
-        body: 'Klicke hier, um die Update-Einstellungen in Tivora zu öffnen.',
+        title: t('Tivora · Benachrichtigungstest'),
+        body: t('Klicke hier, um die Update-Einstellungen in Tivora zu öffnen.'),
       },
       UPDATES,
     );

@@ -3,6 +3,7 @@
 import type { Timers } from '../../../platform/time/timers.ts';
 import { versionLabel } from '../../shared/updates/release-info.ts';
 import type { NoticeText } from '../notices/raise-notice.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import type { UpdateItem } from './release-feed.ts';
 
@@ -17,6 +18,7 @@ export interface UpdateNotifierParts {
   rememberBuild(build: number): void;
   onAccepted(): void;
   readonly report: LogEvent;
+  readonly t: Translator;
   readonly clock: Timers & { now(): number };
 }
 
@@ -26,7 +28,7 @@ export interface UpdateNotifier {
 }
 
 export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier {
-  const { clock, report } = parts;
+  const { clock, report, t } = parts;
   let announcing = 0;
   let accepted = 0;
   let pausedUntil = 0;
@@ -77,8 +79,10 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
       if (disposed || !isNews || clock.now() < pausedUntil) return;
       announcing = build;
       announce(build, {
-        title: 'Tivora: Update verfügbar',
-        body: `Version ${versionLabel(version, build)} ist bereit. Klicke hier, um das Update zu öffnen.`,
+        title: t('Tivora: Update verfügbar'),
+        body: t('Version {version} ist bereit. Klicke hier, um das Update zu öffnen.', {
+          version: versionLabel(version, build),
+        }),
       });
     },
     dispose() {
