@@ -77,11 +77,11 @@ test('what one writes reaches all who are in the room, and is there for those wh
   assert.equal((await anna.next('presence')).room, B);
   assert.deepEqual(await anna.next('presence'), { type: 'presence', room: A, count: 2 });
 
-  anna.send({ type: 'chat', room: A, text: '  Grüße 👋\u0007\n' }, { type: 'chat', room: A, text: ' \n ' });
+  anna.send({ type: 'chat', room: A, text: '  Grüße\n👋\u0007\n' }, { type: 'chat', room: A, text: ' \n ' });
   const { message } = await ben.next('message');
   const { id: messageId, ...fields } = message as Record<string, unknown>;
   assert.match(String(messageId), /^[0-9a-f-]{36}$/);
-  assert.deepEqual(fields, { room: A, sender: id, name: `Anna ${'x'.repeat(19)}`, text: 'Grüße 👋', at: clock.time });
+  assert.deepEqual(fields, { room: A, sender: id, name: `Anna ${'x'.repeat(19)}`, text: 'Grüße\n👋', at: clock.time });
   assert.deepEqual(await anna.next('message'), { type: 'message', message }, 'the author gets it too');
 
   ben.send({ type: 'participants', room: A, requestId: '0123456789abcdef01234567-and-more' });

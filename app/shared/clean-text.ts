@@ -1,4 +1,4 @@
-/** What a chat server keeps of a message: no control characters, no white space around it. */
+/** What servers keep of a line of text: no control characters, no white space around it. */
 export function cleanText(value: unknown, limit: number): string {
   return typeof value === 'string' ? without(/[\u0000-\u001f\u007f]/g, value, limit) : '';
 }
