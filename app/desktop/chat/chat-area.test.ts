@@ -133,3 +133,18 @@ test('a followed map’s addresses push out no chat that somebody used', async (
   assert.deepEqual(saved.slice(0, 2), used);
   assert.ok(saved.length <= 501);
 });
+
+test('what was closed once about the connection comes back only after something has worked', async () => {
+  const { chat, parts } = await openDesktop();
+  const reads: string[] = [];
+  const fail = () => {
+    parts.onError('Nicht erreichbar.');
+    reads.push(chat.error());
+  };
+  fail();
+  chat.setError('');
+  fail();
+  parts.onWorking();
+  fail();
+  assert.deepEqual(reads, ['Nicht erreichbar.', '', 'Nicht erreichbar.']);
+});

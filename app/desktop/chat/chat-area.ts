@@ -110,7 +110,7 @@ export function createChat(parts: ChatParts): Chat {
   const store = new MessageStore();
   let hidden = pageRules(config.hiddenPages);
   let error = '';
-  /** What the chat server or the way to it said last. */
+  /** What the chat server or the way to it said last, as long as nothing has worked since. */
   let complaint = '';
   let dashboardRevision = 0;
   let unseen: readonly unknown[] = [];
@@ -165,13 +165,19 @@ export function createChat(parts: ChatParts): Chat {
       push();
     },
     onError(text) {
+      // Without a network each new try fails alike: who has closed that needn't read it again every few seconds.
+      if (text === complaint && !error) return;
       complaint = text;
       setError(text);
     },
     onWorking() {
       forgetError(complaint);
+      complaint = '';
     },
-    onAnswered: forgetError,
+    onAnswered(refusal) {
+      forgetError(refusal);
+      if (refusal === complaint) complaint = '';
+    },
   });
   const chatsWindow = () => (config.workspace.detached.websites ? parts.websitesWindow() : undefined);
   const unreadTotal = () => store.total() + layers.unread();
@@ -231,6 +237,7 @@ export function createChat(parts: ChatParts): Chat {
       },
     },
     reconnect() {
+      complaint = '';
       store.clear();
       rooms.rebuild();
       // Where the chats are off now, no accepted list of rooms will tell the dashboard and the layers of it.
@@ -244,6 +251,7 @@ export function createChat(parts: ChatParts): Chat {
       // The new page tells anew what it hides.
       unseen = [];
       error = '';
+      complaint = '';
       rooms.profileChanged();
       link.connect();
     },
