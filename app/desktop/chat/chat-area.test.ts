@@ -148,3 +148,12 @@ test('what was closed once about the connection comes back only after something 
   fail();
   assert.deepEqual(reads, ['Nicht erreichbar.', '', 'Nicht erreichbar.']);
 });
+
+test('a tab that is closed where no chat is in view opens none', async () => {
+  const { chat, config, call, act } = await openDesktop([SHOES, 'https://shop.example/socken']);
+  const [shoes, socks] = [...chat.rooms.catalogue.values()].filter(({ scope }) => scope === 'page');
+  for (const page of [shoes?.id, socks?.id]) await call('chat-tab', { room: page, page }, 'main');
+  await act({ place: 'layer', position: 'full' });
+  await call('chat-tab', { id: `${socks?.id}:${socks?.id}`, close: true }, 'main');
+  assert.deepEqual([chat.rooms.selected, config.workspace.slots], [shoes?.id, ['layer', null]]);
+});

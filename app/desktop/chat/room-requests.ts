@@ -1,6 +1,7 @@
 // What the windows ask of the rooms: select, switch, open and close, hide, pause.
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import { answer, failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
@@ -60,13 +61,14 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
   function closeTab(id: unknown) {
     const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
     if (!tab) return REFUSED;
-    const neighbour = rooms.tabs.close(tab.id);
-    const wasShown = tab.room === rooms.selected && tab.page === rooms.selectedPage;
-    if (!neighbour) {
+    const next = rooms.dropTab(tab.id);
+    const { workspace } = config;
+    const inView = workspace.detached.websites || slots(workspace).includes('websites');
+    if (rooms.tabs.all().length === 0) {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
-    } else if (wasShown) rooms.selectTab(neighbour.room, neighbour.page);
-    rooms.rememberChats();
+      // Whoever tidies up beside something else doesn't want a chat to open.
+    } else if (next && inView) rooms.selectTab(next.room, next.page);
     rooms.pruneSession();
     push();
     return { ok: true } as const;

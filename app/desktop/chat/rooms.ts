@@ -1,6 +1,7 @@
 // The rooms of this moment, which one is shown, and the tabs above it. Recomputed after every change of a page.
 
 import { timers } from '../../../platform/time/timers.ts';
+import type { ChatTab } from '../../shared/app-state.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { place, remove } from '../../shared/workspace/dock-layout.ts';
 import { pruneSessionPages } from '../../shared/workspace/session-pages.ts';
@@ -66,8 +67,8 @@ export interface ChatRooms {
   /** For when the chats are off: they stand at this page once they are on again. */
   selectPage(page: string): void;
   rememberChats(): void;
-  /** Another page takes its place. */
-  dropTab(id: string): void;
+  /** Gives the one that is selected now in its place. */
+  dropTab(id: string): ChatTab | undefined;
   closeWebsiteChat(): void;
   pruneSession(): void;
   openGlobal(automatic: boolean): void;
@@ -257,6 +258,7 @@ export function createRooms(parts: RoomParts): ChatRooms {
       if (wasShown && next) ({ room: selected, page: selectedPage } = next);
       // Saved as open, it would be back with the next rebuild.
       rememberChats();
+      return wasShown ? next : undefined;
     },
     closeWebsiteChat() {
       tabs.clear();
