@@ -86,6 +86,13 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
   { raw: 'https://example.org/?a=%20b&gclid=1', reason: 'public', url: 'https://example.org/?a=+b', page: home },
   { raw: 'https://example.org/?a=%20b', reason: 'public', url: 'https://example.org/?a=%20b', page: home },
+  // So does the passage that a search has marked, whatever it says
+  {
+    raw: 'https://example.org/a#top:~:text=Schreib%20an%20mira%40example.org',
+    reason: 'public',
+    url: 'https://example.org/a#top',
+    page: 'https://example.org/a',
+  },
   // Destinations inside the address
   { raw: 'https://example.org/?next=/about', reason: 'public', url: 'https://example.org/?next=/about', page: home },
   { raw: 'https://example.org/?q=/login', reason: 'public', url: 'https://example.org/?q=/login', page: home },

@@ -1,7 +1,7 @@
 // Judges an address from itself alone. A refused one comes back as its site's public home or as nothing.
 
 import { remember } from '../remember.ts';
-import { anyOf, decoded, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
+import { anyOf, decoded, dropTraces, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
 import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 import { holdsKey, isForOne, namesSecret } from './secret-parts.ts';
@@ -156,6 +156,8 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (!parsed) return refuse('invalid-url');
     const target = project(raw, parsed);
     const url = target === undefined ? parsed : new URL(target);
+    // What a search has marked is no part of the page, and its words are nobody else's business.
+    if (url.hash.includes(':~:')) dropTraces(url);
     if (!/^https?:$/.test(url.protocol) || url.username || url.password) return refuse('unsupported-url');
     const host = url.hostname.replace(/\.$/, '');
     if (!isPublicHost(host)) return refuse('non-public-host');
