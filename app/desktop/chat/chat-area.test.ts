@@ -99,6 +99,10 @@ test('a message to everybody opens the community chat in a free place, and close
   await act({ close: 'inbox' });
   chat.rooms.openGlobal(true);
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'inbox'], true]);
+  await call('open-community', false, 'main');
+  await act({ place: 'layer', position: 'full' });
+  chat.rooms.openGlobal(true);
+  assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', null], false]);
 });
 
 test('a page whose title never rests keeps no other out of its room', async () => {

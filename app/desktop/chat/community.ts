@@ -1,5 +1,5 @@
 // The chat with everybody: whether it is open, and what may give way to it.
-import { hasRoom, place, remove, slots } from '../../shared/workspace/dock-layout.ts';
+import { mayComeByItself, place, remove, slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 
 export interface Community {
@@ -26,7 +26,7 @@ export function createCommunity(parts: {
     if (automatic) {
       parts.revealForMessage();
       // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
-      if (workspace.conversation || !hasRoom(workspace, 'inbox')) {
+      if (workspace.conversation || !mayComeByItself(workspace, 'inbox')) {
         push();
         return;
       }

@@ -4,8 +4,8 @@ import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import {
-  hasRoom,
   isKind,
+  mayComeByItself,
   type Position,
   place,
   remove,
@@ -190,7 +190,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const workspace = record();
     // By itself it only takes a free place: or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
-    if (automatic && (isTaken || !hasRoom(workspace, 'inbox'))) {
+    if (automatic && (isTaken || !mayComeByItself(workspace, 'inbox'))) {
       parts.revealForMessage();
       parts.push();
       return;

@@ -71,6 +71,13 @@ export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
   return dock.includes(kind) || dock.includes(null) || isDetached(workspace, kind);
 }
 
+/** The same where nobody asked for it: who gave one pane the whole dock doesn't want it halved by what comes. */
+export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind): boolean {
+  const [left, right] = slots(workspace);
+  const fillsAll = workspace.split === false && left !== null && left !== kind && right === null;
+  return hasRoom(workspace, kind) && (!fillsAll || isDetached(workspace, kind));
+}
+
 export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {
   const [left, right] = slots(workspace);
   if (left && right) workspace.split = true;
