@@ -84,7 +84,7 @@ export function openChatSettings(): void {
       }
       ${kinds.map((kind) => soundOf(kind, state))}
       <p class="note">${t(
-        'Der Hauptschalter schaltet alle Nachrichtentöne aus. Einzelne stummgeschaltete Gespräche bleiben zusätzlich lautlos. Update-Töne stellst du unter Ansicht ein.',
+        'Der Hauptschalter schaltet alle Nachrichtentöne aus. Einzelne stummgeschaltete Gespräche bleiben zusätzlich lautlos. Update-Töne stellst du in den Einstellungen ein.',
       )}</p>
       ${ofAccount()}`;
   }
