@@ -62,7 +62,7 @@ export function createPlugin(parts: PluginParts, world: World) {
   const { api, build, link, hidden, i18n, protocol, tabs } = parts;
   const switches = createSwitches(api, build);
   const { ask, answered } = createAskApp(link, world);
-  const pages = createWebTabs({ ...parts, switches });
+  const pages = createWebTabs({ ...parts, switches, gone: (page) => void setPolicy(page, null) });
   const hints = createHints(
     { ...parts, switches, clean: tabs.clean, called: (layer) => void pages.alert(layer) },
     world,

@@ -55,7 +55,8 @@ test('without consent nothing is asked or told, and whoever takes it back is for
 });
 
 test('the app, the web app’s pages and the eye each keep tabs back', async () => {
-  const it = browser({ ...HINTS }, { tabs: [SHOES, SOCKS, tab(5, 'https://tivora.example/app/')] });
+  const tabs = [SHOES, SOCKS, tab(5, 'https://tivora.example/app/')];
+  const it = browser({ ...HINTS }, { tabs });
   await it.start();
   const socket = await it.connect();
   const shown = async () => {
@@ -85,6 +86,13 @@ test('the app, the web app’s pages and the eye each keep tabs back', async () 
   assert.deepEqual(await popup(it), { ok: false, reason: 'hidden' });
   await it.ask({ type: 'visibility', tabId: 1, visible: true });
   await it.askAs(5, { action: 'leave' });
+  assert.deepEqual(await shown(), ['schuhe', 'socken']);
+  await it.askAs(5, { action: 'hello' });
+  await it.askAs(5, { action: 'presence-policy', allowed: [1, 5] });
+  assert.deepEqual(await shown(), ['schuhe']);
+  // The browser put the page to rest, and told nobody.
+  tabs.pop();
+  it.events.activated.tell();
   assert.deepEqual(await shown(), ['schuhe', 'socken']);
 });
 

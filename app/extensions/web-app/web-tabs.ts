@@ -19,9 +19,11 @@ export interface WebTabParts {
   readonly identity: Identity;
   readonly protocol: Protocol;
   readonly switches: Switches;
+  /** Nobody is there any more. */
+  gone(tabId: number): void;
 }
 
-export function createWebTabs({ api, build, link, identity, protocol, switches }: WebTabParts) {
+export function createWebTabs({ api, build, link, identity, protocol, switches, gone }: WebTabParts) {
   const pages = createSessionMap<number, true>(api, 'webTabs');
   let browsers: readonly HubBrowser[] = [];
 
@@ -31,8 +33,9 @@ export function createWebTabs({ api, build, link, identity, protocol, switches }
     try {
       await api.tabs.sendMessage(tabId, push, { frameId: 0 });
     } catch {
-      // Nobody is there any more. The page says hello when it comes back.
+      // Browsers put pages to rest that nobody looks at. It says hello when it comes back.
       pages.delete(tabId);
+      gone(tabId);
     }
   }
   const tellAll = (push: Push) => Promise.all([...pages.keys()].map((tabId) => tell(tabId, push)));
