@@ -80,6 +80,11 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
     });
   }
 
+  /** For the next question, or for its own next page. */
+  function makeRoom(): void {
+    entries = entries.filter((entry) => 'question' in entry || !entry.answer.localOnly);
+  }
+
   return {
     get entries() {
       return entries;
@@ -92,16 +97,20 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
     },
     async send(question, language, cursor) {
       busy = true;
-      entries = entries.filter((entry) => 'question' in entry || !entry.answer.localOnly);
-      const before = entries.at(-1);
-      const isAgain = before && 'question' in before && before.question === question;
       // A further page belongs to the question that stands there.
-      if (cursor === undefined && !isAgain) entries = [...entries, { key: ++last, question, language }];
+      if (cursor === undefined) {
+        makeRoom();
+        const before = entries.at(-1);
+        const isAgain = before && 'question' in before && before.question === question;
+        if (!isAgain) entries = [...entries, { key: ++last, question, language }];
+      }
       changed();
       try {
         const page = cursor === undefined ? {} : { communityCursor: cursor };
         const answer = await ask(question, { language, history: cursor === undefined ? history : [], ...page });
         if (signal.aborted) return answer;
+        // Until it has come, the page before it is there, and with it the way on.
+        if (cursor !== undefined) makeRoom();
         const entry: Answered = { key: ++last, language, to: question, answer, hidden: false, gone: false };
         entries = [...entries, entry];
         const turns: readonly HelpTurn[] = answer.localOnly

@@ -92,7 +92,8 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       const answer = await asking;
       if (signal.aborted) return;
       line = answer.notice ?? '';
-      requestAnimationFrame(() => showStart(log, before));
+      // A next page takes the place of the one that was read to its end.
+      requestAnimationFrame(() => showStart(log, cursor === undefined ? before : log.scrollTop));
     } catch (error) {
       line = said((error as Error).message, language) || text('error');
       // Nobody has to write it again.

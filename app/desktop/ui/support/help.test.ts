@@ -28,9 +28,9 @@ before(async () => {
     const topics = [{ id: 'app', title, question: { de: 'Wie fange ich an?' } }];
     if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: false };
     if (request.action === 'ask') asked.push(request);
-    if (refusal) return { ok: false, error: refusal };
     const isCheck = request.action === 'ask' && typeof request.question !== 'string';
-    return isCheck ? { ok: true, current } : { ok: true, ...answer };
+    if (isCheck) return { ok: true, current };
+    return refusal ? { ok: false, error: refusal } : { ok: true, ...answer };
   };
 });
 after(() => alone.close());
@@ -122,8 +122,14 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await open();
   await ask('Was sagen andere zum Falkengrat?', community);
   assert.deepEqual(await page.locator('.docs a').allInnerTexts(), [POST.title]);
-  await page.getByRole('button', { name: 'Nächste Seite' }).click();
-  await until(() => asked.some(({ communityCursor }) => communityCursor === '5'));
+  const next = page.getByRole('button', { name: 'Nächste Seite' });
+  refusal = 'Produkthilfe derzeit nicht erreichbar.';
+  await next.click();
+  await dialog().getByText(refusal).waitFor();
+  refusal = '';
+  // What was there still is, and with it the way on.
+  await next.click();
+  await until(() => asked.filter(({ communityCursor }) => communityCursor === '5').length === 2);
   await until(async () => (await answers().count()) === 1);
   await until(() => checks() > 0);
   assert.match(await answers().innerText(), /Zwei Stunden/);
