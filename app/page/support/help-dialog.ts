@@ -220,6 +220,8 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   element.addEventListener(
     'close',
     () => {
+      // It only came forward.
+      if (element.open) return;
       ended.abort();
       element.remove();
       giveTextCursorBack();
@@ -250,7 +252,18 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     loading = false;
     if (!signal.aborted) speak();
   };
-  return { signal, focus: () => field().focus(), ready: begin() };
+  return {
+    signal,
+    focus() {
+      // A message that came meanwhile may cover it, and its button ask for it.
+      if (!element.contains(document.activeElement)) {
+        element.close();
+        element.showModal();
+      }
+      field().focus();
+    },
+    ready: begin(),
+  };
 }
 
 function labelOf({ mode }: HelpAnswer): 'ai' | 'guide' | undefined {

@@ -174,3 +174,21 @@ test('a question that Escape took stands there again, and only for its author', 
   assert.equal(await question.inputValue(), '');
   await page.keyboard.press('Escape');
 });
+
+test('a message that covers the help can bring it forward', async () => {
+  const { page } = alone;
+  await open();
+  await page.fill('#tivora-help-dialog textarea', 'Wie');
+  await page.evaluate(() => {
+    const message = document.createElement('dialog');
+    message.innerHTML = '<button>Hilfe öffnen</button>';
+    message.onclick = () => document.getElementById('tivora-help-open')?.click();
+    document.body.append(message);
+    message.showModal();
+  });
+  await page.click('text=Hilfe öffnen');
+  await page.keyboard.type(' geht das?');
+  assert.equal(await page.inputValue('#tivora-help-dialog textarea'), 'Wie geht das?');
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+});
