@@ -92,9 +92,10 @@ export function createConnection(parts: ConnectionParts, world: World) {
     link.settings.resolve();
     await identity.identify();
     if (moved()) return;
+    // Also for pages of the web app, which may see the tabs without the app.
+    void tabs.noticeTitles();
     if (build.asksFirst && stored.nativeEnabled === false) return void status('native-off');
     if (!link.enabled) return void status('paused');
-    void tabs.noticeTitles();
 
     let token = tokenIn(stored.pairingToken);
     if ((!token || repair) && world.now() - hostAsked > BETWEEN_HOST_CALLS) {

@@ -60,6 +60,18 @@ test('a page of the web app gets this browser’s tabs and the others, also with
   assert.deepEqual(await it.askAs(5, { action: 'hello' }), { available: false });
 });
 
+test('the web app reads no title that a private page left behind, also where the app may not connect', async () => {
+  const tabs = [tab(1, 'https://shop.example/konto', { title: 'Konto von Max' }), APP];
+  const it = browser({ ...PAIRED, nativeEnabled: false }, { tabs });
+  await it.start();
+  tabs[0] = tab(1, 'https://shop.example/katalog', { title: 'Konto von Max' });
+  it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
+  await it.askAs(5, { action: 'hello' });
+  await it.pass(1000);
+  const [seen] = told(it, 'tabs') as unknown as { tabs: { title: string }[] }[];
+  assert.equal(seen?.tabs[0]?.title, 'shop.example');
+});
+
 test('only the web app itself is answered, and only once it said hello', async () => {
   const it = browser({ ...PAIRED }, { tabs: [SHOES, APP, tab(6, 'https://tivora.example/app/', { incognito: true })] });
   await it.start();
