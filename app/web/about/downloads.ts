@@ -26,6 +26,15 @@ const WITH_APP: InAll = {
   fr: 'Pas encore en boutique. Une copie de test accompagne l’app.',
 };
 
+/** The extension sends people here for it. */
+const TEST_VERSION: AboutRow = {
+  de: ['Testversion', 'Sie liegt der App bei, und jedes Update der App erneuert sie.'],
+  en: ['Test version', 'It comes with the app, and every update of the app renews it.'],
+  es: ['Versión de prueba', 'Viene con la app, y cada actualización de la app la renueva.'],
+  fr: ['Version de test', 'Elle accompagne l’app, et chaque mise à jour de l’app la renouvelle.'],
+  way: { text: HOW, to: guideAt('testinstallation') },
+};
+
 function rowFor(id: BrowserId): AboutRow {
   const store = storeUrl(id);
   const words = store ? IN_STORE : WITH_APP;
@@ -90,7 +99,7 @@ export const DOWNLOADS: AboutWords = {
     {
       id: 'browser-plugin',
       title: { de: 'Die Erweiterung', en: 'The extension', es: 'La extensión', fr: 'L’extension' },
-      rows: (Object.keys(names) as BrowserId[]).map(rowFor),
+      rows: [...(Object.keys(names) as BrowserId[]).map(rowFor), TEST_VERSION],
     },
   ],
 };
