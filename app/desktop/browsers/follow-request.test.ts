@@ -35,7 +35,6 @@ test('while chats are off, following a tab closes the window of its own and leav
   });
   browsers.refresh();
   const follow = createBrowserFollow();
-  follow.observe('brave', { tabs }, true);
   const { 'follow-browser': request } = createFollowRequest({
     config,
     follow,
@@ -44,7 +43,12 @@ test('while chats are off, following a tab closes the window of its own and leav
     redockChat: () => workspace.windows.close('websites', true),
     push() {},
   });
-  assert.deepEqual(await request.run({ key: 1 }, 'main'), { ok: true });
+  // A tab that is closed by now is asked for once.
+  follow.observe('brave', { tabs: [{ ...tabs[0], id: 2 }] }, true);
+  assert.deepEqual(await request.run({ key: 1 }, 'main'), { ok: false });
+  assert.equal(follow.pending(), null);
+  follow.observe('brave', { tabs }, true);
+  assert.deepEqual(await request.run({ key: 2 }, 'main'), { ok: true });
   await settled();
   await settled();
   assert.equal(window.closed, true);

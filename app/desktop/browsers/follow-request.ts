@@ -36,6 +36,8 @@ export function createFollowRequest(parts: {
         const page = roomFor(url)?.id;
         const row = browsers.row(target.browser, target.tab);
         if (!page || !chat.rooms.catalogue.has(page) || row?.url !== url || !isShown(row)) {
+          // Closed meanwhile, or without a chat: the window would ask for it every second.
+          follow.clear();
           parts.push();
           return REFUSED;
         }
