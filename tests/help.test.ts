@@ -37,6 +37,7 @@ test('somebody asks in Spanish how to hide a tab, follows the link, and reads wh
   await page.setViewportSize({ width: 1440, height: 900 });
 
   await page.click('#tivora-help-open');
+  await page.waitForSelector('#tivora-help-dialog form .btn.main:enabled');
   const ask = async (question: string) => {
     await page.fill('#tivora-help-dialog textarea:enabled', question);
     await page.keyboard.press('Enter');

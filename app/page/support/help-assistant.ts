@@ -37,14 +37,15 @@ export function createHelpAssistant(host: HelpHost) {
     return reply as Reply;
   }
 
-  async function getStatus(): Promise<HelpStatus> {
-    if (status) return status;
+  /** Anew for each dialogue: the page may be open for weeks, and the owner let a service outside answer meanwhile. */
+  async function askStatus(): Promise<HelpStatus> {
     asking ??= done<HelpStatus>({ action: 'status', language: preferred() }).finally(() => {
       asking = undefined;
     });
     status = await asking;
     return status;
   }
+  const getStatus = async () => status ?? askStatus();
 
   const safeDoc = (path: unknown) =>
     docAddress(path, { origin: host.origin, base: status?.documentationBase ?? previewBase() });
@@ -66,7 +67,8 @@ export function createHelpAssistant(host: HelpHost) {
       keepQuestion('');
       const parts: Parameters<typeof openHelpDialog>[0] = {
         host,
-        status: getStatus,
+        known: status,
+        status: askStatus,
         address: safeDoc,
         async ask(question, about) {
           await getStatus();

@@ -18,6 +18,8 @@ import { canRecord, createSpokenQuestion } from './spoken-question.ts';
 
 export interface HelpDialogParts {
   readonly host: HelpHost;
+  /** From the last time. */
+  readonly known: HelpStatus | undefined;
   status(): Promise<HelpStatus>;
   /** Where a link of an answer leads; nothing when it may not. */
   address(path: unknown): string | null;
@@ -50,7 +52,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   element.dataset.theme = document.documentElement.dataset.theme === 'dark' ? 'dark' : 'light';
 
   let { language } = parts;
-  let status: HelpStatus | undefined;
+  let status = parts.known;
   let loading = true;
   let line = '';
   const text = (name: HelpText, of = language) => helpText(name, of);
@@ -164,7 +166,9 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
 
   function draw(): void {
     if (signal.aborted) return;
-    const { displayName, serial = '', topics = [], enabled, voiceEnabled, voiceConfigured } = status ?? {};
+    // Where the server couldn't tell, a service outside may read along.
+    const { enabled = !loading, voiceEnabled, voiceConfigured } = status ?? {};
+    const { displayName, serial = '', topics = [] } = status ?? {};
     const name = element.dataset.username;
     const waits = busy();
     const speaks = Boolean(enabled && voiceEnabled && voiceConfigured) && canRecord();

@@ -15,6 +15,7 @@ let alone: AlonePage;
 let answer: HelpAnswer = fromGuide('');
 let current: unknown = [true];
 let refusal = '';
+let outside = false;
 let asked: Extract<HelpRequest, { action: 'ask' }>[] = [];
 const questions = () => asked.filter(({ question }) => typeof question === 'string').length;
 const checks = () => asked.length - questions();
@@ -26,7 +27,7 @@ before(async () => {
   alone.answers.help = (request: HelpRequest) => {
     const title = { de: 'Erste Schritte' };
     const topics = [{ id: 'app', title, question: { de: 'Wie fange ich an?' } }];
-    if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: false };
+    if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: outside };
     if (request.action === 'ask') asked.push(request);
     const isCheck = request.action === 'ask' && typeof request.question !== 'string';
     if (isCheck) return { ok: true, current };
@@ -42,7 +43,7 @@ const dialog = () => alone.page.locator('#tivora-help-dialog');
 const answers = () => alone.page.locator('.help-answer:visible');
 async function open(): Promise<void> {
   await alone.page.click('#tivora-help-open');
-  await alone.page.waitForSelector('#tivora-help-dialog .topics button');
+  await alone.page.waitForSelector('#tivora-help-dialog form .btn.main:enabled');
 }
 async function ask(question: string, given: HelpAnswer): Promise<void> {
   answer = given;
@@ -173,6 +174,18 @@ test('a question that Escape took stands there again, and only for its author', 
   await open();
   assert.equal(await question.inputValue(), '');
   await page.keyboard.press('Escape');
+});
+
+test('whoever opens the help again reads beforehand that a service outside answers now', async () => {
+  await open();
+  await alone.page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  outside = true;
+  await open();
+  assert.match(await dialog().innerText(), /gehen deine Frage und passende öffentliche Hilfetexte an OpenAI/);
+  outside = false;
+  await alone.page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
 });
 
 test('a message that covers the help can bring it forward', async () => {
