@@ -46,6 +46,12 @@ test('a minimised pane keeps its place until it is gone, or somebody else signs 
   assert.deepEqual([dock.isMinimized('layer'), dock.isMinimized('websites')], [false, true]);
   dock.update(state({}, { profileKey: 'jonas' }));
   assert.equal(dock.isMinimized('websites'), false);
+
+  const nothingOpen = state({ slots: ['layer', 'inbox'] }, { globalChat: { open: false } });
+  dock.update(nothingOpen);
+  dock.minimize('inbox');
+  dock.update({ ...nothingOpen });
+  assert.ok(dock.isMinimized('inbox'));
 });
 
 test('with room for one pane, people come first, and the other one is a press away', () => {

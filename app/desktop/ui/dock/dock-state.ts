@@ -62,7 +62,6 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
 
   return {
     update(state) {
-      const { workspace, globalChat } = state;
       const next = ownerOf(state);
       const known = owner === next;
       if (owner && !known) {
@@ -70,11 +69,9 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
         minimized.clear();
       }
       owner = next;
-      if (!workspace.layerTarget) minimized.delete('layer');
-      if (workspace.websitesClosed) minimized.delete('websites');
-      if (!workspace.conversation && !globalChat.open) minimized.delete('inbox');
       const before = slots;
       slots = dockSlots(state, surface);
+      for (const kind of minimized) if (!slots.includes(kind)) minimized.delete(kind);
       const [opened, another] = slots.filter((slot) => slot && !before.includes(slot));
       // What somebody opens comes in front. The community chat may have opened by itself: then it waits behind.
       if (known && opened && !another && (opened !== 'inbox' || state.mainView === 'messages')) wanted = opened;
