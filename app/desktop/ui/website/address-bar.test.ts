@@ -185,5 +185,12 @@ test('an address that is refused leaves the website there, and tells why until s
   assert.equal(await address(), 'intern.example');
   await alone.site(NO_SITE_VIEW);
   assert.equal(await open(), '', 'a view that ended leaves no empty stage');
+
+  const opens = () => commands('site-view').filter(({ action }: SiteViewCommand) => action === 'open').length;
+  await enter(PAGE);
+  await until(async () => (await open()) === PAGE && (await page.isEnabled('#page-address-website')));
+  const asked = opens();
+  await page.click('#page-address-reload');
+  await until(() => opens() > asked);
   alone.answers['site-view'] = answer as never;
 });

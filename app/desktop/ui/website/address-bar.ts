@@ -207,7 +207,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     async reload(): Promise<void> {
       if (!site?.currentURL()) return void (await open(bar.text || bar.current, bar.mode, { record: false }));
       bar.pinned = false;
-      await request('site-view', { action: 'reload' }).catch(() => {});
+      say('');
+      await site.reload().catch((error) => say(failureText(error)));
     },
     press(mode: SiteMode): Promise<unknown> {
       if (mode !== 'website') return toggle(mode);

@@ -22,6 +22,7 @@ const NOTHING = { address: '', paired: '', mode: 'website' as SiteMode, loading:
 export interface SiteView {
   open(address: string, options?: { readonly mode?: SiteMode }): Promise<SiteViewState | undefined>;
   close(): void;
+  reload(): Promise<unknown>;
   /** Brings the panes of a mode. With the address that they belonged to, they move on from there. */
   show(mode: SiteMode, previous?: string): Promise<false | undefined>;
   preview(address: string, options?: { readonly signal?: AbortSignal }): Promise<Preview>;
@@ -238,6 +239,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       endPreview();
       redraw();
     },
+    // One that was refused, or never came, is asked for again.
+    reload: () => (live ? request('site-view', { action: 'reload' }) : open(now.address, { mode: now.mode })),
     show,
     async preview(address, { signal } = {}) {
       endPreview();
