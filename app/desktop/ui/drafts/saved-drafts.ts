@@ -13,6 +13,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { type Flushed, textOf } from '../ground/draft-cache.ts';
 import { drafts } from '../ground/drafts.ts';
+import { pastEditor } from '../ground/open-page.ts';
 import { appState } from '../ground/state.ts';
 import { draftPlace } from './draft-place.ts';
 
@@ -139,7 +140,8 @@ export async function showSavedDrafts(): Promise<void> {
   });
 }
 
-const resume = ({ url, contentId }: Post) => request('continue-draft', { url, content: contentId });
+const resume = ({ url = '', contentId }: Post) =>
+  pastEditor(url, () => request('continue-draft', { url, content: contentId }));
 
 /** Only asked for when somebody wrote in one. */
 async function talkNames(): Promise<ReadonlyMap<string, string> | undefined> {

@@ -141,6 +141,10 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
   await alone.page.getByRole('button', { name: 'Second Layer für Kanne' }).click();
   await frame.waitForSelector('.post-editor', { state: 'detached' });
   await write();
+  await alone.page.fill('#page-address', 'tee.example/kanne');
+  await alone.page.press('#page-address', 'Enter');
+  await frame.waitForSelector('.post-editor', { state: 'detached' });
+  await write();
   await frame.getByLabel('Titel').fill('Steg am See');
   await alone.push(someState());
   await until(() => draft()?.title === 'Steg am See');

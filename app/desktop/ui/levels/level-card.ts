@@ -6,8 +6,8 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { levelWords } from '../faces/level-mark.ts';
-import { request } from '../ground/bridge.ts';
 import { openRoadmap } from '../ground/dialogues.ts';
+import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { levelBar, points, wayToNext } from './standing.ts';
 
@@ -36,7 +36,7 @@ export const levelCard = (
 /** It opens in the window, and the profile makes way for it. */
 async function visit({ url, label }: ShownPlace, { currentTarget }: Event): Promise<void> {
   const dialog = (currentTarget as Element).closest('dialog');
-  const reply = await request('open-page', { url, title: label, scope: 'page' }).catch(() => undefined);
+  const reply = await openPage({ url, title: label, scope: 'page' }).catch(() => undefined);
   // A Second Layer's own window has no place for it.
   if (!reply) await requestOrTell('open-share-service', url);
   else if (reply.ok) dialog?.close();

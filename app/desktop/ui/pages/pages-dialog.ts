@@ -12,8 +12,8 @@ import { whenTouched } from '../../../page/kit/when-touched.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
+import { openPage } from '../ground/open-page.ts';
 import { type PageChanges, pageAt } from './page-changes.ts';
 import type { SavedPages } from './saved-pages.ts';
 
@@ -87,7 +87,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   }
 
   async function visit({ url, title }: SavedPageView): Promise<void> {
-    const reply = await request('open-page', { url, title });
+    const reply = await openPage({ url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
     addressBar()?.follow(reply.url ?? url, 'both');
     dialog.close();

@@ -7,6 +7,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { Dock } from '../dock/dock.ts';
 import { request } from '../ground/bridge.ts';
+import { openPage } from '../ground/open-page.ts';
 import { appState } from '../ground/state.ts';
 import { createAddressHistory } from './address-history.ts';
 import { createAddressPanes } from './address-panes.ts';
@@ -90,7 +91,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
           const answer =
             view === 'website'
               ? await request('check-page', { url: address })
-              : await request('open-page', { url: address, mode: view });
+              : await openPage({ url: address, mode: view });
           if (!isSame()) return false;
           if (!answer.ok) {
             throw UserError.of(

@@ -6,6 +6,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { Dock } from '../dock/dock.ts';
 import { request } from '../ground/bridge.ts';
+import { openPage } from '../ground/open-page.ts';
 import { appState } from '../ground/state.ts';
 import { type AddressKeeper, publicForm } from './address-state.ts';
 import { hasChatsOff, isUnconfirmed } from './page-reply.ts';
@@ -104,7 +105,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       // Long enough to see what the conversations are about.
       if (seen.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
-      const reply = await request('open-page', { url: target, mode: 'both', scope, ...known });
+      const reply = await openPage({ url: target, mode: 'both', scope, ...known });
       if (!isCurrent()) return false;
       if (!reply.ok) {
         throw UserError.of(

@@ -1,0 +1,22 @@
+// Opens a page at the user's wish, past what is being written about another one.
+import type { Requests } from '../../../shared/requests.ts';
+import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
+import type { PageRequest } from '../../../shared/workspace/workspace-requests.ts';
+import { leaveEditorFor } from './around-frame.ts';
+import { request } from './bridge.ts';
+import { appState } from './state.ts';
+
+type Opened = Awaited<Requests['open-page']['out']>;
+
+/** For other ways to a page's Second Layer. */
+export async function pastEditor(url: string, open: () => Promise<Opened>): Promise<Opened> {
+  const before = addressOf(appState()?.workspace.layerTarget);
+  const reply = await open();
+  if (reply.ok) leaveEditorFor(reply.url ?? url, before);
+  return reply;
+}
+
+export function openPage(page: PageRequest): Promise<Opened> {
+  const open = () => request('open-page', page);
+  return page.mode === 'chat' ? open() : pastEditor(page.url, open);
+}
