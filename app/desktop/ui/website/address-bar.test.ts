@@ -65,6 +65,9 @@ test('Enter shows the website, then its conversations, and keeps the entered add
   await alone.site({ ...view, url: 'https://shop.example/socken', loading: false, pageLoadStatus: 'ready' });
   assert.equal(commands('open-page').length, 1, 'the conversations stay with what was entered');
   assert.ok(!(await address()).includes('socken'));
+  await page.focus('#page-address-close');
+  await alone.push(docked('layer', 'websites', true, 'https://mond.example/finsternis'));
+  await until(async () => (await address()) === 'https://mond.example/finsternis');
 });
 
 test('whoever turns to another tab of their browser finds its address here, and its website behind the button', async () => {

@@ -53,6 +53,8 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
   });
   const bar = empty();
   let profile: string | undefined;
+  /** The page whose Second Layer is open. */
+  let layer = '';
   /** The Second Layer waits with the next page while somebody writes in it: then it isn't the workspace's yet. */
   let delivered: FrameHost['currentTarget'] = () => undefined;
 
@@ -107,6 +109,14 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     if (!bar.busy && !bar.draft && !isTyping()) bar.text = next;
   }
 
+  /** Whoever turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
+  function letGo({ workspace }: AppState): void {
+    const next = publicForm(addressOf(workspace.layerTarget) ?? '');
+    const isOther = !isSamePage(next, layer) && !isSamePage(next, bar.current);
+    if (isOther && isLoaded('layer') && !bar.busy && !bar.closing) bar.pinned = bar.closePin = false;
+    layer = next;
+  }
+
   return {
     bar,
     isLoaded,
@@ -130,6 +140,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
       const another = profile !== undefined && profile !== state.profileKey;
       profile = state.profileKey;
       if (another) Object.assign(bar, { ...empty(), busy: bar.busy, closing: bar.closing });
+      letGo(state);
       if (!another && isSiteSeen()) takeSite(site?.currentURL() ?? '');
       else if ((!site || isLoaded('layer')) && !isNewcomer(state))
         takeLayer(delivered(state) ?? state.workspace.layerTarget);
