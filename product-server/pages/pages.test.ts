@@ -23,6 +23,8 @@ test('a list is kept only by who knows the last one', async () => {
   const saved = await ask('saved-pages-save', { document, expectedRevision: '' });
   const item = { url: 'https://a.example/', title: 'a.example', folder: 'manual', manual: true };
   assert.deepEqual((saved.document as { items: unknown }).items, [item]);
+  const again = await ask('saved-pages-save', { document, expectedRevision: '' });
+  assert.equal(again.revision, saved.revision, 'its answer was lost');
   for (const expectedRevision of ['', 'other']) {
     const { status, error } = await ask('saved-pages-save', { document: {}, expectedRevision });
     assert.deepEqual([status, /auf einem anderen Gerät/.test(String(error))], [409, true]);

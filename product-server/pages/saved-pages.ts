@@ -18,16 +18,20 @@ export function openSavedPages({ database }: Pick<Ground, 'database'>): SavedPag
   const write = database.prepare(
     'UPDATE saved_pages SET document = ?, revision = ? WHERE account = ? AND revision = ?',
   );
+  function of(account: string): StoredPages {
+    const { document = '{}', revision = '' } = read.get(account) ?? {};
+    return { document: normalize(JSON.parse(String(document))), revision: String(revision) };
+  }
   return {
-    of(account) {
-      const { document = '{}', revision = '' } = read.get(account) ?? {};
-      return { document: normalize(JSON.parse(String(document))), revision: String(revision) };
-    },
+    of,
     save(account, given, expected) {
       const document: SavedPagesDocument = normalize(given);
       const revision = newId();
       begin.run(account);
       if (write.run(JSON.stringify(document), revision, account, expected).changes === 0) {
+        // Only its answer was lost.
+        const stored = of(account);
+        if (JSON.stringify(stored.document) === JSON.stringify(document)) return stored;
         throw new Refused(
           'Die Liste wurde inzwischen auf einem anderen Gerät geändert. Bitte die Änderung wiederholen.',
           409,
