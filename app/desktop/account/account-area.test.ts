@@ -1,5 +1,6 @@
 // Coming and going in every order, against a server that answers when the test says so.
 import assert from 'node:assert/strict';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
@@ -34,7 +35,7 @@ function open() {
     guestName: 'Früher',
   } as AppSettings;
   const waiting: ((answer: Answer) => void)[] = [];
-  const state = { switches: 0, diskFull: false, logouts: [] as string[] };
+  const state = { switches: 0, diskFull: false, serverAway: true, logouts: [] as string[] };
   const change = (fields: Partial<AppSettings>) => {
     if (state.diskFull) throw UserError.of('No space');
     Object.assign(config, fields);
@@ -59,7 +60,8 @@ function open() {
     ask: (async (_server: string, action: string, _fields: object, token = '') => {
       if (action === 'logout') {
         state.logouts.push(token);
-        throw UserError.of('Away');
+        if (state.serverAway) throw UserError.of('Away');
+        return {};
       }
       const answer = await new Promise<Answer>((done) => waiting.push(done));
       if (answer instanceof Error) throw answer;
@@ -72,6 +74,7 @@ function open() {
   const reply = (answer: Answer) => (waiting.shift() ?? assert.fail('Nobody asked'))(answer);
   return {
     account,
+    dataDir,
     config,
     state,
     call,
@@ -225,4 +228,16 @@ test('killed while it signed out, the app starts signed out', async () => {
   assert.deepEqual([config.accountToken, config.name, state.switches], ['', 'Gast', 2]);
   await settled();
   account.stop();
+});
+
+test('who signs out on a full disk goes as soon as the server knows it', async () => {
+  const { ask, call, config, dataDir, state } = open();
+  await ask(login, signedIn('a'));
+  // Nothing can be written there any more.
+  rmSync(dataDir, { recursive: true });
+  assert.equal((await call('sign-out')).error, 'Away');
+  assert.equal(config.accountToken, token('a'));
+  state.serverAway = false;
+  assert.deepEqual(await call('sign-out'), { ok: true, revocationPending: false });
+  assert.equal(config.accountToken, '');
 });

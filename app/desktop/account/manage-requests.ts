@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { INSTITUTION_ACTIONS } from '../../shared/membership/institutions.ts';
 import { MEMBERSHIP_ACTIONS } from '../../shared/membership/memberships.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { captureAccount, sameAccount } from '../settings/account-session.ts';
+import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
 import { type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 import { dropMisfit } from './credential-vault.ts';
 import type { SignInParts } from './sign-in-requests.ts';
@@ -80,6 +80,19 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     return { user };
   }
 
+  /** Tells whether the server has still to hear of it. */
+  async function endSignIn({ server, token }: AccountSession): Promise<boolean> {
+    try {
+      queue.add({ server, token });
+      return true;
+    } catch (error) {
+      if (error instanceof UserError) throw error;
+    }
+    // The disk takes nothing more, so the server has to hear it now.
+    await parts.ask(server, 'logout', {}, token);
+    return false;
+  }
+
   return {
     'manage-account': { check: unchecked, run: (asked) => turn.answer(() => manage(asked), 401) },
     'sign-out': {
@@ -93,11 +106,11 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
           // A double click: they are a guest already.
           if (!token) return { revocationPending: queue.pending() };
           await parts.saveDrafts();
-          queue.add({ server, token });
+          const revocationPending = await endSignIn({ server, token });
           stored.end();
           parts.switchProfile();
           void queue.flush().catch(() => {});
-          return { revocationPending: true };
+          return { revocationPending };
         });
       },
     },
