@@ -2,6 +2,7 @@
 // was, and is told.
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
+import { LastingError } from './download-file.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
 import type { HandoffStatus, HandoffTask, LaunchInstaller } from './handoff.ts';
 import { type InstallReply, installLatest, same } from './install-latest.ts';
@@ -120,7 +121,9 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         run.known = item;
       },
       async stage(item) {
-        if (!same(run.staged, item)) await parts.staging.stage(true, { automatic: false });
+        if (same(run.staged, item)) return run.staged;
+        const obstacle = await parts.staging.stage(true, { automatic: false });
+        if (obstacle) throw obstacle;
         return run.staged;
       },
       install(item) {
@@ -160,6 +163,13 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
       }
       return reply;
     } catch (error) {
+      if (error instanceof LastingError) {
+        // Nothing speaks against the update: once its user has made room, it loads by itself.
+        automatic.retry(run.known?.build ?? 0);
+        const message = t.any(error.message);
+        run.state = { status: 'available', message };
+        return unasked ? { ok: true } : { ok: false, error: message };
+      }
       const code = codeOf(error);
       const message = t(
         'Das aktuelle Update konnte nicht sicher bestätigt werden. Die bisherige App bleibt geöffnet. Bitte App prüfen und reparieren öffnen. ({code})',

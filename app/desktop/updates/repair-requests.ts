@@ -61,13 +61,14 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       if (!known) return nothingNewer();
       parts.automatic.defer(known.build);
       const { removed } = clearPartial(root);
-      await parts.staging.stage(true, { automatic: false });
+      const obstacle = await parts.staging.stage(true, { automatic: false });
       const ok = same(run.staged, known);
       record(root, { operation: 'prepare', ok, build: known.build, removed });
       if (!ok) {
         return {
           ok,
-          error: 'Der Download konnte noch nicht vollständig geprüft werden. Die App bleibt geöffnet.',
+          error:
+            obstacle?.message ?? 'Der Download konnte noch nicht vollständig geprüft werden. Die App bleibt geöffnet.',
         };
       }
       const message = t(

@@ -32,8 +32,11 @@ export interface StagePartsOfRun {
 export interface StageUpdate {
   /** What is said of a build that isn't loaded by itself. */
   heldBack(build: number): UpdateState | undefined;
-  /** Explicit: somebody asks for it. Automatic: the restart is announced once it is ready. It never fails. */
-  stage(explicit?: boolean, options?: { readonly automatic?: boolean }): Promise<void>;
+  /**
+   * Explicit: somebody asks for it. Automatic: the restart is announced once it is ready. It never fails, but gives
+   * what keeps the update from being loaded, where its user can change that.
+   */
+  stage(explicit?: boolean, options?: { readonly automatic?: boolean }): Promise<LastingError | undefined>;
 }
 
 export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpdate {
@@ -107,13 +110,14 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
   let rest: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
   const rests = ({ sha256 }: UpdateItem) => rest?.sha256 === sha256 && clock.now() < rest.until;
 
-  async function load(item: UpdateItem, announce: boolean): Promise<void> {
+  async function load(item: UpdateItem, announce: boolean): Promise<LastingError | undefined> {
+    let obstacle: LastingError | undefined;
     busy.staging = true;
     const { onStatus, stop } = follow();
     try {
       const staged = { ...item, file: await parts.download(item, onStatus) };
       run.staged = staged;
-      if (parts.isQuitting()) return;
+      if (parts.isQuitting()) return undefined;
       run.state = {
         status: 'prepared',
         phase: 'ready',
@@ -125,17 +129,16 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       if (announce) automatic.ready(staged);
       rest = undefined;
     } catch (error) {
-      const { problem } = error instanceof LastingError ? error : {};
-      if (problem === 'installer') {
+      const lasting = error instanceof LastingError ? error : undefined;
+      if (lasting?.problem === 'installer') {
         const length = Math.min(LONGEST_REST, rest?.sha256 === item.sha256 ? 2 * rest.length : REST);
         rest = { sha256: item.sha256, length, until: clock.now() + length };
-      }
+      } else obstacle = lasting;
       run.state = {
         status: 'available',
-        message:
-          problem === 'folder'
-            ? t.any((error as Error).message)
-            : t('Das Update ist verfügbar. Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.'),
+        message: obstacle
+          ? t.any(obstacle.message)
+          : t('Das Update ist verfügbar. Der Hintergrunddownload wird bei der nächsten Prüfung erneut versucht.'),
       };
     } finally {
       stop();
@@ -143,15 +146,17 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       push();
       parts.onStaged?.();
     }
+    return obstacle;
   }
 
   return {
     heldBack,
     async stage(explicit = false, { automatic: announce = true } = {}) {
       const { known } = run;
-      if (!known || busy.staging || busy.checking || busy.installing || (busy.selecting && !explicit)) return;
-      if (automatic.pending() === known.build || (!explicit && (heldBack(known.build) || rests(known)))) return;
-      await load(known, announce);
+      const isBusy = busy.staging || busy.checking || busy.installing || (busy.selecting && !explicit);
+      if (!known || isBusy || automatic.pending() === known.build) return undefined;
+      if (!explicit && (heldBack(known.build) || rests(known))) return undefined;
+      return load(known, announce);
     },
   };
 }

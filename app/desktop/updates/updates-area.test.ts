@@ -326,3 +326,20 @@ test('a failed check keeps what is known; a checkout has nothing to install', as
   await checkout.ask('find-update');
   assert.deepEqual([checkout.state().status, checkout.state().availableVersion], ['current', undefined]);
 });
+
+test('who installs on a full disk hears it, and nothing speaks against the update once there is room', async () => {
+  const reason = 'Für das Update ist zu wenig Speicherplatz frei. Sobald genug Platz ist, lädt Tivora es von selbst.';
+  let full = true;
+  const app = openUpdates({
+    async download({ version }) {
+      if (full) throw new LastingError('folder', reason);
+      return `/updates/${version}.exe`;
+    },
+  });
+  await app.pass(6);
+  assert.deepEqual(await app.ask('install-update'), { ok: false, error: reason });
+  assert.deepEqual([app.state().message, app.config], [reason, {}]);
+  full = false;
+  await app.pass(100);
+  assert.equal(app.state().status, 'ready');
+});
