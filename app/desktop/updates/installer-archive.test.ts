@@ -36,13 +36,13 @@ beforeEach(async () => {
 afterEach(() => fs.rmSync(directory, { recursive: true, force: true }));
 
 const files = () => fs.readdirSync(directory).sort();
-const save = (change: { status?: number; body?: Buffer; latest?: () => UpdateItem } = {}) => {
-  const { status = 200, body = archive, latest = () => item } = change;
+const save = (change: { status?: number; body?: Buffer; latest?: () => UpdateItem; free?: number } = {}) => {
+  const { status = 200, body = archive, latest = () => item, free = 1e9 } = change;
   async function* parts() {
     for (let at = 0; at < body.length; at += 65_536) yield body.subarray(at, at + 65_536);
   }
   const answer: HttpStream = { status, headers: {}, parts: parts(), cancel() {} };
-  return download({ directory, latest: async () => latest(), transfer: async () => answer });
+  return download({ directory, latest: async () => latest(), transfer: async () => answer, free });
 };
 
 test('a proven archive gets its name once, and nobody else’s', async () => {
@@ -89,6 +89,8 @@ test('what isn’t the published installer is never saved', async () => {
     [{ body: changed(8) }, /unvollständig/],
     [{ body: changed(500_000) }, /frisch signierten/],
     [{ latest: () => newer.shift() as UpdateItem }, /neue Version/],
+    // Drafts could not be saved any more.
+    [{ free: item.size + 1_000_000 }, /zu wenig Speicherplatz/],
   ] as const) {
     await assert.rejects(save(change), problem);
     assert.deepEqual(files(), []);

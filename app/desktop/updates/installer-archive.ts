@@ -9,6 +9,7 @@ import { HttpError, succeeded, type Transfer } from '../../../platform/network/c
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { ARCHIVE_LIMIT, type ProvenArchive, verifyZip } from './archive-proof.ts';
 import { cancelDownload, writeAll } from './download.ts';
+import { refuseFullDisk } from './download-file.ts';
 import { same } from './install-latest.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { tidyArchives } from './tidy-updates.ts';
@@ -30,9 +31,11 @@ export interface ArchiveParts {
   latest(): Promise<UpdateItem | undefined>;
   readonly transfer: Transfer;
   readonly signal?: AbortSignal;
+  /** Of the disk, in bytes. */
+  readonly free?: number;
 }
 
-export async function download({ directory, latest, transfer, signal }: ArchiveParts): Promise<ArchiveProof> {
+export async function download({ directory, latest, transfer, signal, free }: ArchiveParts): Promise<ArchiveProof> {
   const item = await latest();
   if (!item) throw new Error('Die aktuelle Veröffentlichung ist nicht bestätigt.');
   if (entryAt(directory)?.kind !== 'folder') throw new Error('Der Downloadordner ist nicht sicher zugänglich.');
@@ -44,6 +47,7 @@ export async function download({ directory, latest, transfer, signal }: ArchiveP
     // Whatever else has that name is somebody's own.
     if (proof) return { ...proof, fileName, reused: true };
   }
+  refuseFullDisk(directory, item.size, free);
   const temporary = join(directory, `.tivora-installer-${randomUUID()}.part`);
   try {
     await load(temporary, transfer, signal);
