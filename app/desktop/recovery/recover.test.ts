@@ -231,7 +231,7 @@ test('what changes meanwhile, or was changed since, is never taken over', () => 
       .reduce((sum, { bytes }) => sum + bytes, 15 + 15);
   assert.throws(attempt({ freeBytes: needed - 1 }), /Speicher/);
   assert.throws(() => run(base, 'nothing'), /ausdrücklich/);
-  assert.ok(before.every((name) => fs.existsSync(join(base, name))));
+  assert.deepEqual(fs.readdirSync(base).sort(), [...before, 'Tivora-Profile-Recovery'].sort(), 'no copy takes room');
   assert.throws(() => runtimeDirectory(base, anotherProcess()), /Mehrere Profile/, 'as before');
   assert.equal(run(base, choice, writing, { freeBytes: needed }).sha256, all[0]);
 });

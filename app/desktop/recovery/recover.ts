@@ -55,25 +55,30 @@ export function recover(options: RecoverOptions, io: Writing = writing): Recover
   secure(store);
 
   const lock = takeLock(base, inspect, io);
+  // The room that they take may be what this run lacks.
+  removeStagings(base, io);
+  const giveUp = () => {
+    removeStagings(base, io);
+    lock.giveUp();
+  };
   const prepared = (() => {
     try {
       const ready = prepare(base, options, io);
       lock.switching();
       return ready;
     } catch (error) {
-      lock.giveUp();
+      giveUp();
       throw error;
     }
   })();
   const { profiles, chosen, staging, run } = prepared;
   const directory = join(base, NAMES.current);
-  exchange({ profiles, staging, directory, originals: join(run, 'originals') }, lock.giveUp, io);
+  exchange({ profiles, staging, directory, originals: join(run, 'originals') }, giveUp, io);
 
   // From here on only a proven profile lets anybody start.
   const adopted = prove(directory, chosen, progress);
   for (const folder of [base, join(run, 'originals')]) flushFolder(folder, io);
   lock.succeeded();
-  removeStagings(base, io);
   const { files, bytes, sha256 } = adopted;
   const kept = { merged: false, originalsRetained: true } as const;
   return { ok: true, directory, backupDirectory: run, files: files.length, bytes, sha256, ...kept };
@@ -147,7 +152,7 @@ function prove(directory: string, chosen: HashedTree, progress?: OnProgress): Ha
   );
 }
 
-/** Copies that earlier runs had made ready and never used. What they were made of lies in the runs' own folders. */
+/** Copies that were made ready and never used. What they were made of lies in the folders of their runs. */
 function removeStagings(base: string, io: Writing): void {
   const isStaging = (name: string) => name.startsWith(STAGING) && /^[0-9a-f-]{36}$/.test(name.slice(STAGING.length));
   try {
@@ -156,6 +161,6 @@ function removeStagings(base: string, io: Writing): void {
       if (entryAt(folder)?.kind === 'folder') io.rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     }
   } catch {
-    // The next run that succeeds tries again.
+    // The next run tries again.
   }
 }
