@@ -76,7 +76,9 @@ export function createContracts(
       state) VALUES (?, ?, ?, ?, ?, ?, 'EUR', ?, 1, ?, 'active')`,
   );
   const renew = database.prepare('UPDATE contracts SET began = ?, months = ?, paid_until = ? WHERE id = ?');
-  const end = database.prepare("UPDATE contracts SET state = 'canceled' WHERE id = ? AND state = 'active'");
+  const end = database.prepare(
+    "UPDATE contracts SET state = 'canceled' WHERE id = ? AND state IN ('active', 'past_due')",
+  );
   const over = database.prepare("UPDATE contracts SET state = 'refunded', paid_until = ? WHERE id = ?");
   const endAll = database.prepare(
     `UPDATE contracts SET state = 'canceled', paid_until = min(paid_until, ?1)

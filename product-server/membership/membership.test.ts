@@ -182,6 +182,8 @@ test('memberships and invoices from before are contracts and bookings; what had 
   // Counted from its first day, the 31st.
   assert.equal(contracts.find('runs')?.paidUntil, day('2999-03-31'));
   assert.deepEqual([contracts.find('lapsed')?.state, contracts.runs(contracts.find('lapsed'))], ['past_due', false]);
+  contracts.end('lapsed');
+  assert.equal(contracts.find('lapsed')?.state, 'canceled');
   assert.deepEqual(
     ['mira', 'jonas', 'paula'].map((id) => invoices.of(id).length),
     [2, 1, 0],
