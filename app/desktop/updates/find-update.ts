@@ -2,6 +2,7 @@
 import { versionLabel } from '../../shared/updates/release-info.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
+import { same } from './install-latest.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import type { UpdateItem } from './release-feed.ts';
 import type { StageUpdate } from './stage-update.ts';
@@ -73,12 +74,17 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       run.state = { status: 'checking', message: t('Suche nach einer neueren Version …') };
       push();
     }
+    let isAnswered = false;
     try {
-      return await look(manual);
+      const found = await look(manual);
+      isAnswered = found.ok;
+      return found;
     } finally {
       busy.checking = false;
       push();
-      if (run.known && parts.updatesItself && !busy.selecting && !busy.repairing && !isQuitting()) {
+      // Nothing is installed without the feed's answer: what is loaded already is announced no earlier.
+      const isDue = isAnswered || !same(run.staged, run.known);
+      if (isDue && run.known && parts.updatesItself && !busy.selecting && !busy.repairing && !isQuitting()) {
         // What was found shows first.
         setImmediate(() => void staging.stage());
       }

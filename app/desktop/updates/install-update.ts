@@ -7,7 +7,7 @@ import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from
 import type { HandoffStatus, HandoffTask, LaunchInstaller } from './handoff.ts';
 import { type InstallReply, installLatest, same } from './install-latest.ts';
 import type { LogEvent } from './lifecycle-log.ts';
-import type { UpdateItem } from './release-feed.ts';
+import { FeedAway, type UpdateItem } from './release-feed.ts';
 import type { StageUpdate } from './stage-update.ts';
 import type { StagedUpdate, UpdateRun } from './update-run.ts';
 
@@ -163,8 +163,8 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
       }
       return reply;
     } catch (error) {
-      if (error instanceof LastingError) {
-        // Nothing speaks against the update: once its user has made room, it loads by itself.
+      if (error instanceof LastingError || (unasked && error instanceof FeedAway)) {
+        // Nothing speaks against the update: it comes by itself once there is room, or a network.
         automatic.retry(run.known?.build ?? 0);
         const message = t.any(error.message);
         run.state = { status: 'available', message };

@@ -14,6 +14,9 @@ const FEED_LIMIT = 16_000;
 const PAYLOAD_LIMIT = 12_000;
 const PATIENCE = 10_000;
 
+/** Nobody answers there now: that says nothing about any update. */
+export class FeedAway extends UserError {}
+
 export interface UpdateItem {
   readonly schema: 1;
   readonly platform: 'win32';
@@ -83,10 +86,10 @@ export async function checkUpdate(
     headers: { 'Cache-Control': 'no-cache' },
   }).catch((error) => {
     if (error instanceof HttpError && error.problem === 'too-big') throw new UserError('Serverantwort zu groß.');
-    throw new UserError('Update-Server ist momentan nicht erreichbar.', { cause: error });
+    throw new FeedAway('Update-Server ist momentan nicht erreichbar.', { cause: error });
   });
   if (!succeeded(reply)) {
-    throw new UserError('Update-Server ist momentan nicht erreichbar.', { status: reply.status });
+    throw new FeedAway('Update-Server ist momentan nicht erreichbar.', { status: reply.status });
   }
   const item = verifyRelease(jsonOf(reply), key, -1);
   return item.build > installedBuild ? item : undefined;

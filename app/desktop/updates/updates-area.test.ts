@@ -6,7 +6,7 @@ import { nativeTranslator } from '../startup/native-ui-language.ts';
 import type { DownloadStatus } from './download.ts';
 import { LastingError } from './download-file.ts';
 import { HandoffError } from './handoff.ts';
-import type { UpdateItem } from './release-feed.ts';
+import { FeedAway, type UpdateItem } from './release-feed.ts';
 import { createUpdates, type UpdatesParts } from './updates-area.ts';
 
 const release = (number: number): UpdateItem => ({
@@ -72,7 +72,7 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
     updatesItself: true,
     updateFailed: false,
     async check() {
-      if (!world.online) throw new Error('offline');
+      if (!world.online) throw new FeedAway('Update-Server ist momentan nicht erreichbar.');
       return world.feed.length > 1 ? world.feed.shift() : world.feed[0];
     },
     async download({ version }, onStatus) {
@@ -342,4 +342,15 @@ test('who installs on a full disk hears it, and nothing speaks against the updat
   full = false;
   await app.pass(100);
   assert.equal(app.state().status, 'ready');
+});
+
+test('an update whose time comes while the network is away waits for it', async () => {
+  const app = openUpdates();
+  await app.pass(6);
+  app.world.online = false;
+  await app.pass(600);
+  assert.deepEqual([app.state().phase, app.config, app.done()], [undefined, {}, ['load 1.9.1']]);
+  app.world.online = true;
+  await app.pass(230);
+  assert.deepEqual(app.done(), ['load 1.9.1', ...installs(1)]);
 });
