@@ -64,7 +64,8 @@ export const deletionForm = (ask: AskManage, username: string, done: () => void)
   heading: t('Konto löschen?'),
   send: t('Konto endgültig löschen'),
   danger: true,
-  fields: () => html`<p>${t('Das lässt sich nicht rückgängig machen. Mit dem Konto gehen auch deine Nachrichten.')}</p>
+  fields:
+    () => html`<p>${t('Das lässt sich nicht rückgängig machen. Mit dem Konto gehen auch deine Nachrichten, eine bezahlte Mitgliedschaft und eine Institution, die du verwaltest.')}</p>
     ${textField({
       id: 'account-delete-username',
       name: 'confirmUsername',
