@@ -3,12 +3,12 @@
 import { safeCheckout } from '../../shared/membership/payment-pages.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
 
-export const paymentPage = (openExternal: (url: string) => void): HandlersOf<'open-payment-page'> => ({
+export const paymentPage = (openAddress: (url: string) => Promise<void>): HandlersOf<'open-payment-page'> => ({
   'open-payment-page': {
     check: unchecked,
     run: (address) =>
-      answer(() => {
-        openExternal(safeCheckout(address));
+      answer(async () => {
+        await openAddress(safeCheckout(address));
         return { ok: true };
       }),
   },

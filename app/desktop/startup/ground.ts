@@ -6,6 +6,7 @@ import type { Browser } from '../../../platform/shell/launch.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../../shared/texts/language.ts';
+import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts';
 import type { Profiles } from '../settings/settings-profiles.ts';
@@ -119,7 +120,10 @@ export function layGround(given: StartGiven, prepared: Prepared, world: World): 
     debuggingPort: options.debuggingPort,
   });
   shutdown.add('shell', usersBrowser.close);
-  const openAddress = (url: string) => (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url));
+  const openAddress = (url: string) =>
+    (usersBrowser.knows(url) ? usersBrowser.open(url) : system.openExternal(url)).catch((cause) => {
+      throw new UserError('Der externe Browser konnte nicht geöffnet werden.', { cause });
+    });
 
   const quit = () => void shutdown.run().then(() => world.exit(0));
 

@@ -5,11 +5,12 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { Reply } from '../../shared/requests.ts';
 import { isDocAddress } from '../../shared/support/doc-address.ts';
 import { safeLink } from '../../shared/support/service-messages.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { afterAnswer } from './after-answer.ts';
-import { type HandlersOf, nothing, unchecked } from './handlers.ts';
+import { answer, type HandlersOf, nothing, unchecked } from './handlers.ts';
 import { unawaited } from './unawaited.ts';
 
 const INVITATION = `https://${PRODUCT_HOST}/mitmachen.html`;
@@ -38,16 +39,18 @@ export interface AppRequestParts {
   confirmPage: ConfirmPage;
   playSound(kind: string, preview: boolean, tone: string): void;
   openUpdates(): void;
-  openExternal(url: string): void;
+  /** In the user's browser; fails when nothing opens it. */
+  openAddress(url: string): Promise<void>;
 }
 
 export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
-  const openOutside = (link: string): boolean => {
+  async function openOutside(link: string): Promise<Reply> {
     // Answers of the help and the operators' messages lead to our own pages.
     const address = externalShareURL(link) ?? safeLink(link) ?? (isDocAddress(link) ? link : null);
-    if (address !== null) parts.openExternal(address);
-    return address !== null;
-  };
+    if (address === null) return { ok: false, error: 'Dieser Link ist nicht verfügbar.' };
+    await parts.openAddress(address);
+    return { ok: true };
+  }
   return {
     state: { check: nothing, run: (_, from) => parts.state(from) },
     'ui-ready': {
@@ -104,7 +107,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
     },
     'open-share-service': {
       check: String,
-      run: (link) => (openOutside(link) ? { ok: true } : { ok: false, error: 'Dieser Link ist nicht verfügbar.' }),
+      run: (link) => answer(() => openOutside(link)),
     },
   };
 }
