@@ -226,6 +226,28 @@ test('no stranger locks an owner out, or ends the codes that they wait for', asy
   assert.equal((await guess('one more', password)).status, 429);
 });
 
+test('who tries many accounts has no more guesses for that', async () => {
+  const endpoint = openEndpoint();
+  const { ask, askFrom, code } = endpoint;
+  const { email, password } = await layAccount(endpoint, 'Mira');
+  const stranger = askFrom('stranger');
+  const statuses = async (action: Action, fields: object) =>
+    Promise.all([stranger, ask].map(async (from) => (await from(action, fields)).status));
+
+  for (let account = 0; account < 20; account++) {
+    const { requestId } = await stranger('code-request', { email: `m${account}@post.example` });
+    for (let time = 0; time < 5; time++) await stranger('code-login', { requestId, code: '000000' });
+  }
+  const { requestId } = await stranger('code-request', { email });
+  assert.deepEqual(await statuses('code-login', { requestId, code: code() }), [429, 200]);
+
+  for (let account = 0; account < 30; account++) {
+    const other = await layAccount(endpoint, `Jonas${account}`);
+    for (let time = 0; time < 10; time++) await stranger('login', { email: other.email, password: 'x' });
+  }
+  assert.deepEqual(await statuses('login', { email, password }), [429, 200]);
+});
+
 test('with an authenticator a password is half of it', async () => {
   const endpoint = openEndpoint();
   const { ask, clock, pass } = endpoint;

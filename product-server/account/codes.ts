@@ -11,6 +11,9 @@ import { hashOf } from './accounts.ts';
 const AGAIN = 30;
 const TRIES = 5;
 const HOUR = 3_600_000;
+/** Of wrong codes from one network: whoever asks for thousands of accounts at once would soon guess one. */
+const WRONG = 100;
+const WITHIN = 900_000;
 
 export interface Asked<Purpose> {
   readonly requestId: string;
@@ -32,7 +35,7 @@ export interface Codes<Purpose> {
   /** Also one whose code has ended, within an hour. */
   find(requestId: string): Asked<Purpose> | undefined;
   /** What a right code was asked for; a wrong one is refused. */
-  check(requestId: string, code: string): Asked<Purpose>;
+  check(requestId: string, code: string, network: string): Asked<Purpose>;
   use(requestId: string): void;
   /** Whose code this was, while it would still count if it hadn't been used: its answer may have been lost. */
   usedBy(requestId: string, code: string): string | undefined;
@@ -58,6 +61,7 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Pu
   const asked = shortLived<Entry<Purpose>>(clock, HOUR);
   const again = createLimit(clock, 1, AGAIN * 1000);
   const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HOUR);
+  const wrong = createLimit(clock, WRONG, WITHIN);
 
   function refuseTooOften(email: string, network: string): void {
     if (mails.isReached(email, network) || again.isReached(`${email} ${network}`) || fromNetwork.isReached(network)) {
@@ -88,11 +92,13 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Pu
       return { code, reply };
     },
     find: asked.get,
-    check(requestId, code) {
+    check(requestId, code, network) {
+      if (wrong.isReached(network)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
       const entry = asked.get(requestId);
       if (!entry || entry.tries >= TRIES || !isFresh(entry)) throw wrongCode();
       if (isRight(entry, code)) return entry;
       entry.tries++;
+      wrong.count(network);
       throw wrongCode();
     },
     use(requestId) {

@@ -82,8 +82,8 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
     },
     'email-change-confirm': {
       takes: object({ requestId, oldCode: code, newCode: code }),
-      run({ requestId, oldCode, newCode }, { member }) {
-        const { purpose, email: old } = newAddresses.check(requestId, oldCode + newCode);
+      run({ requestId, oldCode, newCode }, { member, network }) {
+        const { purpose, email: old } = newAddresses.check(requestId, oldCode + newCode, network);
         if (purpose?.id !== member.id || old !== member.email) throw wrongCode();
         accounts.refuseKnown(purpose.email);
         newAddresses.use(requestId);

@@ -13,6 +13,8 @@ import { isPassword } from './passwords.ts';
 
 const WRONG = 10;
 const WRONG_FROM_ALL = 300;
+/** At any accounts, from one network: a single guess at each of thousands would find somebody's password. */
+const WRONG_AT_ANY = 300;
 const WITHIN = 900_000;
 /** For one challenge. */
 const TRIES = 5;
@@ -35,6 +37,7 @@ export interface Proofs {
 
 export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clock'>): Proofs {
   const wrongPasswords = createOwnersLimit(clock, { fromOne: WRONG, fromAll: WRONG_FROM_ALL }, WITHIN);
+  const wrongAtAny = createLimit(clock, WRONG_AT_ANY, WITHIN);
   const wrongCodes = createLimit(clock, WRONG, WITHIN);
   const inTurn = createTurns();
   const challenges = shortLived<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
@@ -52,7 +55,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
    */
   const check = (key: string, place: string, email: string, passwords: readonly string[], refusal: Text) =>
     inTurn(`${key} ${place}`, async (): Promise<Account> => {
-      if (wrongPasswords.isReached(key, place)) {
+      if (wrongPasswords.isReached(key, place) || wrongAtAny.isReached(place)) {
         const message = 'Zu viele Versuche. Bitte warte eine Viertelstunde oder melde dich mit einem E-Mail-Code an.';
         throw new Refused(message, 429);
       }
@@ -62,6 +65,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
       const now = account && still(account);
       if (right && now) return now;
       wrongPasswords.count(key, place);
+      wrongAtAny.count(place);
       throw new Refused(refusal, 403);
     });
 

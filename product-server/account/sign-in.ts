@@ -73,8 +73,8 @@ export function signInAnswers(
     if (known) void mail(letter(to, code, language));
     return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
   };
-  function ownerOf(kind: typeof signIns, id: string, code: string) {
-    const account = accounts.byEmail(kind.check(id, code).email);
+  function ownerOf(kind: typeof signIns, id: string, code: string, network: string) {
+    const account = accounts.byEmail(kind.check(id, code, network).email);
     if (!account) throw wrongCode();
     return account;
   }
@@ -137,7 +137,7 @@ export function signInAnswers(
           const made = registrations.usedBy(requestId, code);
           // The answer was lost, and the account is there: a wrong code would tell its owner the contrary.
           if (made) accounts.refuseKnown(made);
-          const { purpose } = registrations.check(requestId, code);
+          const { purpose } = registrations.check(requestId, code, network);
           if (!purpose) throw wrongCode();
           const { institution, ...account } = purpose;
           const { id } = allOrNone(database, () => {
@@ -148,13 +148,13 @@ export function signInAnswers(
           registrations.use(requestId);
           return accounts.signIn(id);
         }
-        const account = ownerOf(signIns, requestId, code);
+        const account = ownerOf(signIns, requestId, code, network);
         if (account.password === null) {
           if (password === undefined)
             return { needsPassword: true, message: 'Lege jetzt ein Passwort für dein Konto fest.' };
           const sealed = await sealPassword(password, network);
           // Somebody else may have been quicker.
-          const { id } = ownerOf(signIns, requestId, code);
+          const { id } = ownerOf(signIns, requestId, code, network);
           signIns.use(requestId);
           return accounts.signInAnew(id, { password: sealed });
         }
@@ -188,9 +188,9 @@ export function signInAnswers(
         const before = resets.usedBy(requestId, code);
         // Sent again after a lost answer, it holds already.
         if (before && (await proofs.signIn(before, password, network).catch(() => undefined))) return done;
-        ownerOf(resets, requestId, code);
+        ownerOf(resets, requestId, code, network);
         const sealed = await sealPassword(password, network);
-        const account = ownerOf(resets, requestId, code);
+        const account = ownerOf(resets, requestId, code, network);
         resets.use(requestId);
         accounts.signOutEverywhere(account.id, { password: sealed });
         proofs.forgive(account, network);
