@@ -57,10 +57,19 @@ export function createAsk(): AskPlan {
   };
 }
 
+/** Some browsers open nothing beside this page once the server was asked: then the other page takes its place. */
+function openInBrowser(address: string): void {
+  const page = window.open('', '_blank');
+  if (page) {
+    page.opener = null;
+    page.location.replace(address);
+  } else location.assign(address);
+}
+
 const refusal = (reply: unknown) => (isRecord(reply) && typeof reply.error === 'string' ? reply.error : '');
 
 export async function openAtProvider(address: string): Promise<void> {
-  if (!host?.openExternal) return void window.open(address, '_blank', 'noopener,noreferrer');
+  if (!host?.openExternal) return openInBrowser(address);
   const reply = await host.openExternal(address);
   if (isRecord(reply) && reply.ok === false) throw UserError.of(refusal(reply) || 'Bitte erneut versuchen.');
 }

@@ -208,3 +208,17 @@ test('who signs in for an app that no longer waits stays signed in, and may go',
   await page.locator('#account-heading', { hasText: 'Dein Platz in der Community.' }).waitFor();
   await page.context().close();
 });
+
+test('where nothing may open beside the page, the payment provider takes its place', async () => {
+  const { email, password } = await layAccount(server, 'Anna');
+  const page = await person();
+  await page.addInitScript(() => {
+    window.open = () => null;
+  });
+  await page.goto(PAGE);
+  await signIn(page, { email, password });
+  await page.click('#account-membership .btn');
+  await page.getByRole('button', { name: 'Identität beim Anbieter bestätigen' }).click();
+  await page.waitForURL('https://verify.stripe.com/**');
+  await page.context().close();
+});
