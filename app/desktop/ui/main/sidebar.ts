@@ -10,8 +10,8 @@ import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { face } from '../faces/avatars.ts';
 import type { Frame } from '../frame/frame.ts';
-import { request } from '../ground/bridge.ts';
 import { openRepair, openSettings } from '../ground/dialogues.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { searchAll } from '../layers/search-all.ts';
 import { openAddWebsite } from '../pages/add-website.ts';
 import type { BrowserList } from '../pages/browser-list.ts';
@@ -86,7 +86,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       ${frame.hideButton('left')}
     </div>
     <button type="button" id="visit-website" class="side-link"
-      @click=${() => request('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
+      @click=${() => requestOrTell('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
     <form id="layer-search" class="find" role="search" aria-label=${t('Second Layer durchsuchen')} @submit=${(event: Event) => search(event, redraw)}>
       <input id="search" type="search" maxlength="200" placeholder=${t('Second Layer durchsuchen')} aria-label=${t('Second Layer durchsuchen')}
         title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
