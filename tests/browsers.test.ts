@@ -118,6 +118,16 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
     await app.call(name, value as never);
     assert.equal((await app.state()).browserFollowTarget, null, name);
   }
+
+  // One part of a board stands alone each time that somebody comes for it, and not whenever its tab is turned to.
+  const toReviews = async (before?: number) => {
+    browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'layer', section: 'reviews' });
+    return await app.until(({ layerWish }) => layerWish?.number !== before && layerWish);
+  };
+  const first = await toReviews();
+  assert.equal(first?.section, 'reviews');
+  assert.equal((await app.state()).workspace.layerTarget?.section, undefined);
+  assert.equal((await toReviews(first?.number))?.section, 'reviews');
 });
 
 test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {

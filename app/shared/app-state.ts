@@ -186,8 +186,9 @@ export interface FirstPost {
 
 export interface LayerWish {
   readonly number: number;
-  /** Whose stars to show: once, and not whenever its layer comes in front again. */
+  /** Whose stars to show, or which part of the board: once, and not whenever its layer comes in front again. */
   readonly rating?: LayerTarget['rating'];
+  readonly section?: string;
 }
 
 /** "main", "embedded", "websites", "inbox" or the id of a Second Layer. */

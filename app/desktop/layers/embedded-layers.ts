@@ -81,15 +81,18 @@ export function createEmbeddedLayers(parts: {
     const { workspace } = config;
     const page = roomFor(tabs.addressOf(target))?.id;
     const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
-    const marked = passing ? { ...target, sessionOnly: true } : target;
+    const { section, ...whole } = target;
+    const marked = passing ? { ...whole, sessionOnly: true } : whole;
     const front = workspace.layerTarget;
     workspace.layerPlacement = 'embedded';
     if (asked) tabs.openVerified(workspace, asked, marked);
     else tabs.open(workspace, marked);
     parts.windows.closeSame(workspace.layerTarget);
-    // A slow website was confirmed after its reader had turned to another one.
-    if (turn > inFront) inFront = turn;
-    else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) workspace.layerTarget = front;
+    if (turn > inFront) {
+      inFront = turn;
+      if (section) wish = { number: ++wishes, section };
+      // A slow website was confirmed after its reader had turned to another one.
+    } else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) workspace.layerTarget = front;
     workspace.lastLayerTarget = workspace.layerTarget;
     place(workspace, 'layer', position);
     parts.errors.forgetError(problem);

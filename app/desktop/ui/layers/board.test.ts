@@ -212,12 +212,15 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   assert.equal((await order()).length, 3);
 
   // Who comes for one part of it alone changes nothing by that, nor by going back.
-  const layerTarget = { type: 'page', page: { url: LAYER.url, title: LAYER.title }, section: 'presence' };
-  await open({ workspace: { ...at().workspace, layerTarget } });
+  const visit = { layerWish: { number: 9, section: 'presence' } };
+  await open(visit);
   await until(async () => String(await order()) === 'Anwesenheit');
   await press('Zurück zu meiner Ansicht');
   await until(async () => (await order()).length === 6);
   assert.equal(await frame.getByText('nicht erreichbar', { exact: false }).count(), 0);
+  // Its tab leads there no more.
+  await open(visit);
+  await until(async () => (await order()).length === 6);
 
   // A guest's stays on the device, whatever the server says.
   await open({ account: null, rendererPrefs: {} });

@@ -88,7 +88,7 @@ export function createFrameHost(show: () => void): FrameHost {
     if (!target) return;
     const key = wishIn(target);
     // Somebody came for one thing in it, perhaps once more.
-    const { number, rating } = state.layerWish ?? { number: wish, rating: undefined };
+    const { number = wish, ...shown } = state.layerWish ?? {};
     const wanted = key !== sentKey || number !== wish;
     if (sent && wanted && !isAway(sent, state) && isEditingLayer(frame.document)) {
       timer = setTimeout(deliver, PATIENCE);
@@ -104,9 +104,9 @@ export function createFrameHost(show: () => void): FrameHost {
     }
     sent = target;
     sentKey = key;
-    const stars = rating && number !== wish ? { rating } : {};
+    const once = number === wish ? {} : shown;
     wish = number;
-    push('target', { ...target, ...stars, ...(composes ? { ...post, composePost: true } : {}) });
+    push('target', { ...target, ...once, ...(composes ? { ...post, composePost: true } : {}) });
     window.dispatchEvent(new CustomEvent('tivora-layer-target', { detail: target }));
   }
 
