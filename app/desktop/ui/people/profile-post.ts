@@ -12,12 +12,12 @@ import { audienceMark } from '../faces/audiences.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { commentWords } from '../writing/marks.ts';
+import { openLink } from '../writing/media-links.ts';
 import { publicMedium } from '../writing/medium.ts';
 import { richText } from '../writing/rich-text.ts';
 
@@ -60,7 +60,7 @@ function shared(item: SharedItem, parts: PhotoParts): TemplateResult {
   return html`<div class="shared">
     ${username ? html`<div class="meta">${author ? html`${face({ user: author }, username, 's')}${nameLink(markedMember(author, item), username)}` : html`<b dir="auto">${username}</b>`}</div>` : nothing}
     ${title ? html`<h4 dir="auto">${title}</h4>` : nothing}${body ? richText(body) : nothing}${photos(files, parts)}
-    <button type="button" class="link" @click=${() => requestOrTell('open-link', address)}>${t('Original öffnen')}</button>
+    <button type="button" class="link" @click=${() => openLink(address)}>${t('Original öffnen')}</button>
   </div>`;
 }
 

@@ -12,10 +12,10 @@ import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { requestOrTell } from '../ground/request-or-tell.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { appState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
+import { openLink } from '../writing/media-links.ts';
 import { openProfileComments } from './profile-comments.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 import { profileFacts } from './profile-facts.ts';
@@ -53,7 +53,7 @@ const kindOf = (type: ProfileContribution['type']) =>
 /** What somebody wrote, and on which page. */
 function contribution(item: ProfileContribution, mine: boolean): TemplateResult {
   const { id, type, created, title, layer, layerTitle } = item;
-  const open = () => requestOrTell('open-link', linkWithin(layer, id));
+  const open = () => openLink(linkWithin(layer, id));
   return html`<article class="written"><p class="note"><span>${kindOf(type)} · ${timeTag(created * 1000)}</span>${contentMenu({ kind: 'content', id, public: true, canReport: !mine })}</p>
     <button type="button" class="cut" dir="auto" @click=${open}>${title || t('Beitrag öffnen')}</button>
     <small class="cut" dir="auto">${icon('layer', 'xs')}${layerTitle}</small></article>`;

@@ -342,7 +342,7 @@ test('an address that somebody wrote opens in the browser, and what stands in Ti
   const shared = `https://tivora.example/public-share.php?type=user&id=${id(5)}`;
   server['profile-get'] = () => ({ profile: profile() });
   server['profile-posts'] = () => ({
-    items: [profilePost(1, { body: `https://wanderkarten.example/elbe und ${shared}` })],
+    items: [profilePost(1, { body: `https://wanderkarten.example/elbe und ${shared}` }), ...timeline],
     more: false,
   });
   await open({ user: id(1) });
@@ -354,6 +354,10 @@ test('an address that somebody wrote opens in the browser, and what stands in Ti
     ['open-share-service', 'https://wanderkarten.example/elbe'],
     ['open-link', shared],
   ]);
+  assert.equal(await page.locator('.profile').count(), 1);
+  // It would open behind the profile.
+  await page.getByRole('button', { name: 'Original öffnen' }).click();
+  await page.waitForSelector('.profile', { state: 'detached' });
 });
 
 test('the editor sends what stands there, and nothing that nobody chose', async () => {

@@ -6,8 +6,16 @@ import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 
 /** What stands in Tivora opens there, all else in the user's own browser. */
-export const openLink = (address: string): void =>
-  void requestOrTell(parseTarget(address) ? 'open-link' : 'open-share-service', address);
+export function openLink(address: string): void {
+  const target = parseTarget(address);
+  if (!target) return void requestOrTell('open-share-service', address);
+  const profiles = [...document.querySelectorAll<HTMLDialogElement>('dialog[data-people]:modal')];
+  const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
+  void requestOrTell('open-link', address).then((opened) => {
+    // Another profile opens above the one in which the link stands, and all else behind it.
+    if (opened && !toProfile) for (const profile of profiles) profile.close();
+  });
+}
 
 export const mediaLinks = createMediaLinks({
   server: () => appState()?.config.serverUrl,
