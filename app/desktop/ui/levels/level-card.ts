@@ -6,6 +6,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.ts';
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { levelWords } from '../faces/level-mark.ts';
+import { request } from '../ground/bridge.ts';
 import { openRoadmap } from '../ground/dialogues.ts';
 import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -33,10 +34,14 @@ export const levelCard = (
     ${legend(progress.level)}
   </section>`;
 
+/** The frame of a Second Layer may ask for others, and for no whole pages. */
+const open = async (page: { readonly url: string; readonly title: string }) =>
+  globalThis.frameElement ? request('open-layer', page) : openPage({ ...page, scope: 'page' });
+
 /** It opens in the window, and the profile makes way for it. */
 async function visit({ url, label }: ShownPlace, { currentTarget }: Event): Promise<void> {
   const dialog = (currentTarget as Element).closest('dialog');
-  const reply = await openPage({ url, title: label, scope: 'page' }).catch(() => undefined);
+  const reply = await open({ url, title: label }).catch(() => undefined);
   // A Second Layer's own window has no place for it.
   if (!reply) await requestOrTell('open-share-service', url);
   else if (reply.ok) dialog?.close();
