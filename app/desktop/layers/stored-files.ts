@@ -4,7 +4,7 @@ import type { HttpStream, Transfer } from '../../../platform/network/client.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
 import { type Asker, authorization, layerEndpoint } from './ask-server.ts';
 
-export const FILE_TIMEOUT = 120_000;
+const TIMEOUT = 120_000;
 
 export const fileAddress = (asker: Asker, id: string, needsAccount = false): string =>
   `${layerEndpoint(asker, needsAccount)}?file=${id}`;
@@ -18,7 +18,7 @@ export function readFile(
   return transfer({
     url: fileAddress(asker, id, needsAccount),
     headers: { ...authorization(asker), ...(range ? { Range: range } : {}) },
-    timeout: FILE_TIMEOUT,
+    timeout: TIMEOUT,
     limit: UPLOAD_BYTES,
   });
 }
