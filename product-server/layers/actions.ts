@@ -1,5 +1,6 @@
 // The Second Layer endpoint.
 import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
+import { withoutWww } from '../../app/shared/addresses/hosts.ts';
 import { cleanText } from '../../app/shared/clean-text.ts';
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
@@ -61,7 +62,9 @@ export const openLayers: OpenEndpoint = (ground) => {
         if (identity === null) throw new Refused('Bitte eine öffentliche Webseite wählen.');
         if (identity && !pages.known(identity.id)) newPages.pass(member?.id ?? network, 'Der Server ist ausgelastet.');
         const page = identity ? pages.open(identity) : pages.find(layer);
-        const own = cleanText(title, PAGE_TITLE_LENGTH);
+        const called = cleanText(title, PAGE_TITLE_LENGTH);
+        // The app names a page by its host until it knows better. Published like that, it would be called so for good.
+        const own = withoutWww(called) === new URL(page.url).hostname ? '' : called;
         if (own && member && !anonymous) pages.call(page.id, member, own);
         const before = member && pages.calledBy(page.id, member);
         return {

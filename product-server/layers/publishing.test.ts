@@ -77,6 +77,19 @@ test('who publishes without end pushes out nobody else’s notices, and has to w
   assert.equal(names.at(-1), 'Lena');
 });
 
+test('a page is called as the first who knows its title calls it, and not by its host', async () => {
+  const { asMira, asJonas, ask, layer, post } = await open();
+  for (const [as, title, number] of [
+    [asMira, 'shop.example', 1],
+    [asJonas, 'Schuhe für alle', 2],
+    [asMira, 'Mein Laden', 3],
+  ] as const) {
+    await as('open', { url, title });
+    await as('publish', post(number));
+  }
+  assert.partialDeepStrictEqual(await ask('open', { layer }), { layer: { title: 'Schuhe für alle' } });
+});
+
 test('a request is carried out once, for good and for all that came after it', async () => {
   const { asMira, layer, post, files, read, ask } = await open();
   const sent = post(1, { draftFiles: files(1, 100, 101) });
