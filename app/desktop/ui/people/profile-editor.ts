@@ -126,8 +126,11 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
     ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
 }
 
+type Contacts = ProfileSettings['contacts'];
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
-let left: { readonly id: string; readonly contacts: ProfileSettings['contacts'] } | undefined;
+let left: { readonly id: string; readonly contacts: Contacts } | undefined;
+const wordsOf = (contacts: Contacts) =>
+  JSON.stringify(contacts.map(({ kind, label, value, audience }) => [kind, label, value, audience]));
 
 export function openProfileEditor(profile: OpenProfile, saved: () => unknown): void {
   const { id, username, settings, account } = profile;
@@ -183,6 +186,9 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   keepWords(form, `profile:${id}`, (field) => !field.startsWith('contact-'));
   form.signal.addEventListener('abort', () => {
     const data = new FormData(form.element.querySelector('form') ?? undefined);
-    left = form.signal.reason === DISMISSED ? { id, contacts: contacts.in(data) } : undefined;
+    const now = contacts.in(data);
+    // What nobody touched may be another by the time that the form opens again.
+    const isTyped = wordsOf(now) !== wordsOf(settings.contacts);
+    left = form.signal.reason === DISMISSED && isTyped ? { id, contacts: now } : undefined;
   });
 }

@@ -456,8 +456,9 @@ test('Escape leaves what was typed into the profile, and asks before it takes a 
 });
 
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
-  let messages: ProfileSettings['messages'] = 'everyone';
-  server['profile-get'] = () => ({ profile: own({ messages }) });
+  const link = { kind: 'link', label: '', value: 'https://archiv.example/' } as const;
+  let now: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
+  server['profile-get'] = () => ({ profile: own(now) });
   await open({ self: true });
   const form = dialog('Dein Profil bearbeiten');
   const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
@@ -465,12 +466,13 @@ test('who may write to somebody stays as another device has set it, also while w
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
-  messages = 'nobody';
+  now = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }] };
   // What was read a moment ago would still do.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await edit();
-  const shown = ['Ort', 'Wer darf dir privat schreiben?'].map((name) => form.getByLabel(name, { exact: true }));
-  assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody']);
+  const names = ['Ort', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
+  const shown = names.map((name) => form.getByLabel(name, { exact: true }));
+  assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody', 'private']);
   await form.getByRole('button', { name: 'Abbrechen' }).click();
 });
 
