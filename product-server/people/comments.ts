@@ -36,13 +36,10 @@ export function createProfileComments(
   );
   const update = database.prepare('UPDATE people_comments SET body = ?, edited = ? WHERE id = ?');
 
-  function find(id: string, member: Member) {
+  function change(id: string, body: string, member: Member): void {
     const comment = byId.get(id);
     if (!comment) throw gone();
-    return { comment, post: rights.post(String(comment.post), member.id) };
-  }
-  function change(id: string, body: string, member: Member): void {
-    const { comment } = find(id, member);
+    rights.post(String(comment.post), member.id);
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
     if (comment.body !== body) update.run(body, clock.now(), id);
   }
@@ -87,9 +84,11 @@ export function createProfileComments(
     },
     change,
     remove(id, member) {
-      if (!byId.get(id)) return false;
-      const { comment, post } = find(id, member);
-      if (![comment.author, post.author].includes(member.id)) {
+      const comment = byId.get(id);
+      if (!comment) return false;
+      // One's own words can also be taken back where one may read no longer.
+      const isOwn = comment.author === member.id;
+      if (!isOwn && rights.post(String(comment.post), member.id).author !== member.id) {
         throw new Refused('Das hat jemand anders geschrieben.', 403);
       }
       return people.posts.removeComment(id);

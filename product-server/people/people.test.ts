@@ -205,6 +205,11 @@ test('what was sent twice is there once, and what is shared goes with its origin
     await reader.ask('profile-comments', { post: id, offset: 0 });
     assert.equal((await mira.ask('notifications')).unread, unread, 'who reads what others say to their post knows it');
   }
+  const words = await jonas.ask('profile-comment', { ...comment, body: 'Nur für euch' });
+  await mira.ask('profile-post-save', { ...post, id, audience: 'private' });
+  await jonas.ask('profile-comment-delete', { id: words.id });
+  const { items: left } = await mira.ask('profile-comments', { post: id, offset: 0 });
+  assert.equal((left as object[]).length, 1, 'one’s own words can be taken back where one may read no longer');
 
   const requestId = 'a'.repeat(32);
   const share = { kind: 'content', target: layContent(server, mira, url), body: '', audience: 'public', requestId };
