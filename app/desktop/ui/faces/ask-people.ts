@@ -41,8 +41,13 @@ export function keepProfilesReady(): void {
     window.addEventListener(change, forget);
   }
   let reader = '';
+  let unread = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   onState((state) => {
+    const news = state.layers?.unread ?? 0;
+    // One of them may tell of a new friend, and leads to their profile.
+    if (news !== unread) forget();
+    unread = news;
     if (profilesFor(state) === reader) return;
     reader = profilesFor(state);
     clearTimeout(timer);

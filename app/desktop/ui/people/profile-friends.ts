@@ -54,7 +54,11 @@ export function openFriends(): void {
     const who = markedMember(id, friend);
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
-        await befriend(id, operation);
+        // Refused, because the other one was quicker: that shows, too.
+        await befriend(id, operation).catch(async (error: unknown) => {
+          await list.refresh();
+          throw error;
+        });
         await list.reload();
         return { ok: true };
       });

@@ -106,8 +106,12 @@ function friendship(
 ): TemplateResult | typeof nothing {
   const first = canMessage ? 'line' : 'main';
   const change = (operation: FriendshipOperation) => async () => {
-    await befriend(id, operation);
-    await parts.reload();
+    // Refused, because the other one was quicker: that shows, too.
+    try {
+      await befriend(id, operation);
+    } finally {
+      await parts.reload();
+    }
     return { ok: true };
   };
   const button = (look: string, words: string, operation: FriendshipOperation) =>

@@ -476,6 +476,23 @@ test('who may write to somebody stays as another device has set it, also while w
   await form.getByRole('button', { name: 'Abbrechen' }).click();
 });
 
+test('a friendship shows as the other one has left it, after news of them and after a late press', async () => {
+  let relationship = 'outgoing';
+  server['profile-get'] = () => ({ profile: profile({ relationship }) });
+  server.friendship = () => ({ ok: false, error: 'Das geht gerade nicht. Bitte lade das Profil neu.' });
+  const friends = page.getByRole('button', { name: '✓ Befreundet' });
+  await open({ user: id(1) });
+  relationship = 'friends';
+  await page.getByRole('button', { name: 'Anfrage zurückziehen' }).click();
+  await friends.waitFor();
+  await page.keyboard.press('Escape');
+  relationship = '';
+  const layers = { ...someState().layers, profileRevision: revision, unread: 1 };
+  await alone.push(someState({ account: MIRA, layers }));
+  await open({ user: id(1) });
+  assert.equal(await friends.count(), 0);
+});
+
 test('a post takes four files, and keeps those that it had', async () => {
   const files = timeline[1]?.files ?? [];
   server['profile-get'] = () => ({ profile: own() });
