@@ -42,6 +42,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     config,
     browsers: { tabs: () => [], reportedTabs: () => [], pageAllowed: () => true, dropFollowProposal: nothing },
     layers: { roomIDs: () => [], roomContexts: () => ({}), refresh: nothing, isReading: () => false, unread: () => 0 },
+    blocked: async () => [],
     isQuitting: () => false,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),

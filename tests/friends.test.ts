@@ -76,4 +76,10 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   assert.deepEqual(await seen(), ['blocked', undefined, undefined, '']);
   await assert.rejects(asTomek('profile-comment', { post, body: 'Hallo?', asModerator: false }));
   assert.deepEqual((await asMira('profile-comments', { post, offset: 0 })).items, []);
+
+  // As a guest she has another list in the chats, and still reads nothing of him there.
+  await mira.call('workspace', { chatMode: 'guest' });
+  await mira.until(({ connected }) => connected);
+  const hidden = await mira.call('guest-contact', { operation: 'blocked' });
+  assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${asking?.id}` }] });
 });

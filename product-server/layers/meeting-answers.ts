@@ -87,7 +87,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       run: (_, { member }) => ({
         users: blocks.of(`u:${member.id}`).flatMap((person) => {
           const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
-          return account ? [{ username: account.username }] : [];
+          return account ? [{ id: account.id, username: account.username }] : [];
         }),
       }),
     },

@@ -24,6 +24,8 @@ export interface ChatParts {
     isReading(room: string): boolean;
     unread(): number;
   };
+  /** Whom the signed-in account has blocked. */
+  blocked(): Promise<readonly string[]>;
   isQuitting(): boolean;
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
@@ -225,7 +227,7 @@ export function createChat(parts: ChatParts): Chat {
           if (own) unawaited(own.close());
         },
       }),
-      ...createMessageRequests({ config, rooms, store, link, isTracked, push }),
+      ...createMessageRequests({ config, rooms, store, link, isTracked, blocked: parts.blocked, push }),
       'unseen-panes': {
         check: (panes) => (Array.isArray(panes) ? panes : new Refusal({ ok: false })),
         run(panes) {

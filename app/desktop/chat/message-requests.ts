@@ -4,6 +4,7 @@ import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { isLayerId, isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, textOr, unchecked } from '../windows/handlers.ts';
 import type { ChatLink } from './chat-link.ts';
@@ -19,6 +20,8 @@ export interface MessageRequestParts {
   readonly link: ChatLink;
   /** A room of the catalogue, of an open Second Layer, or the community's. */
   isTracked(room: string): boolean;
+  /** Whom the signed-in account has blocked. */
+  blocked(): Promise<readonly string[]>;
   push(): void;
 }
 
@@ -83,13 +86,13 @@ export function createMessageRequests(
           const reply = await link.dispatch({ ...value, type: 'guest-contact' });
           const peerData = isRecord(reply.peerData) ? reply.peerData : {};
           const { items } = peerData;
-          // The windows ask again and again whom they hide.
-          if (value.operation === 'blocked' && Array.isArray(items)) {
-            const peers = items.filter(isRecord).map(({ target }) => String(target));
-            // A room may have nothing to read any more.
-            if (store.block(peers)) parts.push();
-          }
-          return { ...peerData, ok: true };
+          if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
+          // Who chats as a guest has a list of their own there, and reads nobody either whom their account has blocked.
+          const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
+          const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
+          // The windows ask again and again whom they hide. A room may have nothing to read any more.
+          if (store.block(peers)) parts.push();
+          return { items: peers.map((target) => ({ target })), ok: true };
         }),
     },
     participants: {

@@ -34,7 +34,7 @@ export interface MeetingActions {
   };
   /** The latest kept first, 30 a page. */
   bookmarks: { in: { readonly offset?: number }; out: Found };
-  blocked: { in: object; out: { readonly users: readonly { readonly username: string }[] } };
+  blocked: { in: object; out: { readonly users: readonly { readonly id: string; readonly username: string }[] } };
   block: { in: { readonly username: string; readonly value: boolean }; out: object };
   /** Who is at this page now, and lets others see it. */
   people: {
