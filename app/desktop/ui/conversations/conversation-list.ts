@@ -34,6 +34,8 @@ export interface ConversationList {
   readonly items: readonly Conversation[];
   refresh(): Promise<boolean>;
   tick(): void;
+  /** Accepts the invitation to it; nothing where there is none. */
+  join(conversation: string): (() => Promise<void>) | undefined;
   draw(open: string): TemplateResult;
 }
 
@@ -173,6 +175,10 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     refresh: list.refresh,
     tick() {
       if (!list.busy) void list.refresh();
+    },
+    join(id) {
+      const item = mine().find((each) => each.id === id && each.status === 'invited');
+      return item && (() => answer(item, 'accept'));
     },
     draw(opened) {
       const shown = mine().filter(isShown);

@@ -115,6 +115,18 @@ test('a double click on an invitation opens no other conversation that moves und
   await alone.push(state(conversation, account));
 });
 
+test('the notice of an invitation leads to where one can accept it', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const group = String((await server.ask('conversation-create', { type: 'group', name: 'Ruderclub' }, jonas)).id);
+  await server.ask('conversation-manage', { conversation: group, operation: 'invite', username: 'Mira' }, jonas);
+  await alone.push({ ...state(group, account), layers: { unread: 2 } as never });
+  await page.locator('#private-conversation').getByRole('button', { name: 'Beitreten' }).click();
+  await page.locator('.talk-head', { hasText: 'Ruderclub' }).waitFor();
+  await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
+  await alone.push(state(conversation, account));
+});
+
 test('who reads further up keeps their line, whether somebody writes on or newer messages join it', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

@@ -90,19 +90,23 @@ export function createConversations(parts: {
     own,
     open,
     redraw,
-    loaded: (items) =>
+    loaded(items) {
+      // An invitation to it may be answered by now.
+      if (talk.problem) void talk.refresh();
       parts.tabs().sync(
         items.map((item) => {
           const [other] = item.type === 'dm' ? othersIn(item.members, own()?.username) : [];
           const title = conversationName(item, own()?.username);
           return { ...item, unread: Number(item.unread), title, person: other?.user ?? '' };
         }),
-      ),
+      );
+    },
   });
   const pane = createTalkPane({
     talk,
     composer,
     own,
+    join: list.join,
     redraw,
     changed: () => void list.refresh(),
     left(conversation) {

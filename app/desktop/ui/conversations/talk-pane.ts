@@ -30,6 +30,8 @@ export interface TalkPaneParts {
   readonly talk: OpenConversation;
   readonly composer: TalkComposer;
   own(): Pick<AccountRecord, 'id' | 'username'> | undefined;
+  /** The way in, for who is only invited. */
+  join(conversation: string): (() => unknown) | undefined;
   /** Something about it is another in the list, too. */
   changed(): void;
   /** Its reader is no longer a member. */
@@ -52,7 +54,7 @@ const LIST = 'private-messages';
 /** A double click mutes, and doesn't end that again. */
 const once = firstClickOnly('button');
 
-export function createTalkPane({ talk, composer, own, changed, left, redraw }: TalkPaneParts): TalkPane {
+export function createTalkPane({ talk, composer, own, join, changed, left, redraw }: TalkPaneParts): TalkPane {
   let wanted = '';
   let rows: readonly Shown[] = [];
   let from: readonly ConversationMessage[] | undefined;
@@ -116,6 +118,14 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     return rows;
   }
 
+  function notShown(): TemplateResult {
+    const text = tAny(talk.problem);
+    const accept = join(talk.id);
+    if (!accept) return failed(text, talk.refresh);
+    const action = html`<button type="button" class="btn soft" @click=${accept}>${t('Beitreten')}</button>`;
+    return empty({ className: 'start', sign: 'invite', text, action });
+  }
+
   /** The way to older ones scrolls with them: who presses it sees them come. */
   const turn = (way: 'older' | 'newer') => {
     const [sign, name] = way === 'older' ? ['up', t('Ältere Nachrichten')] : ['down', t('Neuere Nachrichten')];
@@ -140,7 +150,7 @@ export function createTalkPane({ talk, composer, own, changed, left, redraw }: T
     },
     draw() {
       const { id, about } = talk;
-      if (!about) return talk.problem ? failed(tAny(talk.problem), talk.refresh) : loading();
+      if (!about) return talk.problem ? notShown() : loading();
       const { conversation, members } = about;
       const { type, muted } = conversation;
       const username = own()?.username ?? '';
