@@ -16,6 +16,7 @@ import { befriend, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
+import { appState, onState } from '../ground/state.ts';
 
 /** Somebody who was answered leaves their place, under the pointer, to the next one. */
 const once = firstClickOnly('button');
@@ -97,8 +98,15 @@ export function openFriends(): void {
       ${statusLine(sending.status)}${list.draw()}`,
   });
   dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
+  const follow = () => void (sending.busy || list.refresh());
   // In a profile that opened from here.
-  whenRelationsChange(() => void (sending.busy || list.refresh()), ended.signal);
+  whenRelationsChange(follow, ended.signal);
+  let unread = appState()?.layers.unread;
+  onState(({ layers }) => {
+    // Somebody may have asked, or said yes.
+    if (layers.unread !== unread) follow();
+    unread = layers.unread;
+  }, ended.signal);
   closeWithAccount(dialog);
   void list.reload();
 }

@@ -182,6 +182,10 @@ test('friends that change in a profile are others in the list below it, too', as
   await page.keyboard.press('Escape');
   await friends.getByText('Anfrage versendet').waitFor();
   assert.equal(sent('profile-get').filter(({ self }) => self).length, 2);
+  relationship = 'friends';
+  const layers = { ...someState().layers, profileRevision: revision, unread: 1 };
+  await alone.push(someState({ account: MIRA, layers }));
+  await friends.getByText('Befreundet').waitFor();
 });
 
 test('the second click of a double click answers nobody else, and takes nothing back', async () => {
