@@ -74,8 +74,8 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
     },
     'xp-seen': {
       takes: object({ level }),
-      run({ level }, { member, language }) {
-        if (!levels.confirm(member.id, level) || !levels.stateOf(member.id).settings.mail) return {};
+      run({ level }, { member, language, anonymous }) {
+        if (!levels.confirm(member.id, level, anonymous) || !levels.stateOf(member.id).settings.mail) return {};
         const account = ground.accounts.find(member.id);
         if (account) void ground.mail(levelLetter(account, markOf(level), language));
         return {};

@@ -146,7 +146,7 @@ test('a new level is confirmed once, and then others hear of it', async () => {
   assert.deepEqual((await mira.state()).pending, [1, 2, 3, 4]);
   assert.equal((await mira.ask('xp-seen', { level: 5 })).status, 403);
   await mira.ask('xp-save', { mail: true });
-  for (const anonymous of [true, false]) await mira.ask('xp-seen', { level: 4, anonymous });
+  for (const anonymous of [false, true]) await mira.ask('xp-seen', { level: 4, anonymous });
   assert.deepEqual([(await mira.state()).pending, server.letters.length], [[], 1]);
   const posts = await mira.posts();
   assert.equal(posts.length, 4);
@@ -167,10 +167,15 @@ test('a new level is confirmed once, and then others hear of it', async () => {
   await mira.ask('xp-seen', { level: 4 });
   assert.equal((await mira.posts()).length, 3);
 
-  await mira.ask('xp-save', { publicMilestones: false });
-  raise(mira.id, 5);
-  await mira.ask('xp-seen', { level: 5 });
-  assert.deepEqual([(await mira.state()).pending, (await mira.posts()).length], [[], 3]);
+  for (const [level, publicMilestones, anonymous] of [
+    [5, false, false],
+    [6, true, true],
+  ] as const) {
+    await mira.ask('xp-save', { publicMilestones });
+    raise(mira.id, level);
+    await mira.ask('xp-seen', { level, anonymous });
+    assert.deepEqual([(await mira.state()).pending, (await mira.posts()).length], [[], 3]);
+  }
 });
 
 test('members choose only what their level brings', async () => {

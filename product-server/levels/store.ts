@@ -34,8 +34,8 @@ export interface LevelStore {
   stateOf(account: string): XpState;
   /** Refuses what the member's level doesn't bring yet. */
   change(account: string, changes: Partial<LevelSettings>): void;
-  /** Gives whether that was news. Then the timeline tells of it, unless the member doesn't want that. */
-  confirm(account: string, level: number): boolean;
+  /** Gives whether that was news. Then the timeline tells of it, unless the member is unseen, or doesn't want that. */
+  confirm(account: string, level: number, unseen: boolean): boolean;
   /** Nobody congratulates on any level, now or later. */
   keepQuiet(account: string): void;
   /** Counts once, however often it is done. */
@@ -131,14 +131,15 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       const next = { ...settings, ...changes, title: title === level ? null : title };
       write.run(JSON.stringify(next), account);
     },
-    confirm(account, wanted) {
+    confirm(account, wanted, unseen) {
       const { level, seen, settings } = memberIn(account);
       if (wanted > level) throw tooFew();
       if (wanted <= seen) return false;
       allOrNone(database, () => {
         see.run(wanted, account);
         const reached = Array.from({ length: wanted - seen }, (_, index) => seen + 1 + index);
-        if (settings.publicMilestones && levelUps.setting.now().values.enabled) levelUps.tell(account, reached, wanted);
+        const isTold = !unseen && settings.publicMilestones && levelUps.setting.now().values.enabled;
+        if (isTold) levelUps.tell(account, reached, wanted);
         else levelUps.keepQuiet(account, reached);
       });
       return true;
