@@ -59,6 +59,10 @@ test('cookies and the monitor follow their settings', async () => {
   assert.match(signInCookie('a', settings)['Set-Cookie'] ?? '', /Max-Age=604800;/);
   await set('monitoring', { monitorSeconds: 300, slowMs: 500 });
   assert.deepEqual(monitor.now(), { services: {}, slowMs: 500, staleAfterSeconds: 900 });
+  // The next round still comes as it was set when the last one began.
+  await monitor.look(() => Promise.reject(new Error('Offline')));
+  await set('monitoring', { monitorSeconds: 30, slowMs: 500 });
+  assert.equal(monitor.now().staleAfterSeconds, 900);
 });
 
 test('a window that ends before it begins is refused, and so is what nothing here can do', async () => {
