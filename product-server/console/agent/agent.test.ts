@@ -109,6 +109,13 @@ test('open questions come first, then the last 25 others', async () => {
   );
   const { pages } = (await mira.ask('admin-nav-health')) as unknown as { pages: { projectchat: PageHealth } };
   assert.equal(pages.projectchat.health, 'attention');
+
+  pass(7 * 86_400_000);
+  await tells(quiet);
+  assert.deepEqual(
+    (await state()).questions.filter((question) => question.state === 'open'),
+    [],
+  );
 });
 
 test('the agent is asked once at a time', async () => {

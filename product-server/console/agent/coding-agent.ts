@@ -48,6 +48,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
 
   async function ask(): Promise<void> {
     if (!agent) return;
+    questions.closeOld();
     const answers = questions.waiting();
     try {
       const report = safeParse(AGENT_REPORT, await agent(answers));

@@ -15,10 +15,14 @@ const STEPS = [
 ];
 
 const MOST_OPEN = 100;
+/** In milliseconds. Whoever asked has long gone on. */
+const OPEN_FOR = 7 * 86_400_000;
 
 export interface AgentQuestions {
   /** The open ones first, then the last others. */
   list(): AgentQuestion[];
+  /** Closes what nobody has answered for a week. */
+  closeOld(): void;
   /** What the agent hasn't taken yet. */
   waiting(): StoredAnswer[];
   /** `before` and `after`, for the log. */
@@ -41,6 +45,9 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
   const keep = database.prepare("UPDATE agent_questions SET state = 'answered', answer = ?, updated = ? WHERE id = ?");
   const move = database.prepare('UPDATE agent_questions SET state = ?, updated = ? WHERE id = ?');
   const add = database.prepare("INSERT INTO agent_questions VALUES (?, ?, ?, 'open', ?, NULL)");
+  const close = database.prepare(
+    "UPDATE agent_questions SET state = 'closed', updated = ? WHERE (state = 'open') = 1 AND updated <= ?",
+  );
 
   const shown = ({ id, question, choices, state, updated, answer }: Record<string, unknown>): AgentQuestion => ({
     id: String(id),
@@ -53,6 +60,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
 
   return {
     list: () => [...open.all(), ...others.all()].map(shown),
+    closeOld: () => void close.run(clock.now(), clock.now() - OPEN_FOR),
     waiting: () => answered.all().map(({ id, answer }) => ({ id: String(id), answer: String(answer) })),
     answer(id, answer) {
       const row = find.get(id);
