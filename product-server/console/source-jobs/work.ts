@@ -4,6 +4,7 @@ import { sha256 } from '../../../platform/files/digest.ts';
 import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { inTime } from '../../in-time.ts';
 import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
 import type { Source } from './source.ts';
@@ -11,6 +12,8 @@ import type { Source } from './source.ts';
 /** What one call may cost, in millionths of a euro: so much is kept back for it. */
 export const MOST_A_CALL = 1_000_000;
 const ATTEMPTS = 3;
+/** Whoever says nothing for so long may never do: all other jobs wait behind it. A look tells what became of it. */
+const PATIENCE = 3_600_000;
 
 export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
   readonly develop: DevelopService | undefined;
@@ -45,7 +48,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
 
   async function look(service: DevelopService, { id, response = '' }: StoredJob, access: DevelopAccess): Promise<void> {
     try {
-      const answer = await service.look(response, access);
+      const answer = await inTime(service.look(response, access), PATIENCE);
       // It has no end yet: the next round looks again.
       if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
     } catch {
@@ -75,10 +78,9 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
       ask(call) {
         if (jobs.find(id).state !== 'request-starting') throw new NotDone('It was cancelled');
         jobs.move(id, 'running', { event: 'Aufruf begonnen' });
-        return service.develop(
-          { title, instruction, files },
-          { key, model: service.model, call, mostMicros: MOST_A_CALL },
-        );
+        const task = { title, instruction, files };
+        const access = { key, model: service.model, call, mostMicros: MOST_A_CALL };
+        return inTime(service.develop(task, access), PATIENCE);
       },
       keep: keep(id),
     });
