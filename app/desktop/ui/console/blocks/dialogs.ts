@@ -53,6 +53,7 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   readonly danger?: boolean;
   submit?(data: FormData, id: string): Promise<unknown>;
   readonly conflict?: string;
+  /** It may give `true`: then the form itself goes on, with what holds now. */
   readonly reload?: { readonly label: string; run(edit: Edit): Promise<unknown> };
   /** Between the main button and the way out. */
   more?(edit: Edit): unknown;
@@ -97,8 +98,12 @@ export function openEdit(page: Page, content: EditContent): Edit {
   }
   const main = (words: string, rests = false) =>
     html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing} ?disabled=${rests}>${words}</button>`;
-  const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) =>
-    html`<button type="button" class="btn main reload" @click=${() => run(() => work(edit))}>${label}</button>`;
+  const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) => {
+    const loading = async () => {
+      outdated = (await work(edit)) !== true;
+    };
+    return html`<button type="button" class="btn main reload" @click=${() => run(loading)}>${label}</button>`;
+  };
 
   function goOn(): void {
     edit.close();

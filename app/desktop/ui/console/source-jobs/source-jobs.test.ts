@@ -79,11 +79,16 @@ test('a job is handed in with the files that its owner chose, and again as the s
   answers['admin-development-submit'] = refused;
   await press('Auftrag dauerhaft einreichen');
   await says('Inzwischen hat jemand');
+  // Others go on with the source while somebody writes: their words stay, and so do the files that they chose.
+  const sourceCatalog = { ...DEVELOPMENT_WORKER.sourceCatalog, sourceDigest: 'cd'.repeat(32) };
+  answers['admin-ai'] = { ...AI_OVERVIEW, developmentWorker: { ...DEVELOPMENT_WORKER, sourceCatalog } };
+  await press('Aktuellen Stand laden');
+  await dialog.getByRole('button', { name: 'Aktuellen Stand laden' }).waitFor({ state: 'detached' });
   answers['admin-development-submit'] = {};
   await press('Auftrag dauerhaft einreichen');
   await gone();
   const [first, second] = sent();
-  assert.deepEqual(first, second);
+  assert.deepEqual(second, { ...(first as object), sourceDigest: sourceCatalog.sourceDigest });
   const { requestId, ...job } = first as { requestId: string };
   assert.match(requestId, /^[0-9a-f]{32}$/);
   const sourceDigest = 'ab'.repeat(32);

@@ -1,5 +1,6 @@
 // Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job.
 import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
 import { number } from '../../../../shared/console/formats.ts';
 import {
@@ -31,15 +32,23 @@ function proposed(files: Files): ReadonlySet<string> {
   return chosen;
 }
 
-export function submit(page: Page, { sourceCatalog }: DevelopmentWorker): void {
-  const { available, files, revision, sourceDigest } = sourceCatalog ?? {};
-  if (!available) throw UserError.of('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
-  let chosen = [...proposed(files)];
+function sourceOf(worker: DevelopmentWorker | undefined): DevelopmentWorker['sourceCatalog'] {
+  const source = worker?.sourceCatalog;
+  if (!source?.available) throw UserError.of('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
+  return source;
+}
+
+export function submit(page: Page, worker: DevelopmentWorker): void {
+  let source = sourceOf(worker);
+  let chosen = [...proposed(source.files)];
   const first = new Set(chosen);
-  const options = Object.keys(files).map(
-    (path) => html`<option value=${path} ?selected=${first.has(path)}>${path}</option>`,
-  );
-  const chosenBytes = () => chosen.reduce((sum, path) => sum + (files[path]?.bytes ?? 0), 0);
+  const options = () =>
+    repeat(
+      Object.keys(source.files),
+      (path) => path,
+      (path) => html`<option value=${path} ?selected=${first.has(path)}>${path}</option>`,
+    );
+  const chosenBytes = () => chosen.reduce((sum, path) => sum + (source.files[path]?.bytes ?? 0), 0);
 
   const edit = openPlain(page, {
     heading: 'Entwicklungsauftrag erteilen',
@@ -50,8 +59,8 @@ export function submit(page: Page, { sourceCatalog }: DevelopmentWorker): void {
         name="instruction" rows="7" maxlength=${INSTRUCTION_LENGTH.most}></textarea></label>
       <details class="fold"><summary>${icon('shut', 's')}Betroffene Quelldateien · Auswahl prüfen</summary>
         <label class="field"><span>Ein bis sechzehn Dateien · zusammen höchstens 192 KiB</span><select class="input" name="files" multiple size="10"
-          @change=${choose}>${options}</select></label></details>
-      <p role="status">${chosen.length} Dateien · ${number(chosenBytes())} Bytes aus ${revision}</p>
+          @change=${choose}>${options()}</select></label></details>
+      <p role="status">${chosen.length} Dateien · ${number(chosenBytes())} Bytes aus ${source.revision}</p>
       <p class="note">Der Serverarbeiter bereitet einen privaten Änderungsvorschlag und verfügbare Tests vor. Er veröffentlicht und installiert nichts. Zugangsdaten und private Nutzerdaten gehören nicht in den Auftrag.</p>`,
     send: 'Auftrag dauerhaft einreichen',
     async submit(data, requestId) {
@@ -67,9 +76,18 @@ export function submit(page: Page, { sourceCatalog }: DevelopmentWorker): void {
       await save(
         page,
         'admin-development-submit',
-        { requestId, title, instruction, files: chosen, sourceDigest },
+        { requestId, title, instruction, files: chosen, sourceDigest: source.sourceDigest },
         'Einreichen nicht bestätigt. Eine manuelle Wiederholung verwendet dieselbe Auftragskennung.',
       );
+    },
+    // It may have been others' work on the source for as long as somebody wrote: their words stay.
+    reload: {
+      label: 'Aktuellen Stand laden',
+      async run() {
+        source = sourceOf((await page.ask('admin-ai', {})).developmentWorker);
+        chosen = chosen.filter((path) => Object.hasOwn(source.files, path));
+        return true;
+      },
     },
   });
 
