@@ -154,6 +154,42 @@ test('what a start brings is shown at once, and what was published since outlive
   assert.equal((await mira.workspace()).workspace.working?.version, '1.9.2');
 });
 
+test('a start whose pages find no space shows them until the owner publishes others', async (t) => {
+  const room = await openPublishingRoom(t);
+  const { build, pages, read, database, operators, id: actor } = room;
+  lay(pages, { ...PAGES, 'konto.html': 'Newer sources' });
+  const errors = t.mock.method(console, 'error', () => {});
+  let isFull = true;
+  const { run: file } = killedAt(Number.POSITIVE_INFINITY);
+  const next = openPublishing(room, pages, async (task, tell) => {
+    if (isFull && task.kind === 'copy') throw new Error('No space left');
+    return file(task, tell);
+  });
+  t.after(next.close);
+  await next.look();
+  assert.equal(errors.mock.callCount(), 1);
+  assert.equal(await read('konto.html', '', next), 'Newer sources');
+
+  isFull = false;
+  build(HEADING);
+  await next.look();
+  const { state, areas } = next.review();
+  assert.ok(state);
+  const changes = areas.flatMap(({ items }) => items);
+  next.approvals.tick(next.approvals.revision, changes, true);
+  allOrNone(database, () => {
+    operators.log.write({ request: 'one', actor, action: 'release-publish', policy: '', outcome: 'unknown' });
+    next.begin(state, 'one');
+  });
+  next.run();
+  await next.publication.ended();
+  assert.match(await read('konto.html', '', next), /Dein Konto/);
+  const later = openPublishing(room, pages);
+  t.after(later.close);
+  await later.look();
+  assert.match(await read('konto.html', '', later), /Dein Konto/);
+});
+
 test('however many corrections come, what was published last can be taken back', async (t) => {
   const { build, tick, act, publishing } = await openPublishingRoom(t);
   build(HEADING);

@@ -33,7 +33,16 @@ export function createStartPages(
     );
   };
   let shown = isThere() ? undefined : pages;
+  /** What was published last when that began: whatever comes after it is shown in their place. */
+  let under = states.served()?.id;
   let isTaken = false;
+  /** The digest of those that this start has brought. */
+  let taken: string | undefined;
+  // Who publishes others while these can't be copied wants those, after the next start as well.
+  states.whenPublished(() => {
+    const { revision, values } = brought.now();
+    if (taken !== undefined && taken !== values.digest) brought.change(revision, { digest: taken });
+  });
 
   async function copy(from: string, { digest, files, builtAt }: BuiltState): Promise<void> {
     const served = states.served();
@@ -41,15 +50,12 @@ export function createStartPages(
     const { wrong } = await work({ kind: 'copy', folder: states.folderOf(state.id), from, files });
     if (wrong.length > 0) throw new Error(`The pages changed while they were taken: ${wrong}`);
     const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
-    allOrNone(database, () => {
-      states.publish(state.id, changes);
-      brought.change(brought.now().revision, { digest });
-    });
+    allOrNone(database, () => states.publish(state.id, changes));
   }
 
   return {
     get shown() {
-      return shown;
+      return states.served()?.id === under ? shown : undefined;
     },
     get isTaken() {
       return isTaken;
@@ -58,6 +64,7 @@ export function createStartPages(
       const list = pages === undefined || isTaken ? undefined : readList(pages);
       if (!pages || !list) return;
       isTaken = true;
+      taken = list.digest;
       if (shown === undefined && list.digest === brought.now().values.digest) return;
       if (shown === undefined && list.digest === states.served()?.digest) {
         brought.change(brought.now().revision, { digest: list.digest });
@@ -69,6 +76,7 @@ export function createStartPages(
         shown = undefined;
       } catch (error) {
         shown = pages;
+        under = states.served()?.id;
         throw error;
       }
     },
