@@ -4,7 +4,7 @@ import { date, number } from '../../../../shared/console/formats.ts';
 import { type GuestRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
-import { pager } from '../blocks/pager.ts';
+import { pager, placed } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
@@ -36,7 +36,7 @@ const row = (page: Page, guest: GuestRow) => {
 
 export const open: Open = (page) =>
   view({
-    load: () => page.ask('admin-guests', { search: wanted.search, offset: wanted.offset }),
+    load: () => placed(wanted.offset, page.ask('admin-guests', { search: wanted.search, offset: wanted.offset })),
     draw: (reply) => html`${filters({
       search: { label: 'Gäste suchen', placeholder: 'Gastname oder feste Kennung' },
       values: wanted,
@@ -55,7 +55,7 @@ export const open: Open = (page) =>
       ),
     )}
     ${pager(
-      wanted.offset,
+      reply.offset,
       reply.more,
       USERS_PAGE,
       (offset) => {

@@ -1,5 +1,7 @@
 // The way through a long list.
-//   pager(offset, more, 50, (next) => { wanted.offset = next; return page.refresh(); }, 'What the list leaves out.')
+//   load: () => placed(wanted.offset, page.ask('…', { ...wanted }))
+//   draw: ({ more, offset }) => html`… ${pager(offset, more, 50, turn, 'What the list leaves out.')}`
+//   const turn = (next) => { wanted.offset = next; return page.refresh(); }
 // Where the server names the next page by a cursor:
 //   const pages = cursors();                                     once for each view
 //   load: () => page.ask('…', { cursor: pages.at })
@@ -32,6 +34,12 @@ function draw(back: (() => unknown) | false, next: (() => unknown) | false, note
     note ? html`<p class="note">${note}</p>` : nothing
   }</div>`;
 }
+
+/** A page of a list with its place: after a lost answer, a button that is pressed again leads to the same one. */
+export const placed = async <Reply extends object>(offset: number, reply: Promise<Reply>) => ({
+  ...(await reply),
+  offset,
+});
 
 export const pager = (
   offset: number,

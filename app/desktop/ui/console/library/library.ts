@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { bytes, date, number } from '../../../../shared/console/formats.ts';
 import { LIBRARY_STEP, type LibraryArea, type LibraryItem } from '../../../../shared/console/library-actions.ts';
 import { filters } from '../blocks/filters.ts';
-import { pager } from '../blocks/pager.ts';
+import { pager, placed } from '../blocks/pager.ts';
 import { figure, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { num, table } from '../blocks/table.ts';
@@ -44,8 +44,8 @@ export const open: Open = (page) => {
     return page.refresh();
   };
   return view({
-    load: () => page.ask('admin-library', { ...wanted }),
-    draw({ summary, items, more }) {
+    load: () => placed(wanted.offset, page.ask('admin-library', { ...wanted })),
+    draw({ summary, items, more, offset }) {
       const areas = Object.fromEntries(Object.keys(summary).map((name) => [name, name]));
       return html`<div class="sheet"><div class="row areas">${Object.entries(summary).map(area)}</div></div>
         ${filters({
@@ -69,10 +69,10 @@ export const open: Open = (page) => {
           items.length > 0 ? rows(page, items) : nothingHere('Keine passenden Dateien gefunden.'),
         )}
         ${pager(
-          wanted.offset,
+          offset,
           more,
           LIBRARY_STEP,
-          (offset) => change({ offset }),
+          (next) => change({ offset: next }),
           'Datenbanken und vollständige Sicherungen sind hier als Inventar sichtbar. Eine Wiederherstellung erfolgt über den geschützten Serverzugang. Dokumente öffnen ohne aktive Skripte oder externe Ressourcen. Protokolle werden begrenzt gelesen.',
         )}`;
     },

@@ -216,7 +216,7 @@ test('what the server forbids by name isn’t even sent; what it doesn’t name 
 });
 
 test('a failed answer leaves the last one standing, says so, and marks the page', async (t) => {
-  const { page, answers, times, close } = await open();
+  const { page, answers, asked, times, close } = await open();
   t.after(close);
   await button(page, 'Verwalten').waitFor();
   // One that a bad line has lost moves nothing under anybody's pointer: the next one comes at once.
@@ -239,6 +239,13 @@ test('a failed answer leaves the last one standing, says so, and marks the page'
   await page.getByText('Gerade nicht erreichbar.').waitFor();
   assert.equal(await page.locator('[data-page=users]').getAttribute('aria-label'), 'Nutzerverwaltung · Fehler');
   assert.equal(await page.locator('tbody tr').count(), 1);
+  // People press again then, and nobody in the list is left out by that.
+  const failed = times('admin-users');
+  for (const press of [1, 2]) {
+    await page.locator('button:not([aria-disabled])', { hasText: 'Weitere →' }).click();
+    await until(() => times('admin-users') === failed + press);
+  }
+  assert.equal(asked.findLast(([name]) => name === 'admin-users')?.[1].offset, 50);
   answers['admin-users'] = ACCOUNTS;
   await look(page);
   await page.getByText('Gerade nicht erreichbar.').waitFor({ state: 'detached' });

@@ -9,7 +9,7 @@ import {
 } from '../../../../shared/console/tickets-actions.ts';
 import { categoryName } from '../../../../shared/support/feedback.ts';
 import { filters } from '../blocks/filters.ts';
-import { pager } from '../blocks/pager.ts';
+import { pager, placed } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { type BadgeKind, badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
@@ -53,8 +53,8 @@ export const open: Open = (page) => {
     return page.refresh();
   };
   return view({
-    load: () => page.ask('admin-tickets', { ...wanted, offset }),
-    draw: ({ items, more, worker, counts }) => html`${filters({
+    load: () => placed(offset, page.ask('admin-tickets', { ...wanted, offset })),
+    draw: ({ items, more, worker, counts, offset: shown }) => html`${filters({
       search: { label: 'Feedback durchsuchen', placeholder: 'Feedback durchsuchen', length: TICKET_SEARCH_LENGTH },
       choices: [
         { name: 'status', label: 'Status', options: { all: 'Alle', ...TICKET_STATE_NAMES }, list: true, waits: true },
@@ -77,6 +77,6 @@ export const open: Open = (page) => {
             wanted.search || wanted.status !== 'all' ? 'Keine passenden Rückmeldungen.' : 'Noch keine Rückmeldungen.',
           ),
     )}
-    ${pager(offset, more, TICKETS_PAGE, go)}`,
+    ${pager(shown, more, TICKETS_PAGE, go)}`,
   });
 };
