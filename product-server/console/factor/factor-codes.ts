@@ -3,13 +3,14 @@ import { stepOf } from '../../account/authenticator.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { createLimit } from '../../limits.ts';
 import type { Operator } from '../operators.ts';
+import type { Factor } from './second-factor.ts';
 
 const WRONG = 10;
 const WITHIN = 900_000;
 
 const NOT_YET = 'Richte zuerst deine Authenticator-App ein.';
 const SEALED_ELSEWHERE =
-  'Dieser Server stammt aus einer Sicherung und kann deinen Authenticator nicht prüfen. Mit --reset-factor und deinem Namen gestartet, lässt er dich ihn neu einrichten.';
+  'Dieser Server stammt aus einer Sicherung und kann deine Codes nicht prüfen. Mit --reset-factor und deinem Namen gestartet, lässt er dich deinen Authenticator neu einrichten.';
 
 type Typing = Pick<Operator, 'member' | 'token'>;
 
@@ -35,6 +36,12 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
     throw Refused.of(refusal, 400);
   }
 
+  function factorOf({ member }: Typing): Factor {
+    const now = factor.of(member.id);
+    if (!now) throw Refused.of(factor.isSetUp(member.id) ? SEALED_ELSEWHERE : NOT_YET, 409);
+    return now;
+  }
+
   const codes: FactorCodes = {
     step: (who, code = '', secret, last = 0) =>
       look(
@@ -43,16 +50,17 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
         'Der Code aus der Authenticator-App stimmt nicht, oder er wurde schon benutzt.',
       ),
     authenticator(who, code) {
-      const now = factor.of(who.member.id);
-      if (!now) throw Refused.of(factor.isSetUp(who.member.id) ? SEALED_ELSEWHERE : NOT_YET, 409);
+      const now = factorOf(who);
       factor.change(who.member.id, { step: codes.step(who, code, now.secret, now.step) });
     },
-    recovery: (who, code) =>
-      void look(
+    recovery(who, code) {
+      factorOf(who);
+      look(
         who,
         () => factor.useCode(who.member.id, code) || undefined,
         'Der Wiederherstellungscode stimmt nicht, oder er wurde schon benutzt.',
-      ),
+      );
+    },
   };
   return codes;
 }

@@ -260,6 +260,13 @@ test('who lost everything but a recovery code begins anew, and the server lets i
   operators.resetFactor('tomek');
   assert.deepEqual((await here.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
   assert.throws(() => operators.resetFactor('Nobody'));
+
+  // From a backup, without the key that sealed them.
+  giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
+  server.database.exec("UPDATE console_factors SET secret = x'00'");
+  operators.unlocked.lock(here.token);
+  for (const typed of [{ code: '123456' }, { recoveryCode: 'abcd-efgh' }])
+    assert.match(String((await here.ask('admin-twofactor-verify', typed)).error), /--reset-factor/);
 });
 
 test('a ticket opens the protected console once, soon, and only as long as its sign-in', async () => {
