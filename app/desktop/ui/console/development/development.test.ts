@@ -182,6 +182,20 @@ test('one click publishes once, whatever becomes of its answer, and the end is c
   assert.deepEqual([await page.locator('.celebration, canvas').count(), sent('release-publish')], [0, [STATE]]);
 });
 
+test('whose publication failed may begin it again, also when its answer was lost', async (t) => {
+  const cut = { ok: false, status: 502, error: 'Keine Verbindung.' };
+  const review = await openDevelopment(READY, { 'release-publish': cut });
+  t.after(review.close);
+  const { page } = review;
+  const button = page.getByRole('button', { name: 'Version 0.44.13 veröffentlichen' });
+  await button.click();
+  await page.locator('.dev-error').getByText('Veröffentlichungsstatus noch offen').waitFor();
+  assert.ok(await button.isDisabled());
+  const message = 'Auf dem Server ist kein Platz mehr.';
+  review.progress = { ...RUNNING, phase: 'failed', running: false, workerState: 'inactive', message };
+  await until(() => button.isEnabled());
+});
+
 test('a publication that broke off goes on only when its owner says so', async (t) => {
   const stopped: PublicationProgress = {
     ...RUNNING,

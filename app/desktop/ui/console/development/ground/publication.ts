@@ -53,6 +53,8 @@ export function createPublication(parts: PublicationParts): Publication {
   let publishing = false;
   let following = false;
   let failure: ReleaseFailure | undefined;
+  /** When the last publication began that the server had told of before. */
+  let startedBefore: number | undefined;
   /** The published state at the last look; unknown before the first one. */
   let seen: { readonly candidate: string | undefined } | undefined;
   let disconnected = false;
@@ -75,6 +77,9 @@ export function createPublication(parts: PublicationParts): Publication {
     const record = fieldsOf(reply.progress) as PublicationProgress;
     disconnected = false;
     progress.show(record);
+    // Its answer was lost, and now the server tells how it ended.
+    if (record.phase === 'failed' && record.started !== startedBefore && isExactly(failure, record))
+      failure = undefined;
     follow();
     if (record.phase === 'complete' && tellsOf(working(), record) && (followed || failure)) {
       failure = undefined;
@@ -124,6 +129,7 @@ export function createPublication(parts: PublicationParts): Publication {
     const { id, digest } = state;
     publishing = following = true;
     failure = undefined;
+    startedBefore = progress.accepted?.started;
     progress.expect({ id, digest });
     progress.show();
     parts.redraw();
