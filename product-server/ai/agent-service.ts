@@ -36,5 +36,5 @@ export interface AgentTold {
   readonly taken: readonly string[];
 }
 
-/** Asked once a minute, and never twice at once. */
+/** Asked once a minute, and never twice at once, unless it says nothing for ten minutes. */
 export type AgentService = (answers: readonly StoredAnswer[]) => Promise<AgentTold>;

@@ -128,6 +128,19 @@ test('the agent is asked once at a time', async () => {
   assert.equal(given.length, 1);
 });
 
+test('an agent that never answers is asked again', async (t) => {
+  const { agent, given, look } = await open();
+  t.mock.method(console, 'error', () => {});
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  agent.next = () => new Promise(() => {});
+  const round = look();
+  t.mock.timers.tick(600_000);
+  await round;
+  agent.next = async () => quiet;
+  await look();
+  assert.equal(given.length, 2);
+});
+
 test('a report grows old, and only a link of the right kind opens the chat', async () => {
   const { mira, aylin, tells, pass, state, clock } = await open();
   const seen = async () => {

@@ -6,6 +6,7 @@ import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
 import { isProjectChat } from '../../../app/shared/console/served.ts';
 import type { AgentTold } from '../../ai/agent-service.ts';
 import type { Ground } from '../../endpoint.ts';
+import { inTime } from '../../in-time.ts';
 import { repeating } from '../../rounds.ts';
 import { seconds } from '../../seconds.ts';
 import { allOrNone, growTables } from '../../tables.ts';
@@ -13,6 +14,8 @@ import { AGENT_REPORT } from './agent-report.ts';
 import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 
 const MINUTE = 60_000;
+/** Who says nothing for so long may never do. */
+const PATIENCE = 10 * MINUTE;
 /** In seconds. */
 const REPORT_HOLDS = 900;
 
@@ -51,7 +54,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     questions.closeOld();
     const answers = questions.waiting();
     try {
-      const report = safeParse(AGENT_REPORT, await agent(answers));
+      const report = safeParse(AGENT_REPORT, await inTime(agent(answers), PATIENCE));
       if (isClosed) return;
       if (!report.success) throw new Error(`The coding agent's report can't be read: ${report.issues[0].message}`);
       const { questions: _, taken: __, ...rest } = report.output;
