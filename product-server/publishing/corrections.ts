@@ -112,17 +112,15 @@ export function openCorrections({
     const { ticket, state } = found.job;
     const { title, description, diff = '' } = found.proposal;
     const { model, maxDailyCalls: most } = ai.keys.now('feedback');
+    const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
+    const texts = Object.keys(base.files).filter((path) => TEXTS.test(path));
+    // Somebody may begin to build there just now: then it waits for the next round, and no call is lost.
+    const files = await Promise.all(texts.map(read));
     const end = await ai.calls.once({
       purpose: 'feedback',
       job: nextCall(ticket),
       uses: [{ of: 'feedback', per: 'day', most }],
       async ask(call) {
-        const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
-        const files = await Promise.all(
-          Object.keys(base.files)
-            .filter((path) => TEXTS.test(path))
-            .map(read),
-        );
         const given = await inTime(implement({ title, description, diff, files }, { key, model, call }), PATIENCE);
         if (!jobs.isStillWanted(ticket)) return 'unwanted';
         const change = changeIn(given, base.files);
