@@ -67,7 +67,7 @@ const sign =
   });
 
 test('what the owner permits, and what is small, becomes a working state, and goes to the archive once it is public', async (t) => {
-  const { mira, asked, report, job, change, answers, ends, corrections } = await openRoom(t);
+  const { mira, asked, report, job, change, answers, ends, corrections, ai } = await openRoom(t);
   const [small, large] = [report('Klein', 4), report('Groß', 5)];
   corrections.rounds.go();
   assert.equal((await mira.act('feedback-approve', { id: large, proposal: '1' })).status, 200);
@@ -75,7 +75,10 @@ test('what the owner permits, and what is small, becomes a working state, and go
   assert.match(String((await job(large))?.reason), /Der Zugang zum KI-Dienst fehlt/);
   assert.deepEqual(asked, []);
 
-  change({ key: 'geheim', enabled: false, maxDailyCalls: 5 });
+  change({ key: 'geheim', enabled: false, maxDailyCalls: 1 });
+  ai.uses.take([{ of: 'feedback', per: 'day', most: 1 }]);
+  assert.match(String((await job(large))?.reason), /Tageslimit/);
+  change({ maxDailyCalls: 5 });
   answers(sign('konto.css', '/* one */'));
   corrections.rounds.go();
   await ends(large, 'prepared');

@@ -89,8 +89,12 @@ export function openCorrections({
     waits({ state }) {
       if (state !== 'approved' && state !== 'auto-preparing') return undefined;
       if (!implement) return 'Auf diesem Server setzt kein Dienst Vorschläge um: Der Vorgang wartet.';
-      if (!ai.keys.now('feedback').configured) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
-      return state === 'approved' || outside.isOn() ? undefined : 'Der KI-Arbeiter ist pausiert: Der Vorgang wartet.';
+      const { configured, maxDailyCalls } = ai.keys.now('feedback');
+      if (!configured) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
+      if (state !== 'approved' && !outside.isOn()) return 'Der KI-Arbeiter ist pausiert: Der Vorgang wartet.';
+      return ai.uses.now('feedback', 'day') < maxDailyCalls
+        ? undefined
+        : 'Die Feedback-KI hat ihr Tageslimit erreicht: Der Vorgang wartet auf morgen.';
     },
     rounds: createRounds(next, clock.now),
   };
