@@ -120,7 +120,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
 function columns(kind: PublicKind, source: Source, most: number): string {
   const { type, created = 'item.created', author, name = 'NULL', title = "''", body = "''", url = 'NULL' } = source;
   return `SELECT '${kind}' AS kind, item.id, ${type} AS type, ${created} AS created, ${author} AS author, ${name} AS name,
-    ${title} AS title, substr(${body}, 1, ${most}) AS body, length(${body}) AS length, ${source.context ?? 'NULL'} AS context,
+    ${title} AS title, substr(${body}, 1, ${most}) AS body, length(${body}) > ${most} AS cut, ${source.context ?? 'NULL'} AS context,
     ${url} AS url, ${source.files ?? 'NULL'} AS files, ${source.more ?? 'NULL AS stars'} FROM ${source.from}`;
 }
 const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string) =>

@@ -88,7 +88,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
       type: String(row.type),
       title: String(row.title),
       body: String(row.body),
-      bodyTruncated: Number(row.length) > String(row.body).length,
+      bodyTruncated: row.cut === 1,
       ...authorOf(row),
       ...(Number(row.created) > 0 ? { created: seconds(row.created) } : {}),
       ...text('context'),
