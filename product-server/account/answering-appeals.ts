@@ -10,6 +10,7 @@ const MOST = 200;
 const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
   LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
   ORDER BY status = 'open' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
+const WAITING = "SELECT count(*) AS count FROM appeals WHERE status = 'open'";
 
 const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => fingerprintOf(status, response);
 
@@ -18,6 +19,8 @@ type Answer = AppealsActions['admin-appeal-update']['in'];
 export interface AnsweringAppeals {
   /** The open ones first, and of each the newest. */
   list(): Promise<AccessAppeal[]>;
+  /** All open ones, also those that the list has no room for. */
+  waiting(): Promise<number>;
   /** Where it stood before; nothing when there is no such appeal. */
   answer(answer: Answer): string | undefined;
 }
@@ -43,6 +46,10 @@ export function createAnsweringAppeals({
         peer: restrictions.liftedAt(String(person)),
         revision: revisionOf({ status, response }),
       }));
+    },
+    async waiting() {
+      const [row] = await search(WAITING);
+      return Number(row?.count);
     },
     answer({ id, status, response, revision }) {
       const before = find.get(id);

@@ -17,7 +17,7 @@ export function appealsArea(ground: Ground): Area<AppealsActions, typeof APPEALS
   return {
     health: {
       async appeals() {
-        const open = (await appeals.list()).filter(({ status }) => status === 'open').length;
+        const open = await appeals.waiting();
         const checkedAt = seconds(ground.clock.now());
         return open > 0
           ? { health: 'attention', checkedAt, message: `Offene Einsprüche: ${open}` }
