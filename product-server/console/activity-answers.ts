@@ -12,7 +12,7 @@ import { inSmall } from '../in-small.ts';
 import { seconds } from '../seconds.ts';
 import { whole } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
-import { kindsNamed, TARGET } from './log-targets.ts';
+import { kindsNamed, settingsNamed, TARGET } from './log-targets.ts';
 import type { Operator } from './operators.ts';
 
 /** What a file may hold. */
@@ -75,7 +75,7 @@ export function activityArea({
       outcome,
       word,
       JSON.stringify(word ? kindsNamed(word) : []),
-      JSON.stringify(groups.map(({ id }) => id)),
+      JSON.stringify([...groups.map(({ id }) => id), ...(word ? settingsNamed(word) : [])]),
       most,
     );
     const next = Number(found?.found) > Number(found?.count) ? String(found?.last) : null;

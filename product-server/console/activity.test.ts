@@ -75,6 +75,9 @@ test('the log is read by names, actions and targets, as far as its reader may do
   accounts.remove(adm.id);
   const left = (await read()).items.at(-1);
   assert.deepEqual([left?.target, left?.actor], ['Konto · Gelöschtes Konto', { id: null, username: null }]);
+
+  await ask('admin-xp-feed-save', { revision: 1, enabled: false }, owner);
+  assert.deepEqual(await actions({ query: 'Aufstieg' }), ['xp-feed-save']);
 });
 
 test('pages hold their place while newer entries come, and a file tells what it leaves out', async () => {

@@ -62,6 +62,8 @@ const NAME = `CASE kind
 export const TARGET = `iif(kind IS NULL, '—', concat_ws(' · ', coalesce('${JSON.stringify(WORDS)}' ->> kind, kind),
   iif(target IS NULL, 'Gelöschtes Konto', ${NAME}), target))`;
 
-/** The kinds that are meant by a word, in small letters. */
-export const kindsNamed = (word: string): string[] =>
-  Object.keys(WORDS).filter((kind) => WORDS[kind]?.toLowerCase().includes(word));
+const named = (names: Readonly<Record<string, string>>) => (word: string) =>
+  Object.keys(names).filter((key) => names[key]?.toLowerCase().includes(word));
+/** The kinds, and the settings, that are meant by a word in small letters. */
+export const kindsNamed = named(WORDS);
+export const settingsNamed = named(SETTINGS);
