@@ -28,6 +28,8 @@ export const SEAT_STEP = 100_000;
 export const MOST_SEATS = 10;
 /** What the books have to be kept for at least, in years. */
 export const RETENTION = { retentionBookYears: 10, retentionVoucherYears: 8, retentionLetterYears: 6 } as const;
+/** So many of a kind are listed, the newest, and beside them whatever waits for somebody. */
+export const BILLING_LISTED = 500;
 
 export interface IdentityCheck {
   readonly user: string;

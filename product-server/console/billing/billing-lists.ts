@@ -1,12 +1,11 @@
-// What the pages about money list, as queries for the thread that may take its time. Each has the newest 500; beside them
+// What the pages about money list, as queries for the thread that may take its time. Each has its newest; beside them
 // stands whatever waits for somebody, and all of a member whom an open cancellation names.
 
+import { BILLING_LISTED as MOST } from '../../../app/shared/console/billing-actions.ts';
 import { CANCELLATION_ID } from '../../membership/cancellations.ts';
 import { runsAt } from '../../membership/contracts.ts';
 import { orderStateAt } from '../../membership/orders.ts';
 import type { Rows } from '../../reader.ts';
-
-const MOST = 500;
 
 /** Checks that somebody has to look at, or that wait for the provider. */
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";

@@ -1,14 +1,15 @@
 // What the pages about money begin with.
-import type {
-  BillingDocument,
-  BillingOrder,
-  BillingOverview,
-  BillingSegment,
-  CancellationRequest,
-  IdentityCheck,
-  MembershipContract,
-  PaymentAttentionItem,
-  RefundRequestEntry,
+import {
+  BILLING_LISTED,
+  type BillingDocument,
+  type BillingOrder,
+  type BillingOverview,
+  type BillingSegment,
+  type CancellationRequest,
+  type IdentityCheck,
+  type MembershipContract,
+  type PaymentAttentionItem,
+  type RefundRequestEntry,
 } from '../../../app/shared/console/billing-actions.ts';
 import { money } from '../../../app/shared/formats.ts';
 import type { Ground } from '../../endpoint.ts';
@@ -29,7 +30,6 @@ import {
   REFUNDS,
 } from './billing-lists.ts';
 
-const ALL_DOCUMENTS = 500;
 /** Where they stand behind a figure. */
 const SOME_DOCUMENTS = 50;
 const TEST_NOTE = 'Testbetrieb: Es fließt kein Geld. Testbuchungen zählen in allen Werten mit.';
@@ -118,7 +118,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
     const [counts, identities, documents, parts] = await Promise.all([
       search(COUNTS, now),
       search(IDENTITIES, Number(segment === 'private')),
-      search(DOCUMENTS, all ? ALL_DOCUMENTS : SOME_DOCUMENTS, Number(all)),
+      search(DOCUMENTS, all ? BILLING_LISTED : SOME_DOCUMENTS, Number(all)),
       partsOf(segment, now),
     ]);
     const { revision, values } = billing.now();

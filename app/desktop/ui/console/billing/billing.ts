@@ -1,6 +1,10 @@
 // The four pages about money. They have the same head: four figures, and whether everything is set up.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { BillingOverview, BillingSegment } from '../../../../shared/console/billing-actions.ts';
+import {
+  BILLING_LISTED,
+  type BillingOverview,
+  type BillingSegment,
+} from '../../../../shared/console/billing-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { whyFailed } from '../blocks/attempt.ts';
@@ -43,6 +47,11 @@ const TABS: readonly (readonly [page: ConsolePage, label: string])[] = [
   ['accounting', 'Buchhaltung'],
   ['payments', 'Zahlungsanbieter'],
 ];
+
+/** Whoever looks for an older one would think that it was never there. */
+const isCut = ({ identities, subscriptions, orders, invoices, cancellations }: BillingOverview) =>
+  [identities, subscriptions, orders, invoices, cancellations].some((list = []) => list.length >= BILLING_LISTED);
+const CUT = `Lange Listen zeigen hier die neuesten ${BILLING_LISTED} Einträge und alles, was auf jemanden wartet. Ältere Belege stehen im Export der Buchhaltung.`;
 
 export const open: Open = (page) => {
   const segment = segments[page.key] ?? 'private';
@@ -104,7 +113,7 @@ export const open: Open = (page) => {
       const fresh = `Zuletzt aktualisiert ${date(now.at)} · Bestätigte Serverdaten.`;
       return html`${panel(
         { title, look: 'intro' },
-        note(text),
+        note(text, ...(isCut(now) ? [CUT] : [])),
         tabs(),
         html`<p role="status">${[said, failure || fresh].filter(Boolean).join(' ')}</p>`,
       )}
