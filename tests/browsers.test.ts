@@ -73,7 +73,7 @@ test('what the sidebar may ask of a browser, and what not', async (t) => {
 });
 
 test('what somebody turned to doesn’t give way to the browser’s tab', async (t) => {
-  const server = await openServer(t);
+  const server = await openServer(t, 'shop.example');
   const port = await freePort();
   const app = await openApp(t, { server, name: 'Mira', args: [`--bridge-port=${port}`] });
   const jonas = await openApp(t, { server, name: 'Jonas' });
