@@ -118,16 +118,23 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
     await app.call(name, value as never);
     assert.equal((await app.state()).browserFollowTarget, null, name);
   }
+});
 
-  // One part of a board stands alone each time that somebody comes for it, and not whenever its tab is turned to.
-  const toReviews = async (before?: number) => {
-    browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'layer', section: 'reviews' });
-    return await app.until(({ layerWish }) => layerWish?.number !== before && layerWish);
+test('one part of a board stands alone each time that somebody comes for it, and not whenever its tab does', async (t) => {
+  const port = await freePort();
+  const app = await openApp(t, { server: await openServer(t, 'shop.example'), args: [`--bridge-port=${port}`] });
+  await app.until(({ bridgeReady }) => bridgeReady);
+  const browser = await dial({ port, token: (await app.call('pairing-code')).code });
+  browser.report([SHOES]);
+  await app.until(({ rooms }) => rooms.length > 0);
+  const toReviews = (before?: number) => {
+    browser.send({ type: 'open-target', requestId: 'open', url: SHOES.url, view: 'layer', section: 'reviews' });
+    return app.until(({ layerWish }) => (layerWish?.number !== before && layerWish) || undefined);
   };
-  const first = await toReviews();
-  assert.equal(first?.section, 'reviews');
+  const { number, section } = await toReviews();
+  assert.equal(section, 'reviews');
   assert.equal((await app.state()).workspace.layerTarget?.section, undefined);
-  assert.equal((await toReviews(first?.number))?.section, 'reviews');
+  assert.equal((await toReviews(number)).section, 'reviews');
 });
 
 test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {

@@ -29,7 +29,7 @@ function passageAddress(page: string, quote: string): string {
 
 async function openPassage(page: string, quote: string): Promise<void> {
   const opened = await request('open-share-service', passageAddress(page, quote)).catch(() => undefined);
-  if (!opened?.ok) await openLink(page);
+  if (!opened?.ok) openLink(page);
 }
 
 /** A passage of the page, as with a highlighter. Only the open page can be turned to. */
