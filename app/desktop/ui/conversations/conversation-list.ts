@@ -45,13 +45,15 @@ export interface ListParts {
   own(): { readonly id: string; readonly username: string } | undefined;
   open(conversation: string, message?: string): void;
   loaded(items: readonly Conversation[]): void;
+  /** Its invitation was declined. */
+  left(conversation: string): void;
   redraw(): void;
 }
 
 const filterName = (filter: Filter) =>
   ({ all: t('Alle'), unread: t('Ungelesen'), dm: t('Privat'), group: t('Gruppen') })[filter];
 
-export function createConversationList({ preferences, own, open, loaded, redraw }: ListParts): ConversationList {
+export function createConversationList({ preferences, own, open, loaded, left, redraw }: ListParts): ConversationList {
   let items: readonly Conversation[] = [];
   let owner: string | undefined;
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
@@ -94,8 +96,9 @@ export function createConversationList({ preferences, own, open, loaded, redraw 
     const waits = waiting();
     try {
       await askServer('conversation-manage', { conversation: item.id, operation });
+      if (operation === 'decline') return left(item.id);
       await list.refresh();
-      if (operation === 'accept' && waits()) open(item.id);
+      if (waits()) open(item.id);
     } catch (error) {
       // Declined with the first press, whose answer was lost.
       const isGone = operation === 'decline' && error instanceof UserError && error.status === 404;

@@ -89,6 +89,7 @@ export function createConversations(parts: {
     preferences,
     own,
     open,
+    left,
     redraw,
     loaded(items) {
       // An invitation to it may be answered by now.
@@ -109,11 +110,7 @@ export function createConversations(parts: {
     join: list.join,
     redraw,
     changed: () => void list.refresh(),
-    left(conversation) {
-      // Another one may be open by now.
-      if (conversation === talk.id) close(true);
-      void list.refresh();
-    },
+    left,
   });
   const side = createInboxSide({ list, open, redraw });
 
@@ -135,6 +132,11 @@ export function createConversations(parts: {
     const stands = surface === 'inbox' || workspace?.slots?.includes('inbox');
     const place = stands ? {} : ({ privateMode: 'split' } as const);
     void requestOrTell('workspace', { conversation: id, ...place }).then(() => request('main-view', 'messages'));
+  }
+  function left(conversation: string): void {
+    // Another one may be open by now.
+    if (conversation === talk.id) close(true);
+    void list.refresh();
   }
   function showAll(): void {
     side.begin();
