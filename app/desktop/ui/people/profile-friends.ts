@@ -1,6 +1,7 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
@@ -20,6 +21,9 @@ import { appState, onState } from '../ground/state.ts';
 
 /** Somebody who was answered leaves their place, under the pointer, to the next one. */
 const once = firstClickOnly('button');
+
+/** It is about somebody in the list, and not about the name in the field above. */
+const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });
 
 const statusOf = (relationship: Friendship['relationship']) =>
   ({
@@ -55,17 +59,23 @@ export function openFriends(): void {
     const who = markedMember(id, friend);
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
-        // Refused, because the other one was quicker: that shows, too.
-        await befriend(id, operation).catch(async (error: unknown) => {
+        try {
+          await befriend(id, operation);
+        } catch (error) {
+          // Because the other one was quicker: that shows, too.
           await list.refresh();
-          throw error;
-        });
+          return refused(error);
+        }
         await list.reload();
         return { ok: true };
       });
     const write = () =>
       sending.run(async () => {
-        await openPrivateTalk(username);
+        try {
+          await openPrivateTalk(username);
+        } catch (error) {
+          return refused(error);
+        }
         dialog?.close();
         return { ok: true };
       });
