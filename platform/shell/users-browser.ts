@@ -31,16 +31,26 @@ export function createUsersBrowser(options: UsersBrowserOptions): UsersBrowser {
   const { dataDir, mapping, languages, headless, debuggingPort } = options;
   const folder = join(dataDir, USERS_BROWSER);
   const places = [...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []), ...hostRules(mapping)];
-  let unseen: Omit<Browser, 'hasWindow'> | undefined;
+  let unseen: (Omit<Browser, 'hasWindow'> & { readonly ready: Promise<unknown> }) | undefined;
 
   async function openUnseen(url: string): Promise<void> {
     if (!unseen) {
       prepareFolder(folder);
       const port = debuggingPort === undefined ? [] : ['--remote-debugging-port=0'];
-      unseen = spawnBrowser(findBrowser(), folder, ['--headless=new', '--no-startup-window', ...port, ...places]);
-      void unseen.devtools.closed.then(() => (unseen = undefined));
+      const launched = spawnBrowser(findBrowser(), folder, [
+        '--headless=new',
+        '--no-startup-window',
+        ...port,
+        ...places,
+      ]);
+      // Only the start has a time limit: a browser that once came up takes orders as long as it lives.
+      const ready = Promise.race([launched.devtools.send('Browser.getVersion'), launched.failed]);
+      unseen = { ...launched, ready };
+      void launched.devtools.closed.then(() => (unseen = undefined));
     }
-    await Promise.race([unseen.devtools.send('Target.createTarget', { url }), unseen.failed]);
+    const { ready, devtools } = unseen;
+    await ready;
+    await devtools.send('Target.createTarget', { url });
   }
 
   async function openSeen(url: string): Promise<void> {
