@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { withoutPlace } from './without-place.ts';
+
+/** Held upright, and taken at a place whose numbers lie behind the lists. */
+function notes(little: boolean, hasPlace: boolean): Buffer {
+  const short = (value: number) => (little ? [value, value >> 8] : [value >> 8, value]);
+  const long = (value: number) => (little ? [...short(value), 0, 0] : [0, 0, ...short(value)]);
+  const head = [...Buffer.from(little ? 'II' : 'MM'), ...short(42), ...long(8)];
+  const turned = [...short(0x0112), ...short(3), ...long(1), ...short(6), 0, 0];
+  const first = [...short(2), ...turned, ...short(0x8825), ...short(4), ...long(1), ...long(38), ...long(0)];
+  const north = [...short(1), ...short(2), ...long(2), ...Buffer.from('N\0\0\0')];
+  const degrees = [...short(2), ...short(5), ...long(3), ...long(68)];
+  const place = Buffer.from([...short(2), ...north, ...degrees, ...long(0), ...Buffer.alloc(24, 7)]);
+  return Buffer.concat([Buffer.from('Exif\0\0'), Buffer.from([...head, ...first]), hasPlace ? place : place.fill(0)]);
+}
+const words = (place: string) => Buffer.from(`http://ns.adobe.com/xap/1.0/\0<a ${place} b="1"/>`);
+const photo = (...all: readonly Buffer[]) =>
+  Buffer.concat([
+    Buffer.from('ffd8', 'hex'),
+    ...all.flatMap((note) => [Buffer.from([0xff, 0xe1, (note.length + 2) >> 8, note.length + 2]), note]),
+    Buffer.from('ffda', 'hex'),
+    Buffer.alloc(300_000, 'picture'),
+  ]);
+
+async function sent(file: Buffer): Promise<Buffer> {
+  async function* parts() {
+    for (let at = 0; at < file.length; at += 65_536) yield file.subarray(at, at + 65_536);
+  }
+  const all: Uint8Array[] = [];
+  for await (const part of withoutPlace(parts())) all.push(part);
+  return Buffer.concat(all);
+}
+
+test('a photo goes out without the place where it was taken, and is otherwise the same', async () => {
+  const place = 'exif:GPSLatitude="50,57.1N"';
+  const cut = photo(notes(true, true)).subarray(0, 60);
+  for (const [file, expected] of [
+    [photo(notes(true, true)), photo(notes(true, false))],
+    [photo(notes(false, true), words(place)), photo(notes(false, false), words(' '.repeat(place.length)))],
+    [photo(), photo()],
+    [cut, cut],
+    [Buffer.from('GIF89a'), Buffer.from('GIF89a')],
+  ] as const) {
+    const before = Buffer.from(file);
+    assert.ok((await sent(file)).equals(expected));
+    assert.ok(file.equals(before), 'its owner keeps it as it was');
+  }
+});

@@ -1,0 +1,68 @@
+// Cameras note in a photo where it was taken. Who shows it to others doesn't mean to tell them that. The place alone
+// goes: each other byte stays what and where it was.
+
+/** Before the picture itself, a JPEG has room for notes. Those with the place are among the first. */
+const NOTES = 262_144;
+const [START, NOTE, PICTURE] = [0xffd8, 0xffe1, 0xffda];
+const PLACE = 0x8825;
+/** Bytes of a value, by the number of its type. */
+const SIZES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8];
+
+const IN_WORDS = /\bexif:GPS\w+=(["']).*?\1|<exif:GPS(\w+)>.*?<\/exif:GPS\2>/gs;
+
+export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  const start: Uint8Array[] = [];
+  let length = 0;
+  for await (const part of parts) {
+    if (length >= NOTES) {
+      yield part;
+      continue;
+    }
+    start.push(part);
+    length += part.length;
+    if (length >= NOTES) yield cleared(Buffer.concat(start));
+  }
+  if (length < NOTES) yield cleared(Buffer.concat(start));
+}
+
+/** Damaged notes stay as they are. */
+function cleared(file: Buffer): Buffer {
+  try {
+    if (file.readUInt16BE(0) === START) clearNotes(file);
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
+  }
+  return file;
+}
+
+function clearNotes(file: Buffer): void {
+  // Each section tells where the next one begins.
+  for (let at = 2; file[at] === 0xff && file.readUInt16BE(at) !== PICTURE; at += 2 + file.readUInt16BE(at + 2)) {
+    if (file.readUInt16BE(at) !== NOTE) continue;
+    const note = file.subarray(at + 4, at + 2 + file.readUInt16BE(at + 2));
+    if (note.toString('latin1', 0, 6) === 'Exif\0\0') clearPlace(note.subarray(6));
+    else
+      note.write(
+        note.toString('latin1').replace(IN_WORDS, (words) => ' '.repeat(words.length)),
+        'latin1',
+      );
+  }
+}
+
+/** Notes are lists of entries, and one of those leads to the list about the place. */
+function clearPlace(tiff: Buffer): void {
+  const little = tiff[0] === 0x49;
+  const short = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
+  const long = (at: number) => (little ? tiff.readUInt32LE(at) : tiff.readUInt32BE(at));
+  const entriesAt = (list: number) => Array.from({ length: short(list) }, (_, index) => list + 2 + 12 * index);
+  const entry = entriesAt(long(4)).find((at) => short(at) === PLACE);
+  if (entry === undefined) return;
+  const list = long(entry + 8);
+  const entries = entriesAt(list);
+  for (const at of entries) {
+    const size = (SIZES[short(at + 2)] ?? 0) * long(at + 4);
+    // What is longer lies elsewhere.
+    if (size > 4) tiff.subarray(long(at + 8), long(at + 8) + size).fill(0);
+  }
+  tiff.subarray(list, list + 2 + 12 * entries.length).fill(0);
+}
