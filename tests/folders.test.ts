@@ -29,7 +29,7 @@ test('a member arranges pages in folders, hears of a change on another device, a
   const row = (address: string) => `.saved-pages [data-page="${address}"]`;
   const lies = (address: string, folder: string) =>
     app.page.waitForSelector(`.group:has(.fold:has-text("${folder}")) [data-page="${address}"]`, { state: 'attached' });
-  await lies(BREAD, 'Manuell hinzugefügt');
+  for (const address of [MOON, BREAD]) await lies(address, 'Manuell hinzugefügt');
   await app.page.click('#workspace-favorites');
   await app.page.fill('.saved-pages [name=folder]', 'Rezepte');
   await app.page.keyboard.press('Enter');

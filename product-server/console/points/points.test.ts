@@ -109,7 +109,7 @@ test('each level is told once, by whoever, and none while the switch is off', as
   };
 
   assert.equal(await set(false), 200);
-  await jonas.ask('xp-seen', { level: 1 });
+  await jonas.ask('xp-seen', { level: 1, anonymous: false });
   assert.deepEqual([await jonas.levels(), (await plan()).users[0]?.eligible], [0, false]);
   await set(true);
   const now = await plan();
@@ -117,7 +117,7 @@ test('each level is told once, by whoever, and none while the switch is off', as
     [await apply(now.digest), await apply(now.digest), await jonas.levels(), await news()],
     [200, 200, 1, 1],
   );
-  await jonas.ask('xp-seen', { level: 3 });
+  await jonas.ask('xp-seen', { level: 3, anonymous: false });
   assert.equal(await jonas.levels(), 2, 'only the second level was still to be told');
   await set(false);
   assert.deepEqual([await jonas.levels(), await news()], [0, 0]);
