@@ -41,12 +41,14 @@ function clearNotes(file: Buffer): void {
     if (file.readUInt16BE(at) !== NOTE) continue;
     const note = file.subarray(at + 4, at + 2 + file.readUInt16BE(at + 2));
     if (note.toString('latin1', 0, 6) === 'Exif\0\0') clearPlace(note.subarray(6));
-    else
-      note.write(
-        note.toString('latin1').replace(IN_WORDS, (words) => ' '.repeat(words.length)),
-        'latin1',
-      );
+    else clearWords(note);
   }
+}
+
+/** The same once more as a text, in which white space means nothing. */
+function clearWords(note: Buffer): void {
+  const left = note.toString('latin1').replace(IN_WORDS, (place) => ' '.repeat(place.length));
+  note.write(left, 'latin1');
 }
 
 /** Notes are lists of entries, and one of those leads to the list about the place. */
