@@ -79,7 +79,8 @@ test('whoever turns to another tab of their browser finds its address here, and 
   await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
   await until(() => commands('open-page').length > 0);
   await alone.push(docked('layer', 'websites'));
-  await page.focus('#page-address-close');
+  // They are in the browser now; the cursor still stands where they typed.
+  await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
 
   let followed = false;
   answers['follow-browser'] = () => {
@@ -91,6 +92,7 @@ test('whoever turns to another tab of their browser finds its address here, and 
   await until(() => followed);
   await alone.push(docked('layer', 'websites', true, other));
   await until(async () => (await address()) === other);
+  await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
   await page.click('#page-address-website');
   await until(
     () =>

@@ -36,7 +36,8 @@ export interface AddressState {
 const isSamePage = (one: string, other: string) =>
   one === other || (layerFor(one)?.id ?? 'none') === layerFor(other)?.id;
 
-export const isTyping = (): boolean => document.activeElement?.id === 'page-address';
+/** The cursor stays in the field while its reader is in the website, or in another window. */
+export const isTyping = (): boolean => document.hasFocus() && document.activeElement?.id === 'page-address';
 
 export function createAddressState(dock: Dock, site: SiteView | undefined) {
   const empty = (): AddressState => ({
