@@ -164,8 +164,12 @@ test('a closed profile is let go, whatever in it followed the rest of the page',
 
 test('friends that change in a profile are others in the list below it, too', async () => {
   let relationship = '';
+  let ownReadAs = '';
   server = {
-    'profile-get': ({ self }) => ({ profile: self ? own() : profile({ relationship: relationship as '' }) }),
+    'profile-get'({ self }) {
+      if (self) ownReadAs = relationship;
+      return { profile: self ? own() : profile({ relationship: relationship as '' }) };
+    },
     friendships: () => ({ items: relationship ? [{ id: id(1), username: 'jonas', relationship }] : [], more: false }),
     friendship: () => {
       relationship = 'outgoing';
@@ -181,7 +185,7 @@ test('friends that change in a profile are others in the list below it, too', as
   await page.getByRole('button', { name: 'Anfrage zurückziehen' }).waitFor();
   await page.keyboard.press('Escape');
   await friends.getByText('Anfrage versendet').waitFor();
-  assert.equal(sent('profile-get').filter(({ self }) => self).length, 2);
+  await until(() => ownReadAs === 'outgoing');
   relationship = 'friends';
   const layers = { ...someState().layers, profileRevision: revision, unread: 1 };
   await alone.push(someState({ account: MIRA, layers }));
