@@ -32,7 +32,8 @@ export interface RatedThing {
 }
 
 type Area = 'overview' | 'apps' | ModerationKind;
-type Listed = ModerationActions['moderation-list']['out'];
+/** With its place: after a lost answer, a button that is pressed again leads to the same page. */
+type Listed = ModerationActions['moderation-list']['out'] & { readonly offset: number };
 
 const AREAS: Readonly<Record<Area, Text>> = {
   overview: 'Systemübersicht · Clients & Server',
@@ -75,7 +76,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
     const { area, offset } = wanted;
     if (area === 'overview') return measured();
     if (area === 'apps') return appFigures(await askServer('moderation-apps', {}));
-    return askServer('moderation-list', { kind: area, offset, ...rated });
+    return { ...(await askServer('moderation-list', { kind: area, offset, ...rated })), offset };
   }
   function turn(next: typeof wanted): Promise<boolean> {
     if (next.area !== wanted.area) shown = undefined;
@@ -109,14 +110,15 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   /** To the pages before and after. */
   function further(): unknown {
     if (!shown || 'lines' in shown) return nothing;
-    const { area, offset } = wanted;
+    const { area } = wanted;
+    const { offset, more } = shown;
     const to = (next: number, words: string) => {
       const go = async () => {
         if (await turn({ area, offset: Math.max(0, next) })) dialog.element.querySelector('li')?.scrollIntoView();
       };
       return html`<button type="button" class="btn line" aria-disabled=${content.busy} @click=${go}>${words}</button>`;
     };
-    return html`${offset ? to(offset - MODERATION_PAGE, t('Zurück')) : nothing}${shown.more ? to(offset + MODERATION_PAGE, t('Weitere Inhalte')) : nothing}`;
+    return html`${offset ? to(offset - MODERATION_PAGE, t('Zurück')) : nothing}${more ? to(offset + MODERATION_PAGE, t('Weitere Inhalte')) : nothing}`;
   }
 
   const rows = ({ items }: Listed) => html`<ul>${items.map((item) => row(item, wanted.area as ModerationKind))}</ul>`;

@@ -12,6 +12,7 @@ import {
 } from '../../../../shared/console/organizations-actions.ts';
 import { money } from '../../../../shared/formats.ts';
 import { whyFailed } from '../blocks/attempt.ts';
+import { placed } from '../blocks/pager.ts';
 import { facts, figure, fold, nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { editAssignment, membersTable, openMembers } from './members.ts';
@@ -89,7 +90,7 @@ export const open: Open = (page) => {
   return view({
     async load() {
       try {
-        const found = await page.ask('admin-organizations', { ...wanted });
+        const found = await placed(wanted.offset, page.ask('admin-organizations', { ...wanted }));
         failure = '';
         return found;
       } catch (error) {
@@ -98,10 +99,9 @@ export const open: Open = (page) => {
         throw error;
       }
     },
-    draw({ items, counts = {}, settings = {}, principle, palette, at, more, pendingRelease, pendingMessage }) {
+    draw({ items, counts = {}, settings = {}, principle, palette, at, more, offset, pendingRelease, pendingMessage }) {
       const { institutions = 0, representatives = 0, verified = 0 } = counts;
       const fresh = `Zuletzt aktualisiert ${date(at)} · ${institutions} Institutionen insgesamt.`;
-      const { offset } = wanted;
       return html`${panel(
         {
           title: 'Unternehmen & Institutionen',

@@ -4,7 +4,7 @@ import { date, number } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking } from './wanted.ts';
+import type { Asking, Overview } from './wanted.ts';
 
 const DIRECTLY = 3;
 const STATES: Readonly<Record<string, string>> = {
@@ -24,14 +24,14 @@ const origin = ({ provenance, identity }: XpLedgerItem) =>
     identity ? fold(`xp:sources:${identity}`, 'Beleg & Quellen', html`<p class="note">Beleg: ${identity}</p>`) : nothing
   }`;
 
-export function work({ wanted, change, page }: Asking, { ledger, moreLedger, target }: XpOverview, name: string) {
+export function work({ change, page }: Asking, { ledger, moreLedger, target, ledgerOffset }: Overview, name: string) {
   const credited = ledger.filter(({ status }) => status === 'credited').reduce((sum, { points }) => sum + points, 0);
   const heads = ['Zeit', 'Tätigkeit', XP, 'Status'];
   const rows = ledger.map((item) => ({ item, key: `${item.kind} ${item.identity}` }));
   const button = (label: string, run: () => unknown) =>
     html`<button type="button" class="btn line small" @click=${run}>${label}</button>`;
   const turn = (label: string, step: number) =>
-    button(label, () => change({ ledgerOffset: Math.max(0, wanted.ledgerOffset + step) }));
+    button(label, () => change({ ledgerOffset: Math.max(0, ledgerOffset + step) }));
   return panel(
     { title: 'Arbeitsnachweise', detail: `Ausgewähltes Konto · ${name}` },
     ledger.length === 0
@@ -42,14 +42,14 @@ export function work({ wanted, change, page }: Asking, { ledger, moreLedger, tar
           rows.slice(0, DIRECTLY).map(({ item, key }) => ({ key, cells: cellsOf(item) })),
         )}
         ${fold(
-          `xp:ledger:${target}:${wanted.ledgerOffset}`,
+          `xp:ledger:${target}:${ledgerOffset}`,
           `Arbeitsnachweis im Detail aufklappen · ${ledger.length} ${ledger.length === 1 ? 'Eintrag' : 'Einträge'}`,
           table(
             [...heads, 'Herkunft'],
             rows.map(({ item, key }) => ({ key, cells: [...cellsOf(item), origin(item)] })),
           ),
         )}`,
-    html`<div class="acts">${wanted.ledgerOffset > 0 ? turn('← Vorherige Nachweise', -LEDGER_PAGE) : nothing}${
+    html`<div class="acts">${ledgerOffset > 0 ? turn('← Vorherige Nachweise', -LEDGER_PAGE) : nothing}${
       moreLedger ? turn('Weitere Nachweise →', LEDGER_PAGE) : nothing
     }${button('XP-Ansicht aktualisieren', () => page.refresh())}</div>`,
   );

@@ -2,13 +2,13 @@
 import { html, nothing } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { number } from '../../../../shared/console/formats.ts';
-import { HOLDERS_PAGE, type XpAccountRow, type XpOverview } from '../../../../shared/console/points-actions.ts';
+import { HOLDERS_PAGE, type XpAccountRow } from '../../../../shared/console/points-actions.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { filters } from '../blocks/filters.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking } from './wanted.ts';
+import type { Asking, Overview } from './wanted.ts';
 
 const COLOUR = /^#[0-9a-f]{6}$/i;
 
@@ -19,7 +19,7 @@ function level({ calculatedProgress, progress }: XpAccountRow) {
 
 export function holders(
   { page, wanted, change }: Asking,
-  { users, moreUsers, target }: XpOverview,
+  { users, moreUsers, target, offset }: Overview,
   choose: (row: XpAccountRow) => unknown,
 ) {
   const isOwner = page.role === 'owner';
@@ -58,7 +58,7 @@ export function holders(
     'Profilstand',
   ];
   const turn = (label: string, step: number) =>
-    html`<button type="button" class="btn line small" @click=${() => change({ offset: Math.max(0, wanted.offset + step) })}>${label}</button>`;
+    html`<button type="button" class="btn line small" @click=${() => change({ offset: Math.max(0, offset + step) })}>${label}</button>`;
   return html`${sheet(
     panel(
       {
@@ -77,7 +77,7 @@ export function holders(
         : nothingHere('Keine passenden Konten.'),
     ),
   )}
-  <div class="below">${wanted.offset > 0 ? turn('← Vorherige Konten', -HOLDERS_PAGE) : nothing}${
+  <div class="below">${offset > 0 ? turn('← Vorherige Konten', -HOLDERS_PAGE) : nothing}${
     moreUsers ? turn('Weitere Konten →', HOLDERS_PAGE) : nothing
   }<p class="note">Historische Arbeit wird getrennt ausgewiesen. Freigabehäkchen, wiederholte Sitzungen und mehrere Kacheln derselben Quelle erzeugen keine zusätzlichen Umsetzungspunkte. Ein offener Profilabgleich wird nicht als bereits übernommene Profilstufe dargestellt.</p></div>`;
 }

@@ -2,7 +2,12 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { inspect, openConsole } from '../../../../../tests/console.ts';
 import { until } from '../../../../../tests/waiting.ts';
-import type { LevelPlan, XpAccountRow, XpOverview } from '../../../../shared/console/points-actions.ts';
+import {
+  HOLDERS_PAGE,
+  type LevelPlan,
+  type XpAccountRow,
+  type XpOverview,
+} from '../../../../shared/console/points-actions.ts';
 import { standingAt } from '../../../../shared/levels/levels.ts';
 import { POINTS_KINDS } from '../../../../shared/levels/points.ts';
 
@@ -79,13 +84,15 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
     ],
     digest: 'seen',
   } satisfies LevelPlan;
+  let refusal: object | undefined;
   const console = await openConsole({
     page: 'xp',
     answers: {
       'admin-xp': ({ user, offset }: { user: string; offset: number }) =>
-        offset
+        refusal ??
+        (offset === HOLDERS_PAGE
           ? { ...overview(user, [holder('tomek', 880)]), account: KERSTIN }
-          : overview(user || MIRA.id, [MIRA, KERSTIN]),
+          : overview(user || MIRA.id, [MIRA, KERSTIN])),
       'admin-xp-feed-plan': plan,
       'admin-xp-reconcile-plan': {
         users: [{ before: { points: 40 }, after: { points: 60, level: 1 }, delta: 20 }],
@@ -106,7 +113,16 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   await button('Schließen').last().click();
   await button('kerstin.vogt').click();
   await page.getByText('Nachweise ausgewählt').waitFor();
-  await button('Weitere Konten →').click();
+  refusal = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
+  const questions = () => asked.filter(([name]) => name === 'admin-xp').length;
+  // People press again then, and nobody is left out by that.
+  for (const _ of ['at first', 'again']) {
+    const before = questions();
+    await button('Weitere Konten →').click();
+    await until(() => questions() > before);
+  }
+  refusal = undefined;
+  await button('XP-Ansicht aktualisieren').click();
   await button('tomek').waitFor();
   await page.locator('summary', { hasText: 'Chronikpostings' }).click();
   await button('Fehlende Chronikpostings dieses Kontos prüfen').click();

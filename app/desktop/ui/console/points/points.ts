@@ -8,7 +8,7 @@ import { community, learning, work } from './evidence.ts';
 import { holders } from './holders.ts';
 import { createLevelUps } from './level-ups.ts';
 import { sourceJob, written } from './source-job.ts';
-import type { Asking, Wanted } from './wanted.ts';
+import type { Asking, Overview, Wanted } from './wanted.ts';
 import { createWeights } from './weights.ts';
 
 /** Whether weights count already, and what work was last proven from its sources. */
@@ -43,8 +43,9 @@ export const open: Open = (page) => {
   let loaded = time();
   const choose = ({ id }: XpAccountRow) => asking.change({ user: id, ledgerOffset: 0 });
 
-  async function load(): Promise<XpOverview> {
-    const found = await page.ask('admin-xp', { ...wanted });
+  async function load(): Promise<Overview> {
+    const { offset, ledgerOffset } = wanted;
+    const found = { ...(await page.ask('admin-xp', { ...wanted })), offset, ledgerOffset };
     loaded = time();
     const isThere = found.account !== undefined || found.users.some(({ id }) => id === wanted.user);
     if (!wanted.user || isThere) return found;

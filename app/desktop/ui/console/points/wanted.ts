@@ -1,3 +1,4 @@
+import type { XpOverview } from '../../../../shared/console/points-actions.ts';
 import type { Page } from '../page.ts';
 
 /** What is asked for, and how to ask for something else. */
@@ -8,6 +9,9 @@ export interface Wanted {
   user: string;
   ledgerOffset: number;
 }
+
+/** With the places of its lists: after a lost answer, a button that is pressed again leads to the same one. */
+export type Overview = XpOverview & Pick<Wanted, 'offset' | 'ledgerOffset'>;
 
 export interface Asking {
   readonly page: Page;
