@@ -186,7 +186,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (['account', 'guest', 'off'].includes(String(action.chatMode))) setChatMode(action.chatMode);
   }
 
-  function openInbox(id: string, automatic: boolean): void {
+  function openInbox(id: string, automatic: boolean, message = ''): void {
     const workspace = record();
     // By itself it only takes a free place: or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
@@ -205,7 +205,11 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     // Who is reading there already reads the new message, too.
     if (!automatic || !stood) rooms.setMainView(automatic ? 'websites' : 'messages');
     if (automatic) parts.revealForMessage();
-    else parts.showInbox();
+    else {
+      parts.showInbox();
+      // In a window of its own, the conversation may have stood there before, at an old page.
+      parts.windows.get('inbox')?.send('layer-target', { type: 'messages', id, item: message });
+    }
     parts.push();
   }
 
@@ -238,8 +242,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
         },
         run(wanted) {
           const { id, message } = wanted as { readonly id: string; readonly message: string };
-          openInbox(id, false);
-          if (message) parts.windows.get('inbox')?.send('layer-target', { type: 'messages', id, item: message });
+          openInbox(id, false, message);
           return { ok: true };
         },
       },

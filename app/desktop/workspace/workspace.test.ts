@@ -158,6 +158,9 @@ test('who looks for a message finds it in the window that shows its conversation
   await call('open-inbox', { id, message }, 'main');
   assert.equal(config.workspace.conversation, id);
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: message } });
+  // The notice of a new one leads to the end.
+  workspace.openInbox(id, false);
+  assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: '' } });
 });
 
 test('a message that comes takes nobody’s place', async () => {

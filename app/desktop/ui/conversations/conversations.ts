@@ -124,8 +124,7 @@ export function createConversations(parts: {
     parts.reveal();
     if (!message) composer.write(id);
     if (id === talk.id) {
-      // Who reads far back, and turns to the conversation itself, wants to its end.
-      if (!message && hasNewer(talk.shown)) pane.toEnd();
+      if (!message) toEnd();
       goToTarget();
     }
     // What stands somewhere stays there, also in a window of its own.
@@ -148,6 +147,10 @@ export function createConversations(parts: {
   function close(persist: boolean): void {
     if (persist) void requestOrTell('workspace', { conversation: '' });
     else show('');
+  }
+  /** Who reads far back, and turns to the conversation itself, wants to its end. */
+  function toEnd(): void {
+    if (hasNewer(talk.shown)) pane.toEnd();
   }
   function goToTarget(): void {
     if (target?.conversation !== talk.id) return;
@@ -180,18 +183,21 @@ export function createConversations(parts: {
   // Somebody wants to write there, maybe out of a dialogue: that gives the cursor back to where it was first.
   listen('show-pane', (pane) => {
     if (pane !== 'inbox') return;
+    toEnd();
     const write = () => composer.write(talk.id);
     const dialog = document.querySelector('dialog:modal');
     if (dialog) dialog.addEventListener('close', write, { once: true });
     else write();
   });
   if (surface === 'inbox') {
-    // Found in the main window's list.
+    // Chosen in the main window's list, or by a notice.
     listen('layer-target', (wanted) => {
       const { type, id, item } = wanted as LayerTarget;
-      if (type !== 'messages' || !id || !item) return;
-      target = { conversation: id, message: item };
-      goToTarget();
+      if (type !== 'messages' || !id) return;
+      if (item) {
+        target = { conversation: id, message: item };
+        goToTarget();
+      } else if (id === talk.id) toEnd();
     });
   }
 
