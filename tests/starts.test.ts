@@ -26,6 +26,10 @@ test('settings that can’t be written keep nobody out', async (t) => {
   writeFileSync(join(dataDir, 'settings.json'), '{}');
   const app = await openApp(t, { server: await openServer(t), dataDir });
   assert.match((await app.state()).error, /^Die Einstellungen konnten nicht gespeichert werden/);
+  await app.call('dismiss-error');
+  // It is saved with the next change, and that fails alike.
+  await app.call('toggle-pause');
+  assert.equal((await app.state()).error, '');
 });
 
 test('a forgotten promise is written down; after an exception the app ends in order and starts again', async (t) => {

@@ -7,6 +7,8 @@ import { write } from './settings-store.ts';
 
 export function openSave(app: App): SaveSettings {
   const { config, profiles, settings, shutdown, system } = app;
+  /** What keeps the settings from being written, once somebody could read of it. */
+  let told = '';
   const save = createSave(
     {
       config,
@@ -17,10 +19,17 @@ export function openSave(app: App): SaveSettings {
       snapshot: profiles.snapshot,
       write: (value) => write(settings.file, value),
       report(problem) {
+        const { message } = problem;
+        // Each change of a tab tries again: who has closed it needn't read it each time.
+        if (message === told && !app.chat.error()) return;
+        told = message;
         console.error(problem);
-        app.chat.setError(problem.message);
+        app.chat.setError(message);
       },
-      recovered: ({ message }) => app.chat.forgetError(message),
+      recovered({ message }) {
+        told = '';
+        app.chat.forgetError(message);
+      },
     },
     app.clock,
   );
