@@ -151,7 +151,8 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       const before = error;
       error = bridgeError(state);
       const shown = chat.error();
-      if (shown !== error && (shown === before || (shown === '' && error))) chat.setError(error);
+      // Each new try tells the same: who has closed it needn't read it again.
+      if (error !== before && (shown === before || shown === '')) chat.setError(error);
       push();
     },
     options: {
