@@ -7,6 +7,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { layerFor } from '../../../shared/layers/second-layer.ts';
 import type { PostDraft } from './post-draft.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
@@ -148,6 +149,19 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
   await frame.getByLabel('Titel').fill('Steg am See');
   await alone.push(someState());
   await until(() => draft()?.title === 'Steg am See');
+});
+
+test('a notice leads past an open editor to what it tells of', async () => {
+  server.items.push(post(5));
+  const { url, title } = LAYER;
+  const layerWindows = [{ key: `embedded:${layerFor(url)?.id}`, url, title, active: true }];
+  await openBoard({ layerWindows });
+  await write();
+  await frame.getByLabel('Titel').fill('Steg');
+  const layerTarget = { type: 'layer', id: LAYER.id, item: id(5), url, title } as const;
+  await alone.push(at({ layerWindows, layerWish: { number: 1 }, workspace: { ...at().workspace, layerTarget } }));
+  await frame.getByRole('heading', { name: 'Beitrag 5' }).waitFor();
+  await until(() => draft()?.title === 'Steg');
 });
 
 test('a title that only says how the text begins changes with it', async () => {

@@ -4,6 +4,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { key as keyOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
+import { leaveEditor } from '../ground/around-frame.ts';
 import { listen, request } from '../ground/bridge.ts';
 import { isEditingLayer } from '../ground/editing.ts';
 import type { FrameWindow, PushKind } from '../ground/frame-bridge.ts';
@@ -46,6 +47,8 @@ export function createFrameHost(show: () => void): FrameHost {
   let sentKey = '';
   let composed: string | undefined;
   let wish: number | undefined;
+  /** The last one that has led past an open editor. */
+  let past: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
 
@@ -91,6 +94,9 @@ export function createFrameHost(show: () => void): FrameHost {
     const { number = wish, ...shown } = state.layerWish ?? {};
     const wanted = key !== sentKey || number !== wish;
     if (sent && wanted && !isAway(sent, state) && isEditingLayer(frame.document)) {
+      // Who follows a notice or a link has no wish to go on writing here.
+      if (number !== wish && number !== past) leaveEditor();
+      past = number;
       timer = setTimeout(deliver, PATIENCE);
       return;
     }

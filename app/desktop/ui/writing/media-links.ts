@@ -2,6 +2,8 @@
 
 import { createMediaLinks } from '../../../page/media-links.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
+import { layerOf } from '../../../shared/workspace/layer-tabs.ts';
+import { leaveEditor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 
@@ -11,9 +13,13 @@ export function openLink(address: string): void {
   if (!target) return void requestOrTell('open-share-service', address);
   const profiles = [...document.querySelectorAll<HTMLDialogElement>('dialog[data-people]:modal')];
   const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
+  const toLayer = target.type === 'layer' || (target.type === 'public-share' && target.kind === 'layer');
+  const away = toLayer && target.id !== layerOf(appState()?.workspace.layerTarget);
   void requestOrTell('open-link', address).then((opened) => {
+    if (!opened) return;
+    if (away) leaveEditor();
     // Another profile opens above the one in which the link stands, and all else behind it.
-    if (opened && !toProfile) for (const profile of profiles) profile.close();
+    if (!toProfile) for (const profile of profiles) profile.close();
   });
 }
 
