@@ -30,7 +30,10 @@ test('an institution is spoken for by who accepted, as long as its owner wants i
   }
   const { user } = await mira.ask('organization-create', { organization: LIBRARY });
   assert.equal((user as { accountType: string }).accountType, 'organization');
-  assert.equal((await mira.ask('organization-create', { organization: LIBRARY })).status, 409);
+  const another = { ...LIBRARY, name: 'Stadtarchiv' };
+  assert.equal((await mira.ask('organization-create', { organization: another })).status, 409);
+  assert.equal((await mira.ask('organization-create', { organization: LIBRARY })).status, 200, 'its answer was lost');
+  assert.equal((await mira.items()).length, 1);
   const organizationId = (await mira.items())[0]?.id;
   await mira.ask('organization-invite', { organizationId, username: 'jonas' });
 

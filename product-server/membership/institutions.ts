@@ -144,7 +144,11 @@ export function createInstitutions(
     refuseNew() {
       if (!terms.now().registrationEnabled) throw new Refused('Gerade nehmen wir keine neuen Institutionen auf.', 409);
     },
-    create(account, { name, kind, employees, color }) {
+    create(account, facts) {
+      const { name, kind, employees, color } = facts;
+      const made = ofAccount.all(account).find((row) => row.owner === account && row.name === name);
+      // Pressed again after a lost answer.
+      if (made) return institutions.save(String(made.id), account, facts);
       institutions.refuseNew();
       if (speaks.get(account)) throw taken();
       const id = newId();
