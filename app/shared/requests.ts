@@ -60,7 +60,7 @@ export interface Requests {
   'toggle-pause': { in: undefined; out: undefined };
   'hide-window': { in: undefined; out: undefined };
   'dismiss-error': { in: undefined; out: undefined };
-  'open-in-browser': { in: undefined; out: undefined };
+  'open-in-browser': { in: undefined; out: Done };
   'hide-page': { in: { readonly url: string; readonly hidden: boolean }; out: Done };
   'set-preference': { in: { readonly profile: string; readonly key: string; readonly value: string }; out: Done };
   'reload-language': { in: undefined; out: Done };

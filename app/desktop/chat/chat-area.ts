@@ -35,7 +35,8 @@ export interface ChatParts {
   revealForMessage(): void;
   /** Somebody else wrote in the community chat. */
   onCommunityMessage(): void;
-  openExternal(url: string): void;
+  /** In the user's browser; fails when nothing opens it. */
+  openAddress(url: string): Promise<void>;
   save(): void;
   readonly change: ChangeSettings;
   push(): void;
@@ -217,7 +218,7 @@ export function createChat(parts: ChatParts): Chat {
         hidden: () => hidden,
         forceSync: () => link.sync(true),
         refreshLayers: layers.refresh,
-        openExternal: parts.openExternal,
+        openAddress: parts.openAddress,
         showChats() {
           const own = chatsWindow();
           if (own) unawaited(own.focus());

@@ -25,7 +25,7 @@ export interface RoomRequestParts {
   hidden(): PageRules;
   forceSync(): void;
   refreshLayers(): void;
-  openExternal(url: string): void;
+  openAddress(url: string): Promise<void>;
   /** The chats may have a window of their own, behind the one where somebody chose a tab. */
   showChats(): void;
   /** That window has nothing to show any more. */
@@ -117,11 +117,12 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     },
     'open-in-browser': {
       check: nothing,
-      run() {
-        const room = rooms.selected === null ? undefined : rooms.catalogue.get(rooms.selected);
-        if (room) parts.openExternal(room.url);
-        return undefined;
-      },
+      run: () =>
+        answer(async () => {
+          const room = rooms.selected === null ? undefined : rooms.catalogue.get(rooms.selected);
+          if (room) await parts.openAddress(room.url);
+          return { ok: true };
+        }),
     },
     'hide-page': {
       check(value) {

@@ -157,7 +157,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
           </button>
           <div class="row2">
             <button type="button" id="page-url" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
-              ?disabled=${restricted} @click=${() => request('open-in-browser')}>${bareAddress(fullAddress)}</button>
+              ?disabled=${restricted} @click=${() => requestOrTell('open-in-browser', undefined)}>${bareAddress(fullAddress)}</button>
             <span class="grow"></span>
             <button type="button" id="second-layer-open" class="btn small" title=${toLayer} aria-label=${toLayer}
               ?disabled=${restricted} @click=${() => openLayerPage(page, true)}>${icon('layer', 's')}<span class="t">${toLayer}</span></button>
