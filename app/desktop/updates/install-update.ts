@@ -163,7 +163,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
       }
       return reply;
     } catch (error) {
-      if (error instanceof LastingError || (unasked && error instanceof FeedAway)) {
+      if (error instanceof LastingError || error instanceof FeedAway) {
         // Nothing speaks against the update: it comes by itself once there is room, or a network.
         automatic.retry(run.known?.build ?? 0);
         const message = t.any(error.message);

@@ -350,6 +350,8 @@ test('an update whose time comes while the network is away waits for it', async 
   app.world.online = false;
   await app.pass(600);
   assert.deepEqual([app.state().phase, app.config, app.done()], [undefined, {}, ['load 1.9.1']]);
+  const away = { ok: false, error: 'Update-Server ist momentan nicht erreichbar.' };
+  assert.deepEqual([await app.ask('install-update'), app.config], [away, {}], 'nor does a press speak against it');
   app.world.online = true;
   await app.pass(230);
   assert.deepEqual(app.done(), ['load 1.9.1', ...installs(1)]);
