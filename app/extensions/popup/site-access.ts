@@ -1,10 +1,9 @@
-// Whether the browser lets the extension talk to our own host, and the way to ask for it.
+// Whether the browser lets the extension talk to our own hosts, and the way to ask for it.
 import { MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { optional, type Popup, write } from './page.ts';
 
-const ACCESS = { origins: [`https://${PRODUCT_HOST}/*`] };
-/** Hints on pages come from the other one: whoever gives access means all that needs it. */
-const ALL = { origins: [...ACCESS.origins, `https://${MAKER_HOST}/*`] };
+/** Hints on pages come from the second one: whoever gives access means all that needs it. */
+const ACCESS = { origins: [`https://${PRODUCT_HOST}/*`, `https://${MAKER_HOST}/*`] };
 
 export function createSiteAccess({ api, i18n, feedback }: Popup): void {
   const line = optional('site-access');
@@ -23,7 +22,7 @@ export function createSiteAccess({ api, i18n, feedback }: Popup): void {
   const refresh = () => void show();
 
   button.addEventListener('click', async () => {
-    const granted = await api.permissions.request(ALL).catch(() => false);
+    const granted = await api.permissions.request(ACCESS).catch(() => false);
     feedback(granted ? '' : 'siteAccessMissing');
     refresh();
   });
