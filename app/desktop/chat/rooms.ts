@@ -258,6 +258,8 @@ export function createRooms(parts: RoomParts): ChatRooms {
       if (wasShown && next) ({ room: selected, page: selectedPage } = next);
       // Saved as open, it would be back with the next rebuild.
       rememberChats();
+      // What was said in the next one comes with the server's answer, also where nobody sees it yet.
+      tellServer(catalogue);
       return wasShown ? next : undefined;
     },
     closeWebsiteChat() {
