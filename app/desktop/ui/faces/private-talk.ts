@@ -1,14 +1,16 @@
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
+import { makeWay } from '../ground/make-way.ts';
 import { waiting } from '../ground/waiting.ts';
 import { askPeople } from './ask-people.ts';
 
 /** Two people have one private conversation: it opens, also when it began long ago, for who still waits for it. */
 export async function openPrivateTalk(username: string): Promise<void> {
-  const waits = waiting();
+  const [waits, leave] = [waiting(), makeWay()];
   const { id } = await askPeople('conversation-create', { type: 'dm', username });
   if (!waits()) return;
   const reply = await request('open-inbox', id);
   if (!reply.ok) throw UserError.of(tAny(reply.error || t('Bitte erneut versuchen.')));
+  leave();
 }

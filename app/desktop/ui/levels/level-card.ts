@@ -8,6 +8,7 @@ import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { request } from '../ground/bridge.ts';
 import { openRoadmap } from '../ground/dialogues.ts';
+import { makeWay } from '../ground/make-way.ts';
 import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { levelBar, points, wayToNext } from './standing.ts';
@@ -39,12 +40,12 @@ const open = async (page: { readonly url: string; readonly title: string }) =>
   globalThis.frameElement ? request('open-layer', page) : openPage({ ...page, scope: 'page' });
 
 /** It opens in the window, and the profile makes way for it. */
-async function visit({ url, label }: ShownPlace, { currentTarget }: Event): Promise<void> {
-  const dialog = (currentTarget as Element).closest('dialog');
+async function visit({ url, label }: ShownPlace): Promise<void> {
+  const leave = makeWay();
   const reply = await open({ url, title: label }).catch(() => undefined);
   // A Second Layer's own window has no place for it.
   if (!reply) await requestOrTell('open-share-service', url);
-  else if (reply.ok) dialog?.close();
+  else if (reply.ok) leave();
   else toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' });
 }
 
@@ -53,7 +54,7 @@ export function showcase(rewards: Rewards | undefined): TemplateResult | typeof 
   const { title, showcase: places } = rewards;
   const row = (place: ShownPlace) => html`<li>
       <button type="button" class="link" dir="auto" title=${place.url}
-        @click=${(event: Event) => visit(place, event)}>${place.label}</button>
+        @click=${() => visit(place)}>${place.label}</button>
       ${place.note ? html`<small dir="auto">${place.note}</small>` : nothing}</li>`;
   return html`<section class="shelf">
     ${title ? html`<p class="note">${t('Auszeichnung · {title}', { title: tAny(title) })}</p>` : nothing}

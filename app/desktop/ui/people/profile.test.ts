@@ -190,6 +190,9 @@ test('friends that change in a profile are others in the list below it, too', as
   const layers = { ...someState().layers, profileRevision: revision, unread: 1 };
   await alone.push(someState({ account: MIRA, layers }));
   await friends.getByText('Befreundet').waitFor();
+  // The conversation would open behind the own profile.
+  await friends.getByRole('button', { name: 'Nachricht' }).click();
+  await page.waitForSelector('.profile', { state: 'detached' });
 });
 
 test('the second click of a double click answers nobody else, and takes nothing back', async () => {

@@ -4,6 +4,7 @@ import { createMediaLinks } from '../../../page/media-links.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
 import { layerOf } from '../../../shared/workspace/layer-tabs.ts';
 import { leaveEditor } from '../ground/around-frame.ts';
+import { makeWay } from '../ground/make-way.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 
@@ -11,7 +12,7 @@ import { appState } from '../ground/state.ts';
 export function openLink(address: string): void {
   const target = parseTarget(address);
   if (!target) return void requestOrTell('open-share-service', address);
-  const profiles = [...document.querySelectorAll<HTMLDialogElement>('dialog[data-people]:modal')];
+  const leave = makeWay();
   const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
   const toLayer = target.type === 'layer' || (target.type === 'public-share' && target.kind === 'layer');
   const away = toLayer && target.id !== layerOf(appState()?.workspace.layerTarget);
@@ -19,7 +20,7 @@ export function openLink(address: string): void {
     if (!opened) return;
     if (away) leaveEditor();
     // Another profile opens above the one in which the link stands, and all else behind it.
-    if (!toProfile) for (const profile of profiles) profile.close();
+    if (!toProfile) leave();
   });
 }
 

@@ -1,0 +1,10 @@
+/**
+ * What somebody opens in the window from a dialogue would lie behind it, and behind those below. Gives how all that are
+ * open now make way: once it is there. The help stands beside the page, and stays.
+ */
+export function makeWay(): () => void {
+  const open = [...document.querySelectorAll<HTMLDialogElement>('.dialog:modal')];
+  return () => {
+    for (const dialog of open) dialog.close();
+  };
+}
