@@ -4,7 +4,8 @@ import type { HttpStream, Transfer } from '../../../platform/network/client.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
 import { type Asker, authorization, layerEndpoint } from './ask-server.ts';
 
-const TIMEOUT = 120_000;
+/** The largest file takes nearly four minutes on a line that carries a megabit a second. */
+export const FILE_TIMEOUT = 300_000;
 
 export const fileAddress = (asker: Asker, id: string, needsAccount = false): string =>
   `${layerEndpoint(asker, needsAccount)}?file=${id}`;
@@ -18,7 +19,7 @@ export function readFile(
   return transfer({
     url: fileAddress(asker, id, needsAccount),
     headers: { ...authorization(asker), ...(range ? { Range: range } : {}) },
-    timeout: TIMEOUT,
+    timeout: FILE_TIMEOUT,
     limit: UPLOAD_BYTES,
   });
 }

@@ -6,12 +6,11 @@ import { readWhole, type Transfer } from '../../../platform/network/client.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type Asker, authorization, layerEndpoint, readReply, type ServerReply } from './ask-server.ts';
+import { FILE_TIMEOUT } from './stored-files.ts';
 import { withoutPlace } from './without-place.ts';
 
 const CHUNK = 65_536;
 const NAME_LENGTH = 500;
-/** The largest file takes nearly four minutes on a line that sends a megabit a second. */
-const TIMEOUT = 300_000;
 
 export interface FileToSend extends FileParts {
   readonly name: string;
@@ -83,7 +82,7 @@ export async function uploadFile(
     method: 'POST',
     headers: { ...authorization(asker), 'Content-Type': `multipart/form-data; boundary=${boundary}` },
     body: { length: head.length + file.size + end.length, parts: parts() },
-    timeout: TIMEOUT,
+    timeout: FILE_TIMEOUT,
     limit: 8_388_608,
   });
   return readReply(sending.then(readWhole));
