@@ -22,6 +22,14 @@ const photo = (...all: readonly Buffer[]) =>
     Buffer.from('ffda', 'hex'),
     Buffer.alloc(300_000, 'picture'),
   ]);
+/** The place lies across the border of two parts. */
+const film = (place: string) =>
+  Buffer.concat([
+    Buffer.from('\0\0\0\x18ftypmp42'),
+    Buffer.alloc(5 * 65_536 - 28, 'film'),
+    Buffer.from(`\xa9xyz\0\x12\x15\xc7${place}/`, 'latin1'),
+    Buffer.alloc(100_000, 'film'),
+  ]);
 
 async function sent(file: Buffer): Promise<Buffer> {
   async function* parts() {
@@ -32,13 +40,14 @@ async function sent(file: Buffer): Promise<Buffer> {
   return Buffer.concat(all);
 }
 
-test('a photo goes out without the place where it was taken, and is otherwise the same', async () => {
+test('a photo or a film goes out without the place where it was taken, and is otherwise the same', async () => {
   const place = 'exif:GPSLatitude="50,57.1N"';
   const cut = photo(notes(true, true)).subarray(0, 60);
   for (const [file, expected] of [
     [photo(notes(true, true)), photo(notes(true, false))],
     [photo(notes(false, true), words(place)), photo(notes(false, false), words(' '.repeat(place.length)))],
     [photo(), photo()],
+    [film('+50.9515+013.9301'), film(' '.repeat(17))],
     [cut, cut],
     [Buffer.from('GIF89a'), Buffer.from('GIF89a')],
   ] as const) {

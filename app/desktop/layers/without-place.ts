@@ -1,5 +1,6 @@
-// Cameras note in a photo where it was taken. Who shows it to others doesn't mean to tell them that. The place alone
-// goes: each other byte stays what and where it was.
+// Cameras note in a photo or a film where it was taken. Who shows it to others doesn't mean to tell them that. The
+// place alone goes: each other byte stays what and where it was.
+import { mediaTypeOf } from '../../shared/layers/media-type.ts';
 
 /** Before the picture itself, a JPEG has room for notes. Those with the place are among the first. */
 const NOTES = 262_144;
@@ -10,7 +11,29 @@ const SIZES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8];
 
 const IN_WORDS = /\bexif:GPS\w+=(["']).*?\1|<exif:GPS(\w+)>.*?<\/exif:GPS\2>/gs;
 
+/** How far north and east, and maybe how high. */
+const IN_FILMS = /[+-]\d\d\.\d+[+-]\d{3}\.\d+(?:[+-][\d.]+)?(?=[^\d.])/g;
+const LONGEST = 64;
+
 export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  let isFilm: boolean | undefined;
+  let held = Buffer.alloc(0);
+  for await (const part of photoWithoutPlace(parts)) {
+    isFilm ??= mediaTypeOf(part) === 'video/mp4';
+    if (!isFilm) {
+      yield part;
+      continue;
+    }
+    // It may stand anywhere, also in two parts at once: the end of each waits for the next one.
+    const film = Buffer.concat([held, part]);
+    clearWords(film, IN_FILMS);
+    held = film.subarray(-LONGEST);
+    yield film.subarray(0, -LONGEST);
+  }
+  if (isFilm) yield held;
+}
+
+async function* photoWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   const start: Uint8Array[] = [];
   let length = 0;
   for await (const part of parts) {
@@ -41,13 +64,13 @@ function clearNotes(file: Buffer): void {
     if (file.readUInt16BE(at) !== NOTE) continue;
     const note = file.subarray(at + 4, at + 2 + file.readUInt16BE(at + 2));
     if (note.toString('latin1', 0, 6) === 'Exif\0\0') clearPlace(note.subarray(6));
-    else clearWords(note);
+    else clearWords(note, IN_WORDS);
   }
 }
 
-/** The same once more as a text, in which white space means nothing. */
-function clearWords(note: Buffer): void {
-  const left = note.toString('latin1').replace(IN_WORDS, (place) => ' '.repeat(place.length));
+/** The same as a text, in which white space means nothing. */
+function clearWords(note: Buffer, places: RegExp): void {
+  const left = note.toString('latin1').replace(places, (place) => ' '.repeat(place.length));
   note.write(left, 'latin1');
 }
 
