@@ -8,6 +8,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
+import { placed } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Activation, type Page, type View, view } from '../page.ts';
@@ -44,6 +45,8 @@ function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUs
   });
 }
 
+type Found = UsersActions['admin-users']['out'] & { readonly offset: number };
+
 const notices = (page: Page): TemplateResult =>
   panel(
     { title: 'Benachrichtigungen einstellen', detail: 'Betriebsregeln und persönliche Auswahl getrennt' },
@@ -57,10 +60,10 @@ const notices = (page: Page): TemplateResult =>
 /** `activation` says why roles can't be given right now, where that is known. */
 export function open(page: Page, activation?: () => Activation): View<unknown> {
   const wanted = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
-  let found: UsersActions['admin-users']['out'] | undefined;
+  let found: Found | undefined;
   let failure = '';
   const list = live({
-    load: () => page.ask('admin-users', { ...wanted }),
+    load: () => placed(wanted.offset, page.ask('admin-users', { ...wanted })),
     owner: () => page.key,
     draw(reply) {
       found = reply;
@@ -85,19 +88,19 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
     if (!page.maySensitive(RIGHT)) return muted('Nur Inhaber kann Rollen ändern');
     return html`<button type="button" class="btn line small" @click=${() => giveRole(page, row, reload)}>Rolle einstellen</button>`;
   }
-  function way(words: string, by: number, rests: boolean): TemplateResult {
+  function way(words: string, to: number, rests: boolean): TemplateResult {
     const go = () => {
-      wanted.offset = Math.max(0, wanted.offset + by);
+      wanted.offset = to;
       return list.refresh();
     };
     return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${go}>${words}</button>`;
   }
-  const results = ({ items, more }: UsersActions['admin-users']['out']) =>
+  const results = ({ items, more, offset }: Found) =>
     html`${table(
       ['Konto', 'Aktuelle Rolle', 'Verwaltung'],
       items.map((row) => ({ key: row.id, cells: [html`<b>${row.username}</b>`, roleName(row.role), deed(row)] })),
       { look: 'list dense', empty: 'Keine passenden Konten.' },
-    )}<div class="acts">${way('← Zurück', -USERS_PAGE, wanted.offset === 0)}${way('Weitere Konten →', USERS_PAGE, !more)}</div>`;
+    )}<div class="acts">${way('← Zurück', offset - USERS_PAGE, offset === 0)}${way('Weitere Konten →', offset + USERS_PAGE, !more)}</div>`;
 
   return view({
     draw() {
