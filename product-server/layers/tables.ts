@@ -285,4 +285,7 @@ const STEPS: readonly string[] = [
   INSERT INTO layer_words (content, comment, words)
     SELECT content, id, small(body) FROM layer_comments AS said
     WHERE author IS NOT NULL AND NOT EXISTS (SELECT 1 FROM layer_words WHERE comment = said.id);`,
+
+  // Whoever published first had left some pages their host as a name. The next one who knows the title gives it.
+  "UPDATE layers SET title = '' WHERE title <> '' AND instr(url, '//' || title || '/')",
 ];
