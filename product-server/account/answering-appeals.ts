@@ -9,7 +9,7 @@ import { growAppeals } from './appeals.ts';
 const MOST = 200;
 const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
   LEFT JOIN accounts ON accounts.id = substr(person, 3) AND person GLOB 'u:*' LEFT JOIN guests ON guests.id = person
-  ORDER BY status = 'open' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
+  ORDER BY status = 'open' DESC, status = 'working' DESC, appeals.created DESC, appeals.id LIMIT ${MOST}`;
 const WAITING = "SELECT count(*) AS count FROM appeals WHERE status = 'open'";
 
 const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => fingerprintOf(status, response);
@@ -17,7 +17,7 @@ const revisionOf = ({ status, response }: Readonly<Record<string, unknown>>) => 
 type Answer = AppealsActions['admin-appeal-update']['in'];
 
 export interface AnsweringAppeals {
-  /** The open ones first, and of each the newest. */
+  /** The open ones first, then those that are worked on, and of each the newest. */
   list(): Promise<AccessAppeal[]>;
   /** All open ones, also those that the list has no room for. */
   waiting(): Promise<number>;

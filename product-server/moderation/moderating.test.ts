@@ -199,4 +199,12 @@ test('who was shut out appeals, and reads the answer', async () => {
   );
   const { restricted, items } = await appeal('status');
   assert.deepEqual([restricted, (items as { response: string }[])[0]?.response], [true, 'Stimmt.']);
+
+  // However many newer ones are settled: whoever waits for an answer isn't lost behind them.
+  server.database.exec("INSERT INTO appeals VALUES ('older', 'g:1', 0, 'working', 'Bitte noch einmal prüfen.', NULL)");
+  const listed = (await ask('Own', 'admin-appeals')).items as AccessAppeal[];
+  assert.deepEqual(
+    listed.map(({ status }) => status),
+    ['working', 'resolved'],
+  );
 });

@@ -24,7 +24,7 @@ export interface AccessAppeal {
 }
 
 export interface AppealsActions {
-  /** The open ones first, and of each the newest. */
+  /** The open ones first, then those that are worked on, and of each the newest. */
   'admin-appeals': { in: object; out: { readonly items: readonly AccessAppeal[] } };
   'admin-appeal-update': {
     in: {
