@@ -26,7 +26,7 @@ const FILTERS: Readonly<Record<UserFilter, string>> = {
 const FOUND = 'instr(lower(username), ?2) + instr(email, ?2) + instr(accounts.id, ?2) > 0';
 
 export interface UserRows {
-  /** The newest first. */
+  /** Whoever is called just what is searched for, and then the newest first. */
   list(search: string, filter: UserFilter, offset: number): Promise<{ items: AdminUserRow[]; more: boolean }>;
   find(account: string): (AdminUserRow & { readonly created_at: number }) | undefined;
 }
@@ -54,7 +54,8 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       const online = layers.presence.lately();
       const ids = filter === 'online' ? JSON.stringify([...online]) : '[]';
       const sql = `${ROWS} WHERE ${FILTERS[filter]} AND ${FOUND} AND ?3 = ?3
-        ORDER BY accounts.created DESC, accounts.id LIMIT ${USERS_PAGE + 1} OFFSET ?4`;
+        ORDER BY ?2 IN (lower(username), email) DESC, accounts.created DESC, accounts.id
+        LIMIT ${USERS_PAGE + 1} OFFSET ?4`;
       const rows = await read(sql, clock.now(), search.trim().toLowerCase(), ids, offset);
       return { items: rows.slice(0, USERS_PAGE).map((row) => rowIn(row, online)), more: rows.length > USERS_PAGE };
     },

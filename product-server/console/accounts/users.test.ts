@@ -63,6 +63,9 @@ test('accounts are found by what they are called, by role, presence and block', 
   const applications = { filter: 'moderator-applications', offset: 0 };
   assert.equal((await ask('admin-users', applications, adm)).status, 403);
   assert.equal((await ask('admin-users', applications, owner)).status, 200);
+  // Among thousands, nobody turns pages to somebody whose name they know.
+  await layAccount(server, 'Miranda');
+  assert.deepEqual(await names({ search: 'mira' }), ['Mira', 'Miranda']);
 });
 
 test('who saw an older state changes nothing, and a role leaves a block as it is', async () => {

@@ -33,7 +33,8 @@ const HOLDERS = `SELECT page.*, (SELECT ifnull(sum(points), 0) FROM level_points
     FROM accounts JOIN account_roles ON account_roles.account = accounts.id
     LEFT JOIN level_members ON level_members.account = accounts.id
     WHERE ?2 IN ('', accounts.id) AND instr(lower(username), ?3) > 0
-    ORDER BY points DESC, username COLLATE NOCASE LIMIT ${HOLDERS_PAGE + 1} OFFSET ?4) AS page`;
+    ORDER BY lower(username) = ?3 DESC, points DESC, username COLLATE NOCASE
+    LIMIT ${HOLDERS_PAGE + 1} OFFSET ?4) AS page`;
 const LEDGER = `SELECT kind, thing, points, at FROM level_points
   WHERE account = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY at DESC LIMIT ${LEDGER_PAGE + 1} OFFSET ?`;
 const DONE = `SELECT kind, count(*) AS count, sum(points) AS points, min(at) AS first, max(at) AS last
