@@ -51,8 +51,10 @@ export interface Unassessed {
 }
 
 export interface JobCounts {
+  /** Of those that aren't in the archive: nobody waits there for anything. */
   readonly states: Readonly<Partial<Record<JobState, number>>>;
   readonly recordedJobs: number;
+  /** Of all. */
   readonly withProposal: number;
   readonly automaticPrepared: number;
   readonly ownerApprovedPrepared: number;
@@ -89,9 +91,10 @@ export interface FeedbackJobs {
 
 const COLUMNS = 'feedback_jobs.*, category, version, text AS body FROM feedback_jobs JOIN feedback USING (ticket)';
 const PREPARED = "state = 'prepared'";
-const COUNTS = `SELECT state, count(*) AS count, sum(proposed) AS proposed,
-    sum(${PREPARED} AND mode = 'automatic') AS automatic, sum(${PREPARED} AND mode = 'owner-approved') AS permitted
-  FROM feedback_jobs GROUP BY state`;
+const OPEN = 'SELECT state, count(*) AS count FROM feedback_jobs WHERE archived IS NULL GROUP BY state';
+const ALL = `SELECT sum(proposed) AS proposed, sum(${PREPARED} AND mode = 'automatic') AS automatic,
+    sum(${PREPARED} AND mode = 'owner-approved') AS permitted
+  FROM feedback_jobs`;
 
 /** In this order. What was deferred is out of the way. */
 const IN_VIEW: readonly JobState[] = [
@@ -188,14 +191,13 @@ export function openFeedbackJobs({
         .map(jobIn),
     archive: () => archived.all().map(jobIn),
     async counts() {
-      const rows = await search(COUNTS);
-      const sum = (column: string) => rows.reduce((all, row) => all + Number(row[column]), 0);
+      const [open, [all]] = await Promise.all([search(OPEN), search(ALL)]);
       return {
-        states: Object.fromEntries(rows.map(({ state, count }) => [state, Number(count)])),
-        recordedJobs: sum('count'),
-        withProposal: sum('proposed'),
-        automaticPrepared: sum('automatic'),
-        ownerApprovedPrepared: sum('permitted'),
+        states: Object.fromEntries(open.map(({ state, count }) => [state, Number(count)])),
+        recordedJobs: open.reduce((sum, { count }) => sum + Number(count), 0),
+        withProposal: Number(all?.proposed),
+        automaticPrepared: Number(all?.automatic),
+        ownerApprovedPrepared: Number(all?.permitted),
       };
     },
     permit(ticket, proposal) {

@@ -239,6 +239,14 @@ test('only what the owner permits, or what is small, is ever carried out', async
     jobs.archive().map(({ publishedVersion, archivedAt }) => [publishedVersion, archivedAt]),
     [['0.44.13', clock.now() / 1000]],
   );
+  // Nothing in the archive waits for anybody.
+  assert.deepEqual(await jobs.counts(), {
+    states: { deferred: 1, 'ready-for-developer': 1 },
+    recordedJobs: 2,
+    withProposal: 2,
+    automaticPrepared: 0,
+    ownerApprovedPrepared: 1,
+  });
 });
 
 test('a service outside reads the text alone, within its limit, and no ticket twice', async () => {
