@@ -9,10 +9,7 @@ const HOST = /^[\w-]+(?:\.[\w-]+)+$/;
 
 /** The hosts of a typed list. */
 export function excludedHosts(text: string): string[] {
-  const entries = text
-    .split(/[\s,]+/)
-    .filter(Boolean)
-    .slice(0, MOST);
+  const entries = text.split(/[\s,]+/).filter(Boolean);
   const hosts = entries.map((entry) => {
     const { hostname = '' } = URL.parse(entry.includes('://') ? entry : `https://${entry}`) ?? {};
     // Some write "*.arbeit.example" for what holds anyway.
@@ -20,7 +17,10 @@ export function excludedHosts(text: string): string[] {
     if (!HOST.test(host)) throw UserError.of(`Ungültige ausgeschlossene Domain: ${entry.slice(0, 60)}`);
     return host;
   });
-  return [...new Set(hosts)];
+  const all = [...new Set(hosts)];
+  // Without a word, the pages of those beyond it would get their chats.
+  if (all.length > MOST) throw new UserError('Bitte höchstens 200 Domains ausschließen.');
+  return all;
 }
 
 /** Pages are named without "www.", and a domain copied from the address bar must hold all the same. */

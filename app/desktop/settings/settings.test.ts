@@ -280,6 +280,7 @@ test('the settings dialog changes all or nothing', () => {
     [{ name: ' \u200b\u202e' }, {}, /1 bis 24 Zeichen/],
     [{ excluded: 'a.example intranet' }, {}, /^Ungültige ausgeschlossene Domain: intranet$/],
     [{ excluded: 'a.example;b.example' }, {}, /^Ungültige ausgeschlossene Domain: a\.example;b\.example$/],
+    [{ excluded: Array.from({ length: 201 }, (_, at) => `${at}.example`).join(' ') }, {}, /höchstens 200 Domains/],
     [{}, { accountToken: 'x' }, /zuerst vom Konto abmelden/],
   ];
   for (const [value, prepare, error] of errors) assert.match(attempt(value, prepare).error, error);

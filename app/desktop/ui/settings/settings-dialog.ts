@@ -56,7 +56,8 @@ const DOMAIN = 'Ungültige ausgeschlossene Domain: ';
 /** The one that names what was typed can't be looked up whole. */
 function refusal(error: string) {
   if (!error.startsWith(DOMAIN)) {
-    return { ok: false, error: tAny(error), field: error.startsWith('Der Anzeigename') ? 'name' : undefined };
+    const field = error.startsWith('Der Anzeigename') ? 'name' : /Domains/.test(error) ? 'exclude' : undefined;
+    return { ok: false, error: tAny(error), field };
   }
   const domain = error.slice(DOMAIN.length);
   return { ok: false, error: t('Ungültige ausgeschlossene Domain: {domain}', { domain }), field: 'exclude' };
