@@ -6,18 +6,34 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { openAccount } from '../account/actions.ts';
 import { openCancellationPage } from './cancellation-page.ts';
 
-test('with every address that an account can have, a contract can be ended', async () => {
+function openForm() {
   const server = openAlone(openAccount);
   const { answer } = openCancellationPage(server);
-  const cancel = (email: string) =>
+  const cancel = (email: string, reason = '') =>
     answer({
       method: 'POST',
       host: '',
       url: new URL('https://a.example'),
       headers: {},
       sender: '',
-      body: Readable.from([Buffer.from(String(new URLSearchParams({ name: 'Mira', email })))]),
+      body: Readable.from([Buffer.from(String(new URLSearchParams({ name: 'Mira', email, reason })))]),
     });
+  return { server, cancel };
+}
+
+test('a reason may be as long as its field takes it, in however many lines', async () => {
+  const { server, cancel } = openForm();
+  for (const [breaks, letters] of [
+    [500, 0],
+    [499, 1],
+  ] as const) {
+    await cancel('mira@post.example', `x${'\r\n'.repeat(breaks)}${'x'.repeat(500)}`);
+    assert.equal(server.letters.length, letters);
+  }
+});
+
+test('with every address that an account can have, a contract can be ended', async () => {
+  const { server, cancel } = openForm();
   const password = 'Mira mag Tee';
   const rest = { profileVersion: 2, accountType: 'private', profile: PERSONAL_DATA };
   for (const [typed, mailed] of [

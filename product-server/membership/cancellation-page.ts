@@ -80,7 +80,9 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
       const sent = Object.fromEntries(new URLSearchParams(await textOf(body)));
       // The form brings it along, so that pressing twice ends one contract.
       const known = /^[0-9a-f]{32}$/.test(sent.request ?? '') ? String(sent.request) : newId();
-      const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, sent[name] ?? '']));
+      // Forms write every line's end in two signs.
+      const typed = (name: string) => (sent[name] ?? '').replaceAll('\r\n', '\n');
+      const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, typed(name)]));
       try {
         const wanted = check(form, words);
         if (!cancellations.find(known)) {
