@@ -9,8 +9,8 @@ export interface CodeField {
   readonly disabled?: boolean;
 }
 
-/** Codes come with blanks and dashes from some mails. */
-const digitsOnly = ({ target }: Event) => {
+/** Codes come with blanks and dashes from some mails and apps. */
+export const digitsOnly = ({ target }: Event) => {
   const field = target as HTMLInputElement;
   const digits = field.value.replace(/\D/g, '').slice(0, 6);
   if (digits !== field.value) field.value = digits;

@@ -101,7 +101,8 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.keyboard.press('Enter');
   const secret = (await page.innerText('#account-authenticator code')).replaceAll(' ', '');
   await accessible(page);
-  await page.fill('#account-authenticator input', authenticatorCode(secret, Date.now()));
+  // As the app shows it.
+  await page.fill('#account-authenticator input', authenticatorCode(secret, Date.now()).replace(/...$/, ' $&'));
   await page.keyboard.press('Enter');
   await says('Deine Authenticator-App ist eingerichtet.');
 

@@ -2,7 +2,7 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { encode } from 'uqr';
 import { currentPassword, tried } from '../../../page/account/security-forms.ts';
-import { codeField } from '../../../page/kit/code-field.ts';
+import { codeField, digitsOnly } from '../../../page/kit/code-field.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
@@ -69,8 +69,8 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
     <form novalidate @submit=${sending.submit}>
       <p class="note">${t('Ohne Kamera:')} <code>${secret.replace(/(.{4})(?=.)/g, '$1 ')}</code></p>
       <div class="with"><label class="field"><span>${t('Sechsstelliger Code aus deiner Authenticator-App')}</span>
-        <input name="code" class="input" inputmode="numeric" autocomplete="one-time-code" required maxlength="6"
-          pattern=${CODE_PATTERN} placeholder="000000" spellcheck="false"></label>
+        <input name="code" class="input" inputmode="numeric" autocomplete="one-time-code" required
+          pattern=${CODE_PATTERN} placeholder="000000" spellcheck="false" @input=${digitsOnly}></label>
         <button class="btn main" aria-disabled=${sending.busy || nothing}>${t('Einschalten')}</button></div>
       ${statusLine(sending.status)}
     </form></div>`;
