@@ -6,11 +6,16 @@ import { toast } from './toast.ts';
 export function tellCutWords(): void {
   document.addEventListener('paste', (event) => {
     const { target: field, clipboardData } = event;
-    if (event.defaultPrevented || !(field instanceof HTMLTextAreaElement) || field.readOnly) return;
+    if (!(field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)) return;
     const { value, maxLength, selectionStart, selectionEnd } = field;
-    const room = maxLength - value.length + selectionEnd - selectionStart;
-    const pasted = clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n').length ?? 0;
-    if (maxLength < 0 || pasted <= room) return;
+    if (event.defaultPrevented || field.readOnly || maxLength < 0) return;
+    // One for mail addresses doesn't tell what is selected in it.
+    if (selectionStart === null || selectionEnd === null) return;
+    const room = Math.max(0, maxLength - value.length + selectionEnd - selectionStart);
+    const pasted = clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '';
+    // A single line lets go of the breaks at the end.
+    const { length } = field instanceof HTMLInputElement ? pasted.replace(/\n+$/, '') : pasted;
+    if (length <= room) return;
     const text = t('Der eingefügte Text ist zu lang: Nur die ersten {count} Zeichen davon passen hier hinein.', {
       count: count(room),
     });

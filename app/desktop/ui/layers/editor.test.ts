@@ -328,12 +328,17 @@ test('several pictures that are dropped together all belong to the post, and wha
     uploads.map(({ title }) => title),
     ['a.png', 'b.png', 'c.png'],
   );
-  await frame.getByLabel('Beitrag', { exact: true }).evaluate((field) => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', 'Lang '.repeat(5000));
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  });
-  await frame.getByText('Nur die ersten 20.000 Zeichen', { exact: false }).waitFor();
+  for (const [label, room] of [
+    ['Beitrag', '20.000'],
+    ['Titel', '200'],
+  ] as const) {
+    await frame.getByLabel(label, { exact: true }).evaluate((field) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/plain', 'Lang '.repeat(5000));
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    });
+    await frame.getByText(`Nur die ersten ${room} Zeichen`, { exact: false }).waitFor();
+  }
   // Saved any later, it would be the next test's.
   await until(() => draft()?.draftFiles.length === 3);
 });
