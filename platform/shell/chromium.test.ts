@@ -256,9 +256,13 @@ test('bytes reach the shell wherever they lie in a value, and a page draws pictu
   assert.ok(Buffer.from(Uint8Array.from({ length: 600_000 }, (_, at) => at % 251)).equals(long[0] as Uint8Array));
 
   const { jpeg } = (await until(() => sent('jpeg'))) as { jpeg: Uint8Array };
-  const limits = { type: 'image/jpeg', longest: 200, pixels: 45_000 };
-  const png = Buffer.from((await window.toPng(jpeg, limits)) ?? []);
-  assert.deepEqual([png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)], ['PNG', 100, 200]);
+  const limits = { type: 'image/jpeg', longest: 200, pixels: 45_000, bytes: 1_000_000 };
+  const drawn = async (bytes: number) => {
+    const png = Buffer.from((await window.toPng(jpeg, { ...limits, bytes })) ?? []);
+    return [png.toString('latin1', 1, 4), png.readUInt32BE(16), png.readUInt32BE(20)];
+  };
+  assert.deepEqual(await drawn(limits.bytes), ['PNG', 100, 200]);
+  assert.deepEqual(await drawn(1), ['PNG', 44, 89], 'as small as it may become');
   assert.equal(await window.toPng(jpeg, { ...limits, pixels: 44_999 }), undefined);
   assert.equal(await window.toPng(Buffer.from('no picture'), limits), undefined);
   await window.close();

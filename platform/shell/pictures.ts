@@ -2,8 +2,11 @@
 import { act, bring, type Command, forget, take } from './page-objects.ts';
 import type { PictureLimits } from './shell.ts';
 
-/** Its size is known before it is decoded: a small file can hold a picture that fills all memory. */
-const REDRAW = `async function (type, longest, pixels) {
+/**
+ * Its size is known before it is decoded: a small file can hold a picture that fills all memory. As PNG, a photo takes
+ * more room than before: where that is too much, it becomes smaller, down to about half of each side.
+ */
+const REDRAW = `async function (type, longest, pixels, bytes) {
   const reader = new FileReader();
   const picture = new Image();
   const drawn = new Promise((done) => {
@@ -15,22 +18,27 @@ const REDRAW = `async function (type, longest, pixels) {
   if (!await drawn) return;
   const { naturalWidth, naturalHeight } = picture;
   if (naturalWidth * naturalHeight > pixels || !await picture.decode().then(() => true, () => false)) return;
-  const scale = Math.min(1, longest / Math.max(naturalWidth, naturalHeight));
-  const size = (length) => Math.max(1, Math.round(length * scale));
-  const canvas = new OffscreenCanvas(size(naturalWidth), size(naturalHeight));
-  const pen = canvas.getContext('2d');
-  pen.imageSmoothingQuality = 'high';
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  return canvas.convertToBlob({ type: 'image/png' });
+  const draw = (scale) => {
+    const size = (length) => Math.max(1, Math.round(length * scale));
+    const canvas = new OffscreenCanvas(size(naturalWidth), size(naturalHeight));
+    const pen = canvas.getContext('2d');
+    pen.imageSmoothingQuality = 'high';
+    pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    return canvas.convertToBlob({ type: 'image/png' });
+  };
+  const most = Math.min(1, longest / Math.max(naturalWidth, naturalHeight));
+  let png = await draw(most);
+  for (let scale = most; png.size > bytes && scale > most / 2; ) png = await draw(scale *= 0.85);
+  return png;
 }`;
 
 export async function toPng(
   page: Command,
   picture: Uint8Array,
-  { type, longest, pixels }: PictureLimits,
+  { type, longest, pixels, bytes }: PictureLimits,
 ): Promise<Uint8Array | undefined> {
   const brought = await bring(page, [picture]);
-  const drawn = await act(page, brought, REDRAW, type, longest, pixels);
+  const drawn = await act(page, brought, REDRAW, type, longest, pixels, bytes);
   forget(page, brought);
   if (!drawn.objectId) return undefined;
   try {

@@ -123,6 +123,8 @@ export interface PictureLimits {
   readonly longest: number;
   /** With more of them it isn't even decoded. */
   readonly pixels: number;
+  /** Of the PNG: for more of them, the picture becomes smaller, as far as one still sees enough. */
+  readonly bytes: number;
 }
 
 export type WindowState = 'normal' | 'minimised' | 'maximised' | 'fullscreen';

@@ -30,7 +30,8 @@ export async function profileMedium(
   if (kind === 'post' && type?.startsWith('video/')) return file;
   if (file.size > BYTES) throw new UserError('Bitte ein Profilbild bis 5 MB wählen.');
   if (!type || !PICTURES.includes(type)) throw new UserError('Bitte JPG, PNG oder WebP wählen.');
-  const png = await window.toPng(await readAll(file), { type, longest: LONGEST[kind], pixels: PIXELS });
+  const limits = { type, longest: LONGEST[kind], pixels: PIXELS, bytes: BYTES };
+  const png = await window.toPng(await readAll(file), limits);
   if (!png) throw new UserError('Bitte ein gültiges Bild bis 20 Megapixel wählen.');
   if (png.length > BYTES) throw new UserError('Das Bild ist zu groß. Bitte ein kleineres Bild wählen.');
   return fileOfBytes(`tivora-profile-${randomUUID()}.png`, png);

@@ -124,7 +124,7 @@ function pictureAt(path: string): Uint8Array {
 async function screenshotFrom(path: string, window: Pick<ShellWindow, 'toPng'>): Promise<Uint8Array> {
   const picture = pictureAt(path);
   const type = mediaTypeOf(picture.subarray(0, HEAD_BYTES));
-  const limits = { longest: LONGEST_SIDE, pixels: PIXELS };
+  const limits = { longest: LONGEST_SIDE, pixels: PIXELS, bytes: SCREENSHOT_BYTES };
   const png = type?.startsWith('image/') ? await window.toPng(picture, { type, ...limits }) : undefined;
   if (!png) throw new UserError('Dieses Bild konnte nicht geöffnet werden.');
   if (png.length > SCREENSHOT_BYTES) {
