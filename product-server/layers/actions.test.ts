@@ -91,6 +91,11 @@ test('somebody shows only where they want to, and for half a minute', async () =
   const tell = (more: object = {}) => server.ask('presence', { ...report, ...more }, token);
   const wish = (prefs: object) => server.ask('prefs', { prefs }, token);
 
+  // Another device has chosen it: this one learns of it by its next report.
+  for (const websiteVisible of [false, true]) {
+    await wish({ websiteVisible });
+    assert.partialDeepStrictEqual((await tell()).prefs, { websiteVisible });
+  }
   for (const [act, expected] of [
     [() => tell(), [1, 1]],
     // Two devices are still one person.

@@ -95,7 +95,7 @@ export const openLayers: OpenEndpoint = (ground) => {
       }),
       run(report, { member, anonymous }) {
         presence.report(member.id, report, anonymous);
-        return {};
+        return { prefs: preferences.of(member.id) };
       },
     },
     'anonymous-mode': {

@@ -78,6 +78,7 @@ export function createPresence(parts: PresenceParts): Presence {
       parts.push();
     }
     const open = seen().flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
+    const before = requests.websiteVisible();
     await requests.request({
       action: 'presence',
       device: requests.device,
@@ -86,6 +87,8 @@ export function createPresence(parts: PresenceParts): Presence {
       website: websites(),
       layer: config.anonymous || config.paused ? [] : open,
     });
+    // Chosen on another device: with the next push, the browsers here go by it, too.
+    if (requests.websiteVisible() !== before) parts.push();
   }
 
   async function writeAll(): Promise<void> {

@@ -120,7 +120,8 @@ export interface LayerActions extends BoardActions, WritingActions, MeetingActio
   };
   'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
   'layer-release': { in: { readonly layer: string }; out: object };
-  presence: { in: PresenceReport; out: object };
+  /** What the account wants shown may have been changed on another device. */
+  presence: { in: PresenceReport; out: Pick<OpenedLayer, 'prefs'> };
   'anonymous-mode': { in: { readonly value: boolean; readonly device: string }; out: object };
   /** Changes those that are given, and gives all. */
   prefs: { in: { readonly prefs: Partial<LayerPreferences> }; out: { readonly prefs: LayerPreferences } };
