@@ -31,6 +31,12 @@ const FAILED =
 export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manual: boolean) => Promise<Found> {
   const { automatic, staging, log, t, isQuitting, push } = parts;
   const { busy } = run;
+  /** What the last check came to. The same once more, every minute, would push everything else out of the log. */
+  let last: number | 'current' | 'failed' | undefined;
+  function came(to: typeof last, event?: string): void {
+    if (event && to !== last) log(event);
+    last = to;
+  }
 
   async function look(manual: boolean): Promise<Found> {
     if (parts.preview) return { ok: true, preview: true };
@@ -39,6 +45,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       if (isQuitting()) return ENDING;
       run.known = item;
       if (!item) {
+        came('current');
         run.state = { status: 'current', message: t('Du verwendest die aktuelle Version.') };
         return { ok: true };
       }
@@ -49,11 +56,11 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
         status: 'available',
         message: t('Version {version} ist verfügbar. Die Installation ersetzt die bisherige App.', { version }),
       };
-      log('update-found');
+      came(item.build, 'update-found');
       parts.notify(item);
       return { ok: true };
     } catch {
-      log('update-check-failed');
+      came('failed', 'update-check-failed');
       // Where nothing happens by itself, it is no news that the network is away.
       const held = !manual && run.known && staging.heldBack(run.known.build);
       run.state = held || { status: 'error', message: FAILED };
@@ -68,7 +75,8 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
     if (busy.checking || busy.installing || busy.selecting) {
       return { ok: false, error: 'Eine Update-Prüfung läuft bereits.' };
     }
-    log(manual ? 'update-check-manual' : 'update-check-background');
+    if (manual) last = undefined;
+    if (last === undefined) log(manual ? 'update-check-manual' : 'update-check-background');
     busy.checking = true;
     if (manual) {
       run.state = { status: 'checking', message: t('Suche nach einer neueren Version …') };

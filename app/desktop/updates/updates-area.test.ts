@@ -64,6 +64,7 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
     online: true,
     failsWith: undefined as Error | undefined,
     pushes: 0,
+    logged: 0,
   };
   const { config = {} } = change;
   const updates = createUpdates({
@@ -95,7 +96,7 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
     close: () => done.push(`end, expecting ${config.updateFailure?.build}`),
     onResume: () => () => {},
     clock,
-    log: () => {},
+    log: () => void world.logged++,
     t: nativeTranslator(() => 'de'),
     isQuitting: () => done.some((what) => what.startsWith('end')),
     save: () => {},
@@ -150,7 +151,7 @@ test('"Später" holds for this run, and what is asked for later still installs',
   app.ask('defer-restart');
   await app.pass(100);
   const { status, message } = app.state();
-  const { pushes } = app.world;
+  const { pushes, logged } = app.world;
   const seen = new Set<string>();
   for (let minute = 0; minute < 10; minute++) {
     await app.pass(60);
@@ -158,6 +159,7 @@ test('"Später" holds for this run, and what is asked for later still installs',
   }
   assert.deepEqual([status, [...seen], app.done()], ['deferred', [message], ['load 1.9.1']]);
   assert.ok(app.world.pushes - pushes <= 11, 'one for each check');
+  assert.equal(app.world.logged, logged, 'weeks of the same leave room for what happened before');
   assert.deepEqual(await app.ask('install-update'), { ok: true });
   assert.deepEqual(app.done(), installs(1));
 });
