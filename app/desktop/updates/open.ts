@@ -54,12 +54,13 @@ export function openUpdates(app: App): Updates {
     return checkUpdate(app.fetch, key, installedBuild);
   }
 
-  let tidy = false;
+  let latestBuild = -1;
   async function check() {
     const newest = await latest();
-    // Before anything is loaded, and once for all: what is staged in this run is of use.
-    if (!tidy) await tidyInstallers(folder, newest);
-    tidy = true;
+    const { build = 0 } = newest ?? {};
+    // Before anything is loaded. Whoever puts off one version after another for weeks needs the newest alone.
+    if (build > latestBuild) await tidyInstallers(folder, newest);
+    latestBuild = Math.max(latestBuild, build);
     return newest;
   }
   /** As long as the feed doesn't say anything else. */
