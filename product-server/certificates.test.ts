@@ -23,10 +23,15 @@ test('whichever files a killed writer had replaced, the next start serves what c
   }
 });
 
-test('certificates from a time when the clock was ahead are made anew', (t) => {
-  const folder = mkdtempSync(join(tmpdir(), 'certificates-'));
-  t.after(() => rmSync(folder, { recursive: true }));
-  serverCertificate(folder, ['shop.example'], Date.now() + 40 * 86_400_000);
-  const { certificate, authority } = serverCertificate(folder, ['shop.example']);
-  for (const each of [certificate, authority]) assert.ok(Date.parse(new X509Certificate(each).validFrom) < Date.now());
+test('certificates from a time when the clock was ahead, or that end before a server may, are made anew', (t) => {
+  for (const days of [40, -300]) {
+    const folder = mkdtempSync(join(tmpdir(), 'certificates-'));
+    t.after(() => rmSync(folder, { recursive: true }));
+    serverCertificate(folder, ['shop.example'], Date.now() + days * 86_400_000);
+    const { certificate, authority } = serverCertificate(folder, ['shop.example']);
+    for (const each of [certificate, authority]) {
+      const { validFrom, validTo } = new X509Certificate(each);
+      assert.ok(Date.parse(validFrom) < Date.now() && Date.parse(validTo) > Date.now() + 100 * 86_400_000, `${days}`);
+    }
+  }
 });

@@ -16,6 +16,8 @@ import { writeFileSafely } from '../platform/files/safe-write.ts';
 import { bits, boolean, identifier, implicit, integer, octets, sequence, set, tagged, text, time } from './der.ts';
 
 const DAY = 86_400_000;
+/** A certificate has to last until the next start, and the server may run for months. */
+const LEAST = 180 * DAY;
 const SIGNATURE = sequence(identifier('1.2.840.10045.4.3.2'));
 
 interface Issued {
@@ -79,7 +81,7 @@ function load(now: number, folder: string, name: string): Issued | undefined {
     // Who was killed between the two files left a pair that doesn't match.
     const fits = read.checkPrivateKey(key);
     // One from a time when the clock was ahead isn't valid yet.
-    const inTime = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + 30 * DAY;
+    const inTime = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + LEAST;
     return fits && inTime ? { certificate, key } : undefined;
   } catch {
     return undefined;
