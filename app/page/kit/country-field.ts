@@ -35,6 +35,9 @@ export function countries(language: string = locale()): readonly Country[] {
 export const countryName = (value: string): string =>
   countries().find(({ code }) => code === value.toUpperCase())?.name ?? value;
 
+/** As the reader's language calls the country with this German name; anything else stays as it is. */
+export const countryLabel = (value: string): string => countries().find(({ name }) => name === value)?.label ?? value;
+
 function options(value: string): TemplateResult {
   const name = countryName(value);
   const list = countries();

@@ -11,6 +11,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { Participant, ParticipantList, ProfileFact } from '../../../shared/chat/chat-protocol.ts';
 import { face } from '../faces/avatars.ts';
+import { factWords } from '../faces/fact-words.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
 import { befriend, whenRelationsChange } from '../faces/relations.ts';
@@ -66,7 +67,7 @@ function member(participant: Participant, { busy, befriend, write }: Acts): Temp
   return html`${face(target, name)}
     <div class="grow">${nameLink(target, name)}
       ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
-      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${fields[key]}</dd></div>`)}</dl>` : nothing}
+      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${factWords(key, fields[key] ?? '')}</dd></div>`)}</dl>` : nothing}
     </div>
     <div class="acts" @click=${once}>${act('person', t('Profil öffnen'), () => openProfile(target))}${
       others && id && (unknown || (relationship === '' && canRequest))

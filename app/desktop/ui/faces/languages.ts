@@ -37,18 +37,28 @@ export interface SpokenLanguage {
   readonly chosen: boolean;
 }
 
-/** Whatever somebody wrote before there was a list stays in it. */
-export function languageChoices(stored: string): readonly SpokenLanguage[] {
-  const chosen = stored
+const namesIn = (stored: string) =>
+  stored
     .split(/[,;\n]/)
     .map((part) => part.trim())
     .filter(Boolean);
+
+/** How the reader's language calls them. */
+function labels(): (value: string) => string {
   const names = new Intl.DisplayNames(locale(), { type: 'language' });
-  const labelOf = (value: string) => {
+  return (value) => {
     const code = Object.hasOwn(LANGUAGES, value) ? LANGUAGES[value] : undefined;
     if (value === SIGNS) return t('Gebärdensprache');
     return code && locale() !== 'de' ? (names.of(code) ?? value) : value;
   };
+}
+
+export const languageNames = (stored: string): string => namesIn(stored).map(labels()).join(', ');
+
+/** Whatever somebody wrote before there was a list stays in it. */
+export function languageChoices(stored: string): readonly SpokenLanguage[] {
+  const chosen = namesIn(stored);
+  const labelOf = labels();
   return [...new Set([...Object.keys(LANGUAGES), SIGNS, ...chosen])].map((value) => ({
     value,
     label: labelOf(value),

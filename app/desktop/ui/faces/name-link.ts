@@ -1,6 +1,7 @@
 // A member's name. A click opens the card at it, and so does a pointer that rests there: one that only passes by asks
 // the server nothing.
 import { html, type TemplateResult } from 'lit-html';
+import { countryLabel } from '../../../page/kit/country-field.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { nameCard } from '../../../page/kit/name-card.ts';
 import type { MenuEntry } from '../../../page/kit/options-menu.ts';
@@ -51,7 +52,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       }
       const { id, fields, username, mine, canMessage } = profile;
       const name = fields.displayName || username;
-      const place = [fields.city, fields.country].filter(Boolean).join(' · ');
+      const place = [fields.city, countryLabel(fields.country ?? '')].filter(Boolean).join(' · ');
       const write = { label: t('Private Nachricht'), sign: 'chat', run: () => openPrivateTalk(username) };
       const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => block(profile, name) };
       const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, refuse];

@@ -483,6 +483,20 @@ test('a refused domain is named in the language of the page', async () => {
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'exclude-input');
 });
 
+test('what somebody tells of themselves is read in the language of the page', async () => {
+  const { page, answers } = alone;
+  const fields = { country: 'Spanien', languages: 'Spanisch; Plattdeutsch', birthDate: '1990-05-23' };
+  const members = [{ id: 'a'.repeat(32), username: 'mira', guest: false, fields }];
+  answers.participants = () => ({ ok: true, members, total: 1, guests: 0, unlisted: 0, checkedAt: 0 });
+  await page.evaluate(() => {
+    const { TivoraParticipants } = globalThis as unknown as { TivoraParticipants: { open(room: string): unknown } };
+    void TivoraParticipants.open('one');
+  });
+  const told = page.locator('.participants dd');
+  await told.first().waitFor();
+  assert.deepEqual(await told.allInnerTexts(), ['23 mai 1990', 'Espagne', 'espagnol, Plattdeutsch']);
+});
+
 test('scripts outside this app find all translations, in order', async () => {
   const table = await alone.page.evaluate(
     () => (globalThis as unknown as { TivoraAppMessages: object }).TivoraAppMessages,

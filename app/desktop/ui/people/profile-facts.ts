@@ -1,9 +1,9 @@
 // What people tell of themselves beside their posts.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { locale, t } from '../../../page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';
-import { timeText } from '../../../shared/formats.ts';
 import { type OpenProfile, PROFILE_FIELDS, type ProfileContact } from '../../../shared/people/profile.ts';
+import { factWords } from '../faces/fact-words.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 
 export const factName = (fact: ProfileFact): string =>
@@ -29,12 +29,7 @@ const LINKS: readonly ProfileFact[] = ['website', 'socialLink'];
 const link = (address: string) =>
   html`<button type="button" class="link" @click=${() => requestOrTell('open-share-service', address)}>${address}</button>`;
 
-const dayOfBirth = (date: string) => timeText(Date.parse(date), 'birthday', locale());
-
-const shown = (fact: ProfileFact, value = '') => {
-  if (LINKS.includes(fact)) return link(value);
-  return fact === 'birthDate' && !Number.isNaN(Date.parse(value)) ? dayOfBirth(value) : value;
-};
+const shown = (fact: ProfileFact, value = '') => (LINKS.includes(fact) ? link(value) : factWords(fact, value));
 
 const row = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd dir="auto">${value}</dd></div>`;
 

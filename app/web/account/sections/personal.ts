@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { suggestAddresses } from '../../../page/account/address-suggestions.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../page/account/personal-fields.ts';
-import { countries } from '../../../page/kit/country-field.ts';
+import { countryLabel } from '../../../page/kit/country-field.ts';
 import { cancel, type FormContent, openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { locale, t, tAny } from '../../../page/texts.ts';
@@ -77,13 +77,11 @@ export const openPersonal: OpenSection = (page) => {
   return { heading: t('Persönliche Angaben'), items: () => html`${own()}${emailItem(page)}` };
 };
 
-const labelOf = (country: string) => countries().find(({ name }) => name === country)?.label ?? country;
-
 const dateOf = (day: string) => timeText(Date.parse(day), 'shortBirthday', locale());
 
 /** In one line, as on an envelope. */
 function addressIn({ street, houseNumber, addressLine2, postalCode, city, country }: PersonalData): string {
-  const lines = [[street, houseNumber], [addressLine2], [postalCode, city], [labelOf(country)]];
+  const lines = [[street, houseNumber], [addressLine2], [postalCode, city], [countryLabel(country)]];
   return lines
     .map((words) => words.filter(Boolean).join(' '))
     .filter(Boolean)
