@@ -2,6 +2,7 @@
 import { resolve } from 'node:path';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import type { System } from '../../../platform/system/system.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { runtimeDirectory } from '../settings/profile-folder.ts';
 import { configure, type Preview } from './preview-mode.ts';
 
@@ -27,7 +28,7 @@ export async function chooseProfile(
   const explicit = preview?.dataDir ?? (environment.TIVORA_DATA_DIR || environment.BRENNQUIST_DATA_DIR);
   // Browsers and the desktop get this path too, and start from folders of their own.
   if (explicit) return { kind: 'profile', dataDir: resolve(explicit), preview };
-  if (repairProfile) return { kind: 'repair', reason: 'Die Reparatur wurde ausdrücklich geöffnet.' };
+  if (repairProfile) return { kind: 'repair', reason: 'Die Reparatur wurde ausdrücklich geöffnet.' satisfies Text };
   try {
     const { directory } = runtimeDirectory(appData, await loadInspectProcess());
     return { kind: 'profile', dataDir: directory, preview };
