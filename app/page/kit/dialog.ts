@@ -51,6 +51,8 @@ export function bringForward({ element }: OpenDialog): void {
   element.showModal();
 }
 
+let opened = 0;
+
 export function openDialog({
   above,
   heading,
@@ -66,6 +68,7 @@ export function openDialog({
   const known = into ? document.getElementById(into) : null;
   const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
   element.className = className ? `dialog ${className}` : 'dialog';
+  const words = `dialogue-${++opened}`;
   const ended = new AbortController();
   const { signal } = ended;
   // What was typed and not sent is gone with the earlier opening.
@@ -97,7 +100,8 @@ export function openDialog({
       if (signal.aborted) return;
       const title = typeof heading === 'string' ? heading : heading();
       element.ariaLabel = label ?? title;
-      const content = html`<div class="body">${body(dialog)}</div>${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
+      const middle = html`<div class="body" id=${words}>${body(dialog)}</div>`;
+      const content = html`${middle}${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
       drawn = render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2 tabindex="-1">${title}</h2>${intro?.() ?? nothing}</header>
           ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close, stays?.())}`,
@@ -119,6 +123,8 @@ export function openDialog({
   const usable = (control: HTMLElement) => control.checkVisibility();
   // Asked of each in turn: in a long list, every answer costs.
   const first = controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable);
+  // Who begins at a button below would hear nothing of what stands above it, such as what will be lost.
+  if (first?.autofocus && first.closest('footer')) element.setAttribute('aria-describedby', words);
   (first ?? element.querySelector('h2'))?.focus();
   return dialog;
 }

@@ -81,6 +81,11 @@ test('a message is shared, reported once however often it is sent, and taken bac
   answers['delete-message'] = () => deleted.promise;
   await choose('Nachricht 1', 'Eigene Nachricht löschen');
   const question = page.getByRole('dialog', { name: 'Eigene Nachricht löschen?' });
+  // Whoever listens begins at the way out.
+  const told = await question.evaluate(
+    (dialog) => document.getElementById(dialog.getAttribute('aria-describedby') ?? '')?.textContent,
+  );
+  assert.match(told ?? '', /Eine geschützte Kopie bleibt/);
   await question.getByRole('button', { name: 'Eigene Nachricht löschen' }).click();
   await question.getByText('Inhalt wird gelöscht …').waitFor();
   assert.ok(await question.getByRole('button', { name: 'Schließen' }).isDisabled());
