@@ -105,8 +105,10 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   });
   await popup.locator('#tab-title', { hasText: 'Wanderschuhe' }).waitFor();
   await popupPictures(popup, 'connected');
-  await popup.locator('#eye').click();
+  await popup.locator('#eye').press('Enter');
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
+  // Whoever works by keyboard takes it back from the same place.
+  await until(() => popup.evaluate(() => document.activeElement?.id === 'eye'));
   const hidden = await until(() => app.frames().findLast(({ allTabs }) => allTabs?.some(({ visible }) => !visible)));
   assert.deepEqual(hidden.tabs, []);
   await popupPictures(popup, 'hidden');

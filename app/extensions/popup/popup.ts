@@ -1,4 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
+import { keepFocus } from '../../page/kit/keep-focus.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
 import { pageAddress } from '../../shared/site-pages.ts';
 import { type BrowserApi, browserApi } from '../browser-api.ts';
@@ -166,6 +167,7 @@ async function start(api: BrowserApi): Promise<void> {
 }
 
 followTheme();
+keepFocus();
 i18n.onChange(localize);
 void i18n.ready.then(() => {
   localize();
