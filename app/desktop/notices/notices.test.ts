@@ -196,6 +196,7 @@ test('the badge is drawn when the number or the window changes, and told in full
     tray: { setIcon: (png) => drawn.push(png.length === 1 ? 'plain' : 'badge') },
     window: () => window,
     baseIcon: new Uint8Array(1),
+    t: german,
   });
   for (const count of [0, 150, 150.7, 151, -3]) show(count);
   assert.deepEqual(drawn, [

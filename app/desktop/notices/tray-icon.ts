@@ -42,7 +42,7 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
     onDoubleClick: parts.showAll,
     onBalloonClick: parts.openUpdates,
   });
-  const indicate = tray && createUnreadIndicator({ tray, window: parts.main, baseIcon: parts.baseIcon });
+  const indicate = tray && createUnreadIndicator({ tray, window: parts.main, baseIcon: parts.baseIcon, t });
 
   function menu(unread: number): TrayMenuItem[] {
     const version = parts.newVersion();

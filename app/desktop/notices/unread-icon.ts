@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { Tray } from '../../../platform/system/system.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
 import { encodePng } from './png.ts';
 
 /** Everything is laid out on a grid of 32 units. */
@@ -90,7 +91,9 @@ export function createUnreadIndicator(parts: {
   readonly tray: Pick<Tray, 'setIcon'>;
   window(): Pick<ShellWindow, 'setBadge'> | undefined;
   readonly baseIcon: Uint8Array;
+  readonly t: Translator;
 }): (count: number) => void {
+  const { t } = parts;
   let shown = -1;
   let shownOn: ReturnType<typeof parts.window>;
   return (count) => {
@@ -101,7 +104,7 @@ export function createUnreadIndicator(parts: {
     shownOn = window;
     parts.tray.setIcon(total ? badgePng(total) : parts.baseIcon);
     // The badge stops at 99+; who listens hears the number.
-    const words = total ? `${total} ungelesene Nachrichten` : 'Keine ungelesenen Nachrichten';
-    window?.setBadge(total ? badgePng(total, true) : undefined, words);
+    const some = total === 1 ? t('1 ungelesene Nachricht') : t('{count} ungelesene Nachrichten', { count: total });
+    window?.setBadge(total ? badgePng(total, true) : undefined, total ? some : t('Keine ungelesenen Nachrichten'));
   };
 }
