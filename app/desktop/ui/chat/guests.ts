@@ -37,7 +37,7 @@ export interface Guests {
 }
 
 /** Without a name one is "Gast": the servers keep it in German. */
-function shownName(given: string): string {
+export function shownName(given: string): string {
   const name = cleanName(given, NAME_LENGTH);
   return name && name !== 'Gast' ? name : t('Gast');
 }

@@ -19,6 +19,7 @@ import { request } from '../ground/bridge.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState, onState } from '../ground/state.ts';
 import { guestLink } from './guest-link.ts';
+import { shownName } from './guests.ts';
 
 const REFRESH = 10_000;
 /** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
@@ -42,7 +43,7 @@ const facts = (): [ProfileFact, string][] => [
 
 /** Who isn't known to the server has nothing to press. */
 function guest({ guestId, username, fields }: Participant): TemplateResult {
-  const name = fields.displayName || username || t('Gast');
+  const name = shownName(fields.displayName || username);
   return html`${person({ name, guest: guestId ?? '' })}
     <div class="grow">${guestId ? guestLink(guestId, name) : html`<b dir="auto">${name}</b>`}
       <small>${guestId ? t('Gast · Kontaktmöglichkeiten am Namen öffnen') : t('Gast')}</small></div>`;

@@ -486,8 +486,11 @@ test('a refused domain is named in the language of the page', async () => {
 test('what somebody tells of themselves is read in the language of the page', async () => {
   const { page, answers } = alone;
   const fields = { country: 'Spanien', languages: 'Spanisch; Plattdeutsch', birthDate: '1990-05-23' };
-  const members = [{ id: 'a'.repeat(32), username: 'mira', guest: false, fields }];
-  answers.participants = () => ({ ok: true, members, total: 1, guests: 0, unlisted: 0, checkedAt: 0 });
+  const members = [
+    { id: 'a'.repeat(32), username: 'mira', guest: false, fields },
+    { id: null, username: 'Gast', guest: true, fields: {} },
+  ];
+  answers.participants = () => ({ ok: true, members, total: 2, guests: 1, unlisted: 0, checkedAt: 0 });
   await page.evaluate(() => {
     const { TivoraParticipants } = globalThis as unknown as { TivoraParticipants: { open(room: string): unknown } };
     void TivoraParticipants.open('one');
@@ -495,6 +498,7 @@ test('what somebody tells of themselves is read in the language of the page', as
   const told = page.locator('.participants dd');
   await told.first().waitFor();
   assert.deepEqual(await told.allInnerTexts(), ['23 mai 1990', 'Espagne', 'espagnol, Plattdeutsch']);
+  assert.equal(await page.locator('.participants li b').last().innerText(), 'Invité');
 });
 
 test('scripts outside this app find all translations, in order', async () => {
