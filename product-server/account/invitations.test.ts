@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import type { AccountActions } from '../../app/shared/account/account-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
+import { until } from '../../tests/waiting.ts';
 import { openAccount } from './actions.ts';
 import { openStopPage } from './invitations.ts';
 
@@ -75,4 +76,17 @@ test('who got no letter counts as such, and can be invited again', async () => {
   works = true;
   await invite(2);
   assert.deepEqual(await fateOf(2), [1, 1, 0]);
+});
+
+test('a disk that takes neither a letter nor a note of that ends the server for nobody', async (t) => {
+  const said = t.mock.method(console, 'error', () => {});
+  const mail = async (): Promise<boolean> => {
+    server.database.exec('PRAGMA query_only = ON');
+    return false;
+  };
+  const server = openAlone<keyof AccountActions>(openAccount, [], { mail });
+  const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
+  const invitation = { requestId: id(1), recipients: ['ada@x.example'], message: '', consent: true };
+  assert.equal((await server.ask('invite', invitation, token)).status, 200);
+  await until(() => said.mock.callCount() === 1);
 });

@@ -95,7 +95,10 @@ export function invitationAnswers({
         for (const { address, key } of fresh) {
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
           const letter = invitationLetter(address, member.username, message.trim(), stop);
-          void mail(letter).then((went) => went || notSent(member.id, requestId, key));
+          mail(letter)
+            .then((went) => went || notSent(member.id, requestId, key))
+            // What keeps a letter from going out, such as a full disk, may keep that from being noted, too.
+            .catch(console.error);
         }
         return {};
       },

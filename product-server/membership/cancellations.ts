@@ -127,7 +127,8 @@ export function createCancellations(
       const created = clock.now();
       const typed = [name, email, reference, requested_date, reason];
       const { lastInsertRowid } = insert.run(request, ...typed, created, created, language);
-      void send(Number(lastInsertRowid), email, created, language);
+      // Where the disk takes nothing more, the next start counts it as failed.
+      send(Number(lastInsertRowid), email, created, language).catch(console.error);
       return { id: idOf(lastInsertRowid), created };
     },
     change(id, state, chosen) {
