@@ -150,3 +150,12 @@ export function isFull(error: unknown): boolean {
   const { code } = error as { code?: string };
   return [READ_ONLY, IO_ERROR, FULL].includes(codeOf(error)) || code === 'ENOSPC' || code === 'EDQUOT';
 }
+
+/** For what can wait: a full disk keeps no server from starting, and nobody out who only reads. */
+export function unlessFull(write: () => unknown): void {
+  try {
+    write();
+  } catch (error) {
+    if (!isFull(error)) throw error;
+  }
+}

@@ -3,7 +3,7 @@ import { sha256 } from '../../platform/files/digest.ts';
 import type { Ground } from '../endpoint.ts';
 import { createLimit } from '../limits.ts';
 import { shortLived } from '../short-lived.ts';
-import { isFull } from '../storage.ts';
+import { unlessFull } from '../storage.ts';
 import { growTables } from '../tables.ts';
 
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
@@ -55,18 +55,10 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   const written = shortLived<true>(clock, MINUTE);
   const newOnes = createLimit(clock, MOST_NEW, HOUR);
   const wordsOf = (name: string, guest: string) => `${name.toLowerCase()} ${guest}`;
-  function write(run: () => unknown): void {
-    try {
-      run();
-    } catch (error) {
-      // Guests may come and read while the disk is full.
-      if (!isFull(error)) throw error;
-    }
-  }
   function once(guest: string, run: () => unknown): void {
     if (written.get(guest)) return;
     written.set(guest, true);
-    write(run);
+    unlessFull(run);
   }
 
   const guests: Guests = {
@@ -78,11 +70,11 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
       once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
     },
     stays: (guest) => once(guest, () => see.run(clock.now(), guest)),
-    calls: (guest, name) => write(() => rename.run(name, wordsOf(name, guest), guest)),
+    calls: (guest, name) => unlessFull(() => rename.run(name, wordsOf(name, guest), guest)),
     isKnown: (guest) => find.get(guest) !== undefined,
     belongs(guest, account) {
       if (newOnes.isReached(account)) return;
-      write(() => belong.run(guest, account).changes > 0 && newOnes.count(account));
+      unlessFull(() => belong.run(guest, account).changes > 0 && newOnes.count(account));
     },
   };
   return guests;

@@ -4,6 +4,7 @@ import type { CancellationState } from '../../app/shared/console/billing-actions
 import { inEachLanguage, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { type LetterWords, wordsIn } from '../mail.ts';
+import { unlessFull } from '../storage.ts';
 import type { Contracts } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
@@ -99,7 +100,7 @@ export function createCancellations(
     'UPDATE cancellations SET mail = ?, attempts = attempts + ?, mailed = ? WHERE number = ?',
   );
   // Nobody knows what became of those that were under way when the server ended.
-  database.exec("UPDATE cancellations SET mail = 'failed' WHERE mail = 'sending'");
+  unlessFull(() => database.exec("UPDATE cancellations SET mail = 'failed' WHERE mail = 'sending'"));
 
   const known = (id: string) => {
     const row = byNumber.get(numberOf(id));

@@ -1,6 +1,7 @@
 // What people report: taken in, looked at, confirmed by mail, and worked on.
 import type { Ground } from '../../endpoint.ts';
 import { createRounds, type Rounds } from '../../rounds.ts';
+import { unlessFull } from '../../storage.ts';
 import { type Arrivals, openArrivals } from './arrivals.ts';
 import { createOutsideAssessment, type OutsideAssessment } from './assess-outside.ts';
 import { type Desk, openDesk } from './desk.ts';
@@ -42,8 +43,8 @@ export function openFeedbackStore(
     return undefined;
   });
   const outside = createOutsideAssessment(ground, jobs, tell);
-  receipts.recover();
-  jobs.putAllBack();
+  unlessFull(receipts.recover);
+  unlessFull(jobs.putAllBack);
 
   async function round(): Promise<boolean> {
     const assessed = arrivals.assessOlder(TEXTS);

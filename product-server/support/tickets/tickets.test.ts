@@ -179,8 +179,11 @@ test('nobody gets two confirmations, and an address goes with its account', asyn
   await until(async () => (await stateOf(first)) === 'sent');
   pass(HOUR);
   const third = report();
-  // The server ends in this very moment, and starts again.
+  // The server ends in this very moment, and starts again: also on a full disk, and then once there is space.
   database.prepare("UPDATE feedback SET receipt = 'sending' WHERE ticket = ?").run(third);
+  database.exec('PRAGMA query_only = ON');
+  openFeedbackStore(server);
+  database.exec('PRAGMA query_only = OFF');
   openFeedbackStore(server).rounds.begin();
   assert.deepEqual([await stateOf(third), letters.length], ['unknown', 1]);
   accounts.remove(jonas);
