@@ -11,6 +11,7 @@ import { nameWithin } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { committed } from '../ground/drafts.ts';
 import { type KeptWords, keptWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import { whoWrote } from './comments.ts';
@@ -67,13 +68,15 @@ export function createCommentForm(around: Around, content: string, done: (writte
         await askServer('comment-edit', { id: about.id, body, asModerator: false });
         written = { id: about.id };
       } else
-        written = await askServer('comment', {
-          content,
-          parent: about?.id ?? null,
-          body,
-          asModerator: saysAsModerator(data),
-          ...(open ? { requestId: open.requestId } : {}),
-        });
+        written = await sendOnce(`comment:${content}`, [about?.id, body], open?.requestId ?? newId(), (requestId) =>
+          askServer('comment', {
+            content,
+            parent: about?.id ?? null,
+            body,
+            asModerator: saysAsModerator(data),
+            requestId,
+          }),
+        );
       committed(form);
       return { ok: true };
     },

@@ -17,6 +17,7 @@ import { whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { appState, onState } from '../ground/state.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
@@ -85,7 +86,9 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
       const asModerator = saysAsModerator(data);
-      const { id } = await askPeople('profile-comment', { post, body, asModerator, requestId });
+      const { id } = await sendOnce(`profile-comment:${post}`, body, requestId, (requestId) =>
+        askPeople('profile-comment', { post, body, asModerator, requestId }),
+      );
       requestId = newId();
       takeAway(body);
       written = id;

@@ -14,6 +14,7 @@ import { audienceField } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 import { askForFiles } from '../writing/ask-for-files.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
@@ -84,10 +85,16 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
     async submit(data) {
       if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
-      const body = String(data.get('body'));
-      const audience = data.get('audience') as Audience;
-      const id = post ? { id: post.id } : { requestId };
-      await askPeople('profile-post-save', { ...id, body, audience, files: data.getAll('file').map(String) });
+      const said = {
+        body: String(data.get('body')),
+        audience: data.get('audience') as Audience,
+        files: data.getAll('file').map(String),
+      };
+      if (post) await askPeople('profile-post-save', { id: post.id, ...said });
+      else
+        await sendOnce('profile-post', [said.body, said.files], requestId, (requestId) =>
+          askPeople('profile-post-save', { requestId, ...said }),
+        );
       committed(form.element);
       saved();
       return { ok: true };

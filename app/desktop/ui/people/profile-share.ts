@@ -11,6 +11,7 @@ import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 
 export function openTimelineShare(kind: ShareKind, target: string): void {
   // However often it is pressed: the server shares it once.
@@ -24,7 +25,9 @@ export function openTimelineShare(kind: ShareKind, target: string): void {
       <p class="note">${t('Das Original bleibt mit seinem Autor verknüpft. Kommentare und Bewertungen zu deinem geteilten Beitrag findest du in deiner Chronik.')}</p>`,
     async submit(data) {
       const [body, audience] = [String(data.get('body')), data.get('audience') as Audience];
-      await askPeople('profile-share', { kind, target, body, audience, requestId });
+      await sendOnce(`profile-share:${kind}:${target}`, body, requestId, (requestId) =>
+        askPeople('profile-share', { kind, target, body, audience, requestId }),
+      );
       committed(form.element);
       // Who has closed it meanwhile is elsewhere, or somebody else.
       if (form.signal.aborted) return { ok: true };
