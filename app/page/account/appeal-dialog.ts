@@ -63,7 +63,8 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
         const said = { email: email.value, password: password.value, body: body.value };
         const state = await ask({ operation, kind, ...said, requestId });
         ({ items } = state);
-        if (operation === 'submit') {
+        // Also where only its first answer was lost: what is written next is another one.
+        if (operation === 'submit' || items.some((item) => item.body === said.body.trim())) {
           body.value = '';
           requestId = newId();
         }

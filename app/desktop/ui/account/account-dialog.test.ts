@@ -165,6 +165,11 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await body.waitFor({ state: 'detached' });
   await page.click('#account-appeal');
   assert.deepEqual([await body.inputValue(), await password.inputValue()], ['Das war ein Versehen.', '']);
+  // It had arrived, and its answer was lost: what is written next takes the place of nothing.
+  const items = [{ created: 1, status: 'open', body: 'Das war ein Versehen.' }];
+  alone.answers.appeal = () => ({ ok: true, restricted: true, items });
+  await page.click('text=Status & Antworten');
+  await until(async () => (await body.inputValue()) === '');
   await page.keyboard.press('Escape');
   await close();
 });
