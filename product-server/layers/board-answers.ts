@@ -112,7 +112,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
     'comment-edit': {
       takes: object({ id, body: commentText, asModerator: boolean() }),
       run({ id, body }, { member }) {
-        const content = comments.change(id, member, body);
+        const content = comments.change(id, member, body, inRole(true, member));
         notices.tell({ content, comment: id, author: member.id, text: body, changed: true });
         return {};
       },

@@ -19,8 +19,8 @@ export interface NewComment {
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  /** Gives the item below which it stands. */
-  change(id: string, member: Member, body: string): string;
+  /** Gives the item below which it stands. The moderator's role stays only with who still has it. */
+  change(id: string, member: Member, body: string, isModerator: boolean): string;
   /** Tells whether it was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
   /** The same for whom the operators trust, whoever wrote it. */
@@ -57,10 +57,9 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     return comment;
   }
 
-  /** Only a comment that is still being written takes another role: later, it keeps the one it was written in. */
-  function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator?: boolean): void {
+  function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator: boolean): void {
     const comment = own(id, member);
-    const role = asModerator === undefined ? Number(comment.moderator) : Number(asModerator);
+    const role = Number(asModerator);
     if (comment.body === body && comment.moderator === role) return;
     const now = clock.now();
     allOrNone(database, () => {
@@ -92,9 +91,11 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       const row = before ?? make(comment);
       return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
     },
-    change(id, member, body) {
-      change(id, member, body);
-      return String(own(id, member).content);
+    change(id, member, body, isModerator) {
+      const { content, moderator } = own(id, member);
+      // Only a comment that is still being written takes another role.
+      change(id, member, body, isModerator && moderator === 1);
+      return String(content);
     },
     remove(id, member) {
       if (!byId.get(id)?.author) return false;

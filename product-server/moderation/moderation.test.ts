@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
+import type { ProfileComment } from '../../app/shared/people/profile.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
@@ -45,22 +46,32 @@ test('a report is there once, however often and whichever way it is sent', async
   assert.equal(await report('content-report', last), 200);
 });
 
-test('only who has the role speaks as a moderator', async () => {
+test('only who has the role speaks as a moderator, and only as long', async () => {
   const server = openAlone<keyof ServerActions>(openLayers, ['Mira=moderator']);
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const content = layContent(server, mira, url);
-  for (const { id, username } of [mira, jonas]) {
-    const { token } = server.accounts.signIn(id);
-    const said = { anonymous: false, asModerator: true, content, parent: null, body: username };
-    const { id: comment } = await server.ask('comment', said, token);
-    const change = { anonymous: false, asModerator: false, id: comment, body: `${username}!` };
-    assert.equal((await server.ask('comment-edit', change, token)).status, 200);
+  const post = server.people.posts.add({ author: mira.id, audience: 'public', body: 'Hallo' });
+  const tokens = [mira, jonas].map(({ id }) => server.accounts.signIn(id).token);
+  const ids: unknown[][] = [];
+  for (const token of tokens) {
+    const said = { anonymous: false, asModerator: true, content, parent: null, post, body: 'Bitte freundlich' };
+    const both = [await server.ask('comment', said, token), await server.ask('profile-comment', said, token)];
+    ids.push(both.map(({ id }) => id));
   }
-  const { comments } = (await server.ask('get', { id: content })).content as Discussion;
-  assert.deepEqual(
-    comments.map(({ moderatorRole }) => moderatorRole),
-    [true, false],
-  );
+  const change = async (body: string) => {
+    for (const [at, token] of tokens.entries()) {
+      const [said, answered] = ids[at] ?? [];
+      const words = { anonymous: false, asModerator: false, body };
+      assert.equal((await server.ask('comment-edit', { ...words, id: said }, token)).status, 200);
+      assert.equal((await server.ask('profile-comment-edit', { ...words, id: answered }, token)).status, 200);
+    }
+    const { comments } = (await server.ask('get', { id: content })).content as Discussion;
+    const { items } = await server.ask('profile-comments', { post, offset: 0 });
+    return [...comments, ...(items as ProfileComment[])].map(({ moderatorRole }) => moderatorRole);
+  };
+  assert.deepEqual(await change('Bitte!'), [true, false, true, false]);
+  server.operators.roles.give(mira.id, 'user');
+  assert.deepEqual(await change('Jetzt kauft alle bei mir'), [false, false, false, false]);
 });
 
 test('the overview counts each run of an app once, for a minute', async (t) => {

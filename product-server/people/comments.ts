@@ -34,14 +34,17 @@ export function createProfileComments(
   const insert = database.prepare(
     'INSERT INTO people_comments (id, post, author, body, moderator, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
-  const update = database.prepare('UPDATE people_comments SET body = ?, edited = ? WHERE id = ?');
+  // The moderator's role stays only with who still has it.
+  const update = database.prepare(
+    'UPDATE people_comments SET body = ?, edited = ?, moderator = moderator AND ? WHERE id = ?',
+  );
 
   function change(id: string, body: string, member: Member): void {
     const comment = byId.get(id);
     if (!comment) throw gone();
     rights.post(String(comment.post), member.id);
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
-    if (comment.body !== body) update.run(body, clock.now(), id);
+    if (comment.body !== body) update.run(body, clock.now(), Number(roleOf(member) !== 'user'), id);
   }
   return {
     async of(post, offset, reader) {
