@@ -18,6 +18,7 @@ const CONTENT = `SELECT author, username, title, body, ${FILES('content = item.i
 const POST = `SELECT author, username, '' AS title, body, ${FILES('post = item.id')} AS files
   FROM people_posts AS item JOIN accounts ON accounts.id = author WHERE item.id = ? AND audience = 'public'`;
 
+/** `beside`, as blocks name people: whose post a comment stands below, and who spoke without an account. */
 const QUERIES: Readonly<Record<ShareKind, string>> = {
   user: USER,
   'rating-user': USER,
@@ -27,21 +28,25 @@ const QUERIES: Readonly<Record<ShareKind, string>> = {
   'rating-content': CONTENT,
   'profile-post': POST,
   'rating-profile-post': POST,
-  comment: `SELECT said.author, username, title, said.body, ${NO_FILES} AS files FROM layer_comments AS said
-    JOIN accounts ON accounts.id = said.author JOIN layer_contents AS item ON item.id = content WHERE said.id = ?`,
-  'profile-comment': `SELECT said.author, username, '' AS title, said.body, ${NO_FILES} AS files
-    FROM people_comments AS said JOIN accounts ON accounts.id = said.author
+  comment: `SELECT said.author, username, title, said.body, ${NO_FILES} AS files, 'u:' || item.author AS beside
+    FROM layer_comments AS said JOIN accounts ON accounts.id = said.author
+    JOIN layer_contents AS item ON item.id = content WHERE said.id = ?`,
+  'profile-comment': `SELECT said.author, username, '' AS title, said.body, ${NO_FILES} AS files,
+    'u:' || item.author AS beside FROM people_comments AS said JOIN accounts ON accounts.id = said.author
     JOIN people_posts AS item ON item.id = post WHERE said.id = ? AND audience = 'public'`,
   media: `SELECT owner AS author, username, '' AS title, '' AS body, ${FILES('id = medium.id')} AS files
     FROM layer_files AS medium JOIN accounts ON accounts.id = owner WHERE medium.id = ? AND (content IS NOT NULL
       OR shown = 1 AND (post IS NULL OR ${isPublicPost('post')}))`,
   chat: `SELECT iif(person GLOB 'u:*', substr(person, 3), '') AS author, name AS username, '' AS title, text AS body,
-    ${NO_FILES} AS files FROM chat_messages WHERE id = ?`,
+    ${NO_FILES} AS files, person AS beside FROM chat_messages WHERE id = ?`,
 };
 
 const hostOf = (url: string | undefined) => URL.parse(url ?? '')?.hostname ?? '';
 
-/** Nothing once it isn't public any more, or when the reader wants to hear nothing of its author. */
+/**
+ * Nothing once it isn't public any more, or when the reader wants to hear nothing of its author, nor of whose post it
+ * stands below.
+ */
 export type FindShared = (
   kind: ShareKind,
   id: string,
@@ -57,7 +62,9 @@ export function createSharedItems({
   const queries: Readonly<Record<ShareKind, StatementSync>> = Object.fromEntries(prepared);
   return (kind, id, reader) => {
     const row = queries[kind].get(id);
-    if (!row || (reader && blocks.between(`u:${reader}`, `u:${row.author}`))) return undefined;
+    if (!row) return undefined;
+    const people = [`u:${row.author}`, String(row.beside)];
+    if (reader && people.some((person) => blocks.between(`u:${reader}`, person))) return undefined;
     const { author, username, title, body, files } = row as Readonly<Record<string, string>>;
     return {
       kind,
