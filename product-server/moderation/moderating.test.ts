@@ -119,7 +119,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
 });
 
 test('reports outlive their subject without a word, open again, and nobody reads those about themselves', async () => {
-  const { server, tokens, author, ask, things, reports, detail } = await openPlace();
+  const { server, tokens, author, ask, make, things, reports, detail } = await openPlace();
   const post = things.post();
   const report = (about: object) => ask('Member', 'content-report', { ...about, ...words() });
   await report({ kind: 'content', target: post });
@@ -162,6 +162,11 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.equal((await reports('Adm'))[0]?.preview.snapshot, true);
   const own = await detail('Adm', post);
   assert.match(own.restoreReason ?? '', /angenommenen Einspruch/);
+  // Nor does an operator's.
+  const said = await make('Mod', 'comment', { content: things.post(), parent: null, body: 'Kauft bei mir' });
+  await report({ kind: 'comment', target: said });
+  assert.equal((await ask('Mod', 'moderation-delete', { kind: 'comment', id: said })).deleted, true);
+  assert.equal((await reports('Adm'))[0]?.target, said);
 
   server.accounts.remove(author.id);
   const [left] = await reports('Adm', 'resolved');

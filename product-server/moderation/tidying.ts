@@ -57,12 +57,14 @@ export function createTidying(ground: Ground, closeReports: (removal: string) =>
     const { member, rights, afterwards } = operator;
     const type = kind === 'content' ? typeOf.get(id)?.type : '';
     if (type === undefined) throw gone();
-    if (!scopeOf(operator).parts.includes(partOf(kind, String(type)))) throw forbidden();
+    const { parts, self } = scopeOf(operator);
+    if (!parts.includes(partOf(kind, String(type)))) throw forbidden();
     const taken = copies.remove({ kind, id, by: member.id, role: rights.role, reason }, () => take[kind](id));
     if (!taken) throw gone();
     if (typeof taken === 'function') afterwards(taken);
-    // Of chat messages, somebody looks first whether they are gone everywhere.
-    if (kind !== 'chat') closeReports(copies.removal(kind, id)?.id ?? '');
+    const removal = copies.removal(kind, id);
+    // Of chat messages, somebody looks first whether they are gone everywhere; at one's own things, somebody else.
+    if (removal && kind !== 'chat' && removal.author !== self) closeReports(removal.id);
     afterwards(() => void layers.files.tidy().catch(console.error));
   };
 }
