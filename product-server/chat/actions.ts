@@ -77,7 +77,7 @@ export const openChat: OpenEndpoint = (ground) => {
         plugins,
         guestKey: exactOptional(pipe(string(), regex(/^[0-9a-f]{64}$/))),
       }),
-      run({ client, guestKey, plugins }, { member, network }) {
+      run({ client, guestKey, plugins }, { member, network, token }) {
         const guest = guestKey === undefined ? undefined : guestOf(guestKey);
         if (!member) refuseGuest(guest, network);
         const person = member ? `u:${member.id}` : guest;
@@ -87,7 +87,10 @@ export const openChat: OpenEndpoint = (ground) => {
         if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
         else if (guest) guests.came(guest, network);
-        if (member) connection.name = member.username;
+        if (member) {
+          connection.name = member.username;
+          connection.signIn = token;
+        }
         const account = member ? { account: member } : {};
         connections.tell(connection, newsOf({ type: 'welcome', id: connection.sender, ...account }));
         return heard(connection, 0);

@@ -35,6 +35,8 @@ export interface Connection {
   /** From where it was opened. */
   readonly network: string;
   name: string;
+  /** The token of a member's app. */
+  signIn: string;
   /** With the number of people there that the client knows. */
   readonly rooms: Map<string, { readonly room: Room; told: number }>;
   lastHeard: number;
@@ -106,6 +108,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
         platform,
         network,
         name: NAMELESS,
+        signIn: '',
         rooms: new Map(),
         lastHeard: clock.steady(),
         unheard: new Unheard(),

@@ -12,6 +12,7 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   const join = (person: string | undefined, name: string) => {
     const connection = server.connections.open(person);
     connection.name = name;
+    connection.signIn = name;
     server.connections.join(connection, 'room');
     return connection;
   };
@@ -25,7 +26,14 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   server.people.relationships.change(idOf(jonas), idOf(mira), 'request');
   server.layers.preferences.change(idOf(lea), { websiteVisible: false });
   server.blocks.set(`u:${idOf(ben)}`, `u:${idOf(mira)}`, true);
-  server.layers.presence.report(idOf(ada), { device: 'd', chatOnline: true, website: [], layer: [] }, true);
+  // Her other app, which isn't here, hides nothing.
+  for (const [device, anonymous] of [
+    ['Ada', true],
+    ['other', false],
+  ] as const) {
+    const report = { device, chatOnline: true, website: [], layer: [] };
+    server.layers.presence.report(idOf(ada), report, anonymous, device);
+  }
 
   const list = createParticipants(server);
   const seenBy = (reader = guest) => {

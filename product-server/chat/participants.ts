@@ -14,12 +14,13 @@ export function createParticipants(ground: Ground): Participants {
   const { preferences, presence } = layers;
   const { profiles, relationships } = people;
 
-  function isListed(person: string, reader: string): boolean {
+  function isListed(person: string, apps: readonly Connection[], reader: string): boolean {
     if (person !== reader && blocks.between(person, reader)) return false;
     if (person.startsWith('g:')) return true;
     const id = person.slice(2);
     const { visible, websiteVisible } = preferences.of(id);
-    return visible && websiteVisible && !presence.isHiding(id);
+    // Who reads anonymously with one app may be seen elsewhere with another.
+    return visible && websiteVisible && !apps.every(({ signIn }) => presence.isHiding(id, signIn));
   }
   function member(id: string, name: string, reader: string): Participant {
     const account = accounts.find(id);
@@ -36,16 +37,17 @@ export function createParticipants(ground: Ground): Participants {
 
   return (inside, { person: reader }) => {
     // One person may be there with two apps.
-    const all = [...new Map(inside.map((connection) => [connection.person, connection])).values()];
-    const listed = all.filter(({ person }) => isListed(person, reader));
+    const all = [...Map.groupBy(inside, ({ person }) => person)];
+    const listed = all.filter(([person, apps]) => isListed(person, apps, reader));
     return {
-      members: listed.map(({ person, name }) =>
-        person.startsWith('g:')
+      members: listed.map(([person, apps]) => {
+        const name = apps.at(-1)?.name ?? '';
+        return person.startsWith('g:')
           ? { id: null, username: name, guest: true, fields: {}, guestId: person }
-          : member(person.slice(2), name, reader),
-      ),
+          : member(person.slice(2), name, reader);
+      }),
       total: all.length,
-      guests: all.filter(({ person }) => person.startsWith('g:')).length,
+      guests: all.filter(([person]) => person.startsWith('g:')).length,
       unlisted: all.length - listed.length,
       checkedAt: seconds(clock.now()),
     };

@@ -93,15 +93,15 @@ export const openLayers: OpenEndpoint = (ground) => {
         website: pipe(layers, maxLength(200)),
         layer: layers,
       }),
-      run(report, { member, anonymous }) {
-        presence.report(member.id, report, anonymous);
+      run(report, { member, anonymous, token }) {
+        presence.report(member.id, report, anonymous, token);
         return { prefs: preferences.of(member.id) };
       },
     },
     'anonymous-mode': {
       takes: object({ value: boolean(), device: id }),
-      run({ value, device }, { member }) {
-        presence.readAnonymously(member.id, device, value);
+      run({ value, device }, { member, token }) {
+        presence.readAnonymously(member.id, device, value, token);
         return {};
       },
     },

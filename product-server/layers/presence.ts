@@ -11,6 +11,8 @@ const MINUTE = 60_000;
 const MOST_DEVICES = 100;
 
 interface Device {
+  /** The token that its app has. */
+  readonly signIn: string;
   readonly anonymous: boolean;
   /** Nothing while nothing of it is to show. */
   readonly report?: PresenceReport | undefined;
@@ -21,15 +23,15 @@ type PresenceActivity = NonNullable<PresenceReport['activity']>;
 
 export interface Presence {
   /** Takes the place of what the device reported before. */
-  report(account: string, report: PresenceReport, anonymous: boolean): void;
+  report(account: string, report: PresenceReport, anonymous: boolean, signIn?: string): void;
   /** Until the device says otherwise, nothing of it shows: a report may still be under way. */
-  readAnonymously(account: string, device: string, on: boolean): void;
+  readAnonymously(account: string, device: string, on: boolean, signIn?: string): void;
   /** What others may see of the account; nothing when it isn't there for them. */
   of(account: string): PublicPresence | undefined;
   /** What it does where, as far as others may see it. */
   activity(account: string): PresenceActivity;
-  /** Every app that it has told of itself reads anonymously, or is about to end. */
-  isHiding(account: string): boolean;
+  /** The app of this sign-in reads anonymously, or is about to end. One that hasn't told yet is as all others are. */
+  isHiding(account: string, signIn: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
   /** Accounts that let others see them at some time of the last minute, and didn't hide since. */
@@ -85,15 +87,15 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   const all = () => Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
 
   return {
-    report(account, report, unseen) {
+    report(account, report, unseen, signIn = '') {
       const anonymous = accounts.get(account)?.get(report.device)?.anonymous ?? false;
       // An app that ends says no more whether it chats.
       const hidden = anonymous || unseen || report.chatOnline === undefined;
-      keep(account, report.device, { anonymous, report: hidden ? undefined : report });
+      keep(account, report.device, { signIn, anonymous, report: hidden ? undefined : report });
     },
-    readAnonymously(account, device, anonymous) {
+    readAnonymously(account, device, anonymous, signIn = '') {
       const report = anonymous ? undefined : accounts.get(account)?.get(device)?.report;
-      keep(account, device, { anonymous, report });
+      keep(account, device, { signIn, anonymous, report });
     },
     of(account) {
       const told = reports(account);
@@ -112,9 +114,11 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       const seen = all.filter(({ place }) => (place === 'layer' ? layerVisible : websiteVisible));
       return [...new Map(seen.map((each) => [`${each.place} ${each.layer}`, each])).values()];
     },
-    isHiding(account) {
+    isHiding(account, signIn) {
       const devices = [...(accounts.get(account)?.values() ?? [])].filter(({ until }) => until > clock.steady());
-      return devices.length > 0 && devices.every(({ report }) => !report);
+      const own = devices.filter((device) => device.signIn === signIn);
+      const asked = own.length > 0 ? own : devices;
+      return asked.length > 0 && asked.every(({ report }) => !report);
     },
     online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
     lately: () => new Set(Array.from(seen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
