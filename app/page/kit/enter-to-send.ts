@@ -11,3 +11,8 @@ export function enterGoesOn(event: KeyboardEvent): void {
   event.preventDefault();
   (event.target as HTMLInputElement).form?.querySelector('textarea')?.focus();
 }
+
+/** In a field that only narrows what the form offers: it would go out with what was chosen so far. */
+export function enterStays(event: KeyboardEvent): void {
+  if (event.key === 'Enter') event.preventDefault();
+}

@@ -102,8 +102,10 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   assert.deepEqual(await page.locator('.tab tbody td:nth-child(2)').allTextContents(), ['2', '2', '2']);
   await press('Gruppe bearbeiten');
   await page.fill('dialog [type=search]', 'nutzer');
+  await page.press('dialog [type=search]', 'Enter');
   await page.getByText('2 von 8 Funktionen').waitFor();
   await press('Sichtbare Funktionen auswählen');
+  assert.equal(last('admin-access-group-save'), undefined);
   await page.fill('dialog [type=search]', '');
   await accessible(page, 'dialog');
   answers['admin-access-group-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };

@@ -2,6 +2,7 @@
 //   const filter = functionFilter(offered);                                     once for each form
 //   html`${filter.draw(edit.redraw)}${offered.map((each) => html`<label ?hidden=${!filter.shows(each)}>…`)}`
 import { html, type TemplateResult } from 'lit-html';
+import { enterStays } from '../../../../page/kit/enter-to-send.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { optionsOf } from '../blocks/follow.ts';
 import type { Shown } from './captions.ts';
@@ -32,7 +33,7 @@ export function functionFilter(offered: readonly Shown[]): FunctionFilter {
         redraw();
       };
       return html`<div class="filters"><input class="input" type="search" maxlength="100" placeholder="Funktion suchen"
-          aria-label="Funktion suchen" @input=${find}>
+          aria-label="Funktion suchen" @input=${find} @keydown=${enterStays}>
         <span class="pick"><select aria-label="Funktionsbereich filtern" @change=${choose}>${optionsOf(options)}</select>${icon('open', 's')}</span>
         <span class="note" role="status">${offered.filter(shows).length} von ${offered.length} Funktionen</span></div>`;
     },
