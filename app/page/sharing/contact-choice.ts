@@ -3,6 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isMailAddress, mailAddressesIn } from '../../shared/account/mail-addresses.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { enterStays } from '../kit/enter-to-send.ts';
 import { t } from '../texts.ts';
 
 export const MOST_RECIPIENTS = 250;
@@ -42,7 +43,8 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
       filter = (target as HTMLInputElement).value;
       redraw();
     };
-    return html`<input class="input" type="search" placeholder=${t('Kontakte filtern')} aria-label=${t('Kontakte filtern')} @input=${search}>
+    return html`<input class="input" type="search" placeholder=${t('Kontakte filtern')} aria-label=${t('Kontakte filtern')}
+        @input=${search} @keydown=${enterStays}>
       <button type="button" class="btn small line" @click=${() => chooseVisible(rows)}>${t('Bis zu 250 sichtbare Kontakte wählen')}</button>
       <p class="note">${
         all.length === 1
