@@ -65,7 +65,9 @@ export const open: Open = (page) => {
     };
     refuseUnread();
     const cursor = pages.at;
-    const reply = await page.ask('admin-activity', { ...filters, ...(cursor && { cursor }), limit: ACTIVITY_PAGE });
+    const reply = await pages.placed(
+      page.ask('admin-activity', { ...filters, ...(cursor && { cursor }), limit: ACTIVITY_PAGE }),
+    );
     // They may have lost the right meanwhile.
     refuseUnread();
     if (!Array.isArray(reply.items)) throw UserError.of('Protokollantwort nicht bestätigt.');

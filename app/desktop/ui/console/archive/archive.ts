@@ -68,7 +68,9 @@ export const open: Open = (page) => {
   const archive = confirmed(page, async () => {
     refuseUnread();
     const cursor = pages.at;
-    const reply = await page.ask('admin-archive', { ...wanted, ...(cursor && { cursor }), limit: ARCHIVE_PAGE });
+    const reply = await pages.placed(
+      page.ask('admin-archive', { ...wanted, ...(cursor && { cursor }), limit: ARCHIVE_PAGE }),
+    );
     // They may have lost the right meanwhile.
     refuseUnread();
     if (!Array.isArray(reply.items) || reply.privateMessagesIncluded !== false) {

@@ -4,7 +4,7 @@
 //   const turn = (next) => { wanted.offset = next; return page.refresh(); }
 // Where the server names the next page by a cursor:
 //   const pages = cursors();                                     once for each view
-//   load: () => page.ask('…', { cursor: pages.at })
+//   load: () => pages.placed(page.ask('…', { cursor: pages.at }))
 //   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
 //   pages.first()                                                after another filter was chosen
 //   html`<div class="below">${pages.ways(nextCursor, page.refresh)}</div>`     each way always in its place
@@ -53,8 +53,9 @@ export const pager = (
 export interface Cursors {
   /** For the next question; empty for the newest page. */
   readonly at: string;
-  /** From 1. */
+  /** From 1: the page that stands there. */
   readonly number: number;
+  placed<Reply>(reply: Promise<Reply>): Promise<Reply>;
   first(): void;
   back(): void;
   on(next: string): void;
@@ -79,28 +80,37 @@ const after = (change: () => void, go: () => unknown) => () => {
 
 export function cursors(): Cursors {
   let path: readonly string[] = [];
+  /** To the page that stands there: after a lost answer, all ways still begin at it. */
+  let shown = path;
   const pages: Cursors = {
     get at() {
       return path.at(-1) ?? '';
     },
     get number() {
-      return path.length + 1;
+      return shown.length + 1;
+    },
+    async placed(reply) {
+      const asked = path;
+      const found = await reply;
+      shown = asked;
+      return found;
     },
     first() {
       path = [];
+      shown = path;
     },
     back() {
-      path = path.slice(0, -1);
+      path = shown.slice(0, -1);
     },
     on(next) {
-      // After a lost answer it still stands there, and is pressed again.
-      if (next !== pages.at) path = [...path, next];
+      // Named once more, it leads nowhere.
+      if (next !== shown.at(-1)) path = [...shown, next];
     },
     pager: (next, go, note) =>
-      draw(path.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
+      draw(shown.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
       const way = (words: string, change: () => void, rests = false) => button(words, after(change, go), rests);
-      return html`${way('← Zurück', pages.back, path.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
+      return html`${way('← Zurück', pages.back, shown.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
         on,
         () => pages.on(next ?? ''),
         !next,

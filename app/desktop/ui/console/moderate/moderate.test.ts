@@ -307,6 +307,22 @@ test('public contents are found by kind and words, looked at and deleted; in the
   // On a slow line people press twice.
   await button(page, 'Weiter →').dblclick();
   await page.getByText('Seite 2').waitFor();
+  // And after a lost answer, again: nothing in between is passed over.
+  answers['moderation-list'] = ({ cursor }: { cursor: string }) => ({ ...CONTENTS, nextCursor: `${cursor}+` });
+  await button(page, 'Neueste anzeigen').click();
+  for (const place of [1, 2]) {
+    await page.getByText(`Seite ${place}`).waitFor();
+    await button(page, 'Weiter →').click();
+  }
+  await page.getByText('Seite 3').waitFor();
+  answers['moderation-list'] = { ok: false, status: 503, error: 'Gerade nicht erreichbar.' };
+  const turned = all('moderation-list').length;
+  for (const press of [1, 2]) {
+    await page.locator('button:not([aria-disabled])', { hasText: '← Zurück' }).click();
+    await until(() => all('moderation-list').length >= turned + press);
+  }
+  assert.equal(all('moderation-list').at(-1)?.cursor, '+');
+  answers['moderation-list'] = CONTENTS;
   await page.fill('.filters input', 'Werbung');
   await page.selectOption('.filters select', 'chat');
   await page.getByText('Seite 1').waitFor();

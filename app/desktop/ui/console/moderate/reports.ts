@@ -27,7 +27,7 @@ function summaryOf({ summary }: ReportsActions['admin-content-reports']['out']):
 
 export const open: Open = (page) =>
   view({
-    load: () => page.ask('admin-content-reports', { ...wanted, cursor: pages.at }),
+    load: () => pages.placed(page.ask('admin-content-reports', { ...wanted, cursor: pages.at })),
     draw(reply) {
       const change = (values: object = {}) => {
         Object.assign(wanted, values);
