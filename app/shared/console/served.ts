@@ -19,7 +19,7 @@ export const ADMIN_POLICY =
 /** Served, it asks the host that it came from, and shows its previews. */
 export const SERVED_POLICY = `${ADMIN_POLICY}; connect-src 'self'; media-src 'self'; frame-src 'self'; frame-ancestors 'none'`;
 
-const PROTECTED = ['feature-center', 'ai', 'storage', 'stores', 'content', 'downloads'] as const;
+const PROTECTED = ['feature-center', 'ai', 'storage', 'stores', 'content', 'archive', 'downloads'] as const;
 export type ProtectedPage = (typeof PROTECTED)[number] | 'development' | 'security';
 
 /** Where somebody goes who wants this page of the protected console, as they name it. */

@@ -131,6 +131,7 @@ test('a file opens on the web alone, and only if it is the one that was asked fo
   await look(inApp.page);
   await inApp.page.getByText('Medium im geschützten Control Room ansehen').click();
   await until(() => inApp.all('protected').length === 1);
+  assert.deepEqual(inApp.all('protected'), [{ page: 'archive' }]);
 
   const { page, answers, close } = await open({ origin: WEB });
   t.after(close);

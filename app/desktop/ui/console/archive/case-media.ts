@@ -82,7 +82,7 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
     if (!mayPreview(page, item, file)) return html`<span class="muted">Keine verfügbare Vorschau</span>`;
     return isOnWeb()
       ? html`<button type="button" class="btn line small" @click=${press(page, () => preview(item, file))}>Geschützte Vorschau</button>`
-      : protectedButton(page, 'line');
+      : protectedButton(page, 'archive', 'line');
   }
 
   return {

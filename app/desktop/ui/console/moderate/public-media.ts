@@ -38,8 +38,8 @@ function element({ mime, name }: MediaFile, url: string): TemplateResult {
     : html`<audio src=${url} controls preload="metadata" referrerpolicy="no-referrer" @error=${failed}></audio>`;
 }
 
-export const protectedButton = (page: Page, look = 'quiet'): TemplateResult =>
-  html`<button type="button" class="btn ${look} small" @click=${press(page, () => page.call('protected', { page: 'content' }))}
+export const protectedButton = (page: Page, to: 'content' | 'archive', look = 'quiet'): TemplateResult =>
+  html`<button type="button" class="btn ${look} small" @click=${press(page, () => page.call('protected', { page: to }))}
     >Medium im geschützten Control Room ansehen</button>`;
 
 export function contentMedia(
@@ -53,7 +53,7 @@ export function contentMedia(
     if (url) {
       return html`<figure>${element(file, url)}<figcaption>${file.name || file.kind || 'Öffentliches Medium'}</figcaption></figure>`;
     }
-    return isOnWeb() ? nothing : protectedButton(page);
+    return isOnWeb() ? nothing : protectedButton(page, 'content');
   });
   return shown.length > 0 ? html`<div class="media">${media}</div>` : nothing;
 }
