@@ -5,6 +5,7 @@ import type { Role } from './roles.ts';
 
 /** So many rows has one page of a list. */
 export const USERS_PAGE = 50;
+export const USERS_SEARCH_LENGTH = 200;
 export const REASON_LENGTH = 1000;
 
 export const USER_FILTERS = [

@@ -1,6 +1,11 @@
 // What operators are answered about accounts: finding them, and giving a role.
 import { boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
-import { USER_FILTERS, type USERS_ACTIONS, type UsersActions } from '../../../app/shared/console/users-actions.ts';
+import {
+  USER_FILTERS,
+  type USERS_ACTIONS,
+  USERS_SEARCH_LENGTH,
+  type UsersActions,
+} from '../../../app/shared/console/users-actions.ts';
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, offset } from '../../shapes.ts';
@@ -11,7 +16,7 @@ import { createRestricting, restriction } from './restricting.ts';
 import { createPublished } from './user-detail.ts';
 import { openUserRows } from './user-rows.ts';
 
-const search = exactOptional(pipe(string(), maxLength(200)));
+const search = exactOptional(pipe(string(), maxLength(USERS_SEARCH_LENGTH)));
 
 export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIONS> {
   const { database, operators, restrictions } = ground;

@@ -1,7 +1,12 @@
 // Who comes without an account, by the id that stays when their name changes.
 import { html } from 'lit-html';
 import { date, number } from '../../../../shared/console/formats.ts';
-import { type GuestRow, USERS_PAGE, type UsersActions } from '../../../../shared/console/users-actions.ts';
+import {
+  type GuestRow,
+  USERS_PAGE,
+  USERS_SEARCH_LENGTH,
+  type UsersActions,
+} from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
 import { pager, placed } from '../blocks/pager.ts';
@@ -38,7 +43,7 @@ export const open: Open = (page) =>
   view({
     load: () => placed(wanted.offset, page.ask('admin-guests', { search: wanted.search, offset: wanted.offset })),
     draw: (reply) => html`${filters({
-      search: { label: 'Gäste suchen', placeholder: 'Gastname oder feste Kennung' },
+      search: { label: 'Gäste suchen', placeholder: 'Gastname oder feste Kennung', length: USERS_SEARCH_LENGTH },
       values: wanted,
       note: policyNote(reply),
       change(values) {

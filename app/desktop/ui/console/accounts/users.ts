@@ -1,6 +1,6 @@
 // The accounts: finding one among thousands.
 import { html } from 'lit-html';
-import { USERS_PAGE } from '../../../../shared/console/users-actions.ts';
+import { USERS_PAGE, USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { pager, placed } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
@@ -25,7 +25,7 @@ export const open: Open = (page) =>
       const applications = wanted.filter === 'moderator-applications';
       const none = `Keine passenden ${applications ? 'Bewerbungen' : 'Konten'} gefunden.`;
       return html`${filters({
-        search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID' },
+        search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID', length: USERS_SEARCH_LENGTH },
         choices: [
           {
             name: 'filter',

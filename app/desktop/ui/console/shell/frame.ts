@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { type ConsolePage, PAGES } from '../../../../shared/console/pages.ts';
+import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { sign } from '../blocks/signs.ts';
 import { type NavigationLook, navigation } from './navigation.ts';
 import type { Shown } from './notice.ts';
@@ -73,7 +74,7 @@ function top(look: FrameLook): TemplateResult {
   };
   return html`<header class="top">
     <form class="find" role="search" ?hidden=${!look.maySearch} @submit=${find}><input type="search" aria-label="Nutzer suchen"
-      placeholder="Nutzer suchen · Name, E-Mail, ID"><button class="btn small quiet">Suchen</button></form>
+      placeholder="Nutzer suchen · Name, E-Mail, ID" maxlength=${USERS_SEARCH_LENGTH}><button class="btn small quiet">Suchen</button></form>
     ${look.mayRefreshAll ? quiet('reload', 'Alles aktualisieren', look.refreshAll, look.refreshing, look.refreshedAt) : nothing}
     <div class="aids">${look.help}${look.scale}${
       storage
