@@ -255,7 +255,8 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await end.click();
   await page.getByRole('checkbox', { name: /^Ich habe Konto/ }).check();
   await press(console, 'Verlängerung verbindlich beenden');
-  await press(console, 'Vertragsstand übernehmen');
+  await page.getByRole('button', { name: 'Vertragsstand übernehmen' }).waitFor();
+  await page.keyboard.press('Escape');
   await able('false true');
   assert.equal(await chosen.inputValue(), id('a'));
   await done.click();

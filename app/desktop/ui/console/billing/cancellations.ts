@@ -104,7 +104,9 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   function end(edit: Edit): void {
     const found = contract();
     if (!found) return void page.failed(UserError.of('Bitte zuerst den konkreten Vertrag auswählen.'));
-    endRenewal(desk, found, { requestId: id, goOn: () => catchUp(edit) });
+    const { signal } = endRenewal(desk, found, id);
+    // Some leave it by its cross, and the contract has ended all the same.
+    signal.addEventListener('abort', () => catchUp(edit));
   }
 
   return openEdit(page, {

@@ -21,14 +21,8 @@ export const isEnded = ({ cancelAtPeriodEnd, cancel_end }: MembershipContract): 
   isTrue(cancelAtPeriodEnd) || isTrue(cancel_end);
 const loudMode = (mode: string) => (mode === 'live' ? 'PRODUKTIV' : 'TEST');
 
-export interface EndParts {
-  /** The cancellation that it follows. */
-  readonly requestId?: string;
-  /** Once the operator has seen how the contract stands now. */
-  goOn?(): unknown;
-}
-
-export function endRenewal({ page }: Desk, contract: MembershipContract, { requestId, goOn }: EndParts = {}): Edit {
+/** `requestId`: the cancellation that it follows. */
+export function endRenewal({ page }: Desk, contract: MembershipContract, requestId?: string): Edit {
   const { id, user, username, organization, organizationName, provider, mode, paidUntil, period_end } = contract;
   let message = '';
   return openEdit(page, {
@@ -63,7 +57,6 @@ export function endRenewal({ page }: Desk, contract: MembershipContract, { reque
         message ||
         'Die Anbieterantwort wurde empfangen. Prüfe den bestätigten Vertragsstand, bevor du den Kündigungseingang als erledigt markierst.',
       label: 'Vertragsstand übernehmen',
-      ...(goOn && { goOn }),
     }),
   });
 }
