@@ -10,12 +10,13 @@ import type { Rows } from '../../reader.ts';
 /** Checks that somebody has to look at, or that wait for the provider. */
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
 const OPEN = "cancellations.state IS NOT 'completed'";
+/** From where they were written. */
+const SENDERS = `(SELECT lower(cancellations.email) FROM cancellations WHERE ${OPEN})`;
 
 /** By mail address, also that for invoices, by contract or by document. */
 const NAMED = `(
   SELECT accounts.id FROM cancellations JOIN accounts ON accounts.email = lower(cancellations.email) WHERE ${OPEN}
-  UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN
-    (SELECT lower(cancellations.email) FROM cancellations WHERE ${OPEN})
+  UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN ${SENDERS}
   UNION SELECT contracts.account FROM cancellations JOIN contracts ON contracts.id = lower(reference) WHERE ${OPEN}
   UNION SELECT bookings.account FROM cancellations JOIN bookings ON bookings.label = reference WHERE ${OPEN})`;
 
@@ -71,8 +72,11 @@ export const DISPUTES = `SELECT 'payment-dispute' AS kind, payment_disputes.prov
   FROM payment_disputes JOIN bookings ON bookings.id = booking WHERE state <> 'resolved'
   ORDER BY payment_disputes.created DESC`;
 
-export const CANCELLATIONS = `SELECT ${CANCELLATION_ID} AS id, name, email, reference, requested_date, reason, state AS status,
+export const CANCELLATIONS = `WITH billed AS MATERIALIZED (
+    SELECT account, lower(customer ->> 'email') AS address FROM billing_customers WHERE address IN ${SENDERS})
+  SELECT ${CANCELLATION_ID} AS id, name, email, reference, requested_date, reason, state AS status,
     coalesce((SELECT id FROM accounts WHERE accounts.email = lower(cancellations.email)),
+      (SELECT account FROM billed WHERE address = lower(cancellations.email)),
       (SELECT account FROM contracts WHERE contracts.id = lower(reference)),
       (SELECT account FROM bookings WHERE label = reference)) AS user,
     ${inSeconds('created')} AS created, mail, attempts, ${inSeconds('mailed')} AS mailed

@@ -134,7 +134,8 @@ test('a cancellation is done once its contract no longer renews, and its member 
   const billed = { name: 'J', address: 'a', postal: 'b', city: 'c', country: 'de', email: 'Rechnung@Post.example' };
   await own('billing-customer-save', { customer: billed });
   membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });
-  assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 1);
+  const { subscriptions, cancellations: open } = await page();
+  assert.deepEqual([subscriptions.filter(({ user }) => user === jonas.id).length, open[0]?.user], [1, jonas.id]);
 });
 
 test('a confirmation that fails again is told and logged as that', async () => {
