@@ -1,6 +1,6 @@
 // Institutions and who speaks for them. Whoever enters one owns it; the others are invited, and accept for themselves.
 import { isDeepStrictEqual } from 'node:util';
-import { SEAT_STEP } from '../../app/shared/console/billing-actions.ts';
+import { MOST_SEATS, SEAT_STEP } from '../../app/shared/console/billing-actions.ts';
 import {
   type Institution,
   type InstitutionColor,
@@ -10,6 +10,7 @@ import {
   type Representative,
   SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
+import type { Text } from '../../app/shared/texts/sources.ts';
 import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
@@ -62,6 +63,19 @@ export interface InstitutionState {
 /** A name that comes later was checked by nobody. */
 export const revisionOf = ({ name, kind, verified, status, color }: Readonly<Record<string, unknown>>): string =>
   fingerprintOf(name, kind, verified, status, color);
+
+/** What it costs to speak for an institution. Where owners let in fewer than ten, no number is promised. */
+function priceIn({ pilotFree, companyMaxSeats }: ReturnType<Terms['now']>): Text {
+  const isUsual = companyMaxSeats === MOST_SEATS;
+  if (pilotFree) {
+    return isUsual
+      ? 'Kostenloser Pilotbetrieb: bis zu zehn Vertreter, ohne Zahlung und ohne Abonnement.'
+      : 'Kostenloser Pilotbetrieb, ohne Zahlung und ohne Abonnement.';
+  }
+  return isUsual
+    ? 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, höchstens zehn.'
+    : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten.';
+}
 
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
@@ -133,11 +147,7 @@ export function createInstitutions(
           canManage,
           memberOffset: canManage ? memberOffset : 0,
           ...(canManage ? representativesOf(facts.id, owner, memberOffset) : { members: [], membersMore: false }),
-          billing: {
-            note: terms.now().pilotFree
-              ? 'Kostenloser Pilotbetrieb: bis zu zehn Vertreter, ohne Zahlung und ohne Abonnement.'
-              : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, höchstens zehn.',
-          },
+          billing: { note: priceIn(terms.now()) },
         };
       }),
     pilot: () => (terms.now().pilotFree ? {} : { pilotEnded: true }),
