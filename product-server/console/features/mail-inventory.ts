@@ -9,6 +9,8 @@ import { operatingOf } from '../operating.ts';
 
 const NOTE =
   'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';
+/** Whoever switches them on again would wait for those of the present version. */
+const NEVER_LATER = 'Erscheint eine Version, während der Versand pausiert ist, wird sie auch später nicht angekündigt.';
 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {
   growReleaseNews(database);
@@ -32,6 +34,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
     return {
       settings: Object.fromEntries(keys.map((key) => [key, values[key]])) as NonNullable<ReleaseNews['settings']>,
       revision,
+      note: NEVER_LATER,
       eligibility: {
         allowed: reason === 'app-change-published',
         reason,
