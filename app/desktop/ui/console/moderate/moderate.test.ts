@@ -165,6 +165,15 @@ test('reported content goes once, however often somebody presses, and a note out
   await button(page, 'Abbrechen').click();
   await card(page, 1).getByText('Meldung bearbeiten').click();
   assert.match(await page.inputValue('dialog textarea'), /Schaue ich mir an$/);
+  await button(page, 'Abbrechen').click();
+
+  // It is told above the page, and in sight from its end.
+  await page.setViewportSize({ width: 1540, height: 480 });
+  answers.profile = { ok: false, error: 'Gerade nicht.' };
+  await card(page, 4).getByText('Profil öffnen').first().click();
+  const reason = page.getByText('Gerade nicht.');
+  await reason.waitFor();
+  assert.ok(((await reason.boundingBox())?.y ?? 0) > 48);
 });
 
 test('a chat message goes in two confirmed steps, and only in the room that the report names', async (t) => {
