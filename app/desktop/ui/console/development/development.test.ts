@@ -271,6 +271,9 @@ test('in the app, the page leads to where it can ask', async (t) => {
   t.after(console.close);
   await console.page.getByText('Noch nicht.').first().waitFor();
   assert.deepEqual(console.asked, [['protected', { page: 'development' }]]);
+  console.answers.protected = {};
+  await console.page.getByRole('button', { name: 'Erneut öffnen' }).click();
+  await console.page.getByText('wurde im geschützten Fenster geöffnet.').first().waitFor();
 });
 
 test('other scripts of the page find its parts by their names', async (t) => {

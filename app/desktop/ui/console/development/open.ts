@@ -1,6 +1,7 @@
 // The development page asks the server that it came from. Wherever it didn't, it leads there.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { CONSOLE_PLACES } from '../../../../shared/console/served.ts';
+import { press } from '../blocks/press.ts';
 import { host } from '../host.ts';
 import { type Open, view } from '../page.ts';
 import { isServed } from '../served-host.ts';
@@ -10,17 +11,25 @@ const HERE = 'development';
 
 const leadThere: Open = (page) => {
   let text = 'Entwicklung & Vorschau wird direkt geöffnet …';
+  let answered = false;
   async function openProtected(): Promise<void> {
     const { ok, error } = await host.call('protected', { page: HERE });
-    if (ok !== true) text = String(error || 'Zugang fehlgeschlagen');
+    text =
+      ok === true
+        ? 'Entwicklung & Vorschau wurde im geschützten Fenster geöffnet.'
+        : String(error || 'Zugang fehlgeschlagen');
+    answered = true;
     page.redraw();
   }
+  /** The page stands: its entry in the navigation leads nowhere any more. */
+  const again = html`<button type="button" class="btn line small"
+    @click=${press(page, openProtected)}>Erneut öffnen</button>`;
   if (host.inApp) void openProtected();
   else location.replace(`${CONSOLE_PLACES[1]}admin.html#${HERE}`);
   return view({
     load: async () => ({}),
     wait: () => Number.POSITIVE_INFINITY,
-    draw: () => html`<p class="nothing" role="status">${text}</p>`,
+    draw: () => html`<div class="nothing"><p role="status">${text}</p>${answered ? again : nothing}</div>`,
   });
 };
 
