@@ -82,6 +82,12 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   assert.equal(await fonts.count(), 0);
   assert.equal(await page.locator('.transport-note, .observability-transport-note').count(), 0);
 
+  // Whoever looks something up on another page goes on writing.
+  await page.evaluate(() => (location.hash = 'security-password'));
+  await page.getByRole('heading', { name: 'Dein Kontopasswort' }).waitFor();
+  await page.evaluate(() => (location.hash = 'projectchat'));
+  assert.equal(await word.inputValue(), 'Stehen lassen');
+
   await word.fill('');
   const send = page.getByRole('button', { name: 'Antwort im Projekt hinterlegen' });
   await send.click();

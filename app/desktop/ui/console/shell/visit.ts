@@ -79,7 +79,9 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     }
     if (!last) return;
     if (!failure) drawn(key, last.reply, element, view);
-    if (at.drawn) return;
+    // Before the first answer, most of the fields that were left behind aren't there yet.
+    const waits = view?.first !== undefined && last.reply === view.first && !failure;
+    if (at.drawn || waits) return;
     at.drawn = true;
     restoreUi(element, left.get(key));
     left.delete(key);
