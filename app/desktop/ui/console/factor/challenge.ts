@@ -25,7 +25,7 @@ const LASTS =
 const ONCE = ' Ein schon benutzter Authenticator-Code wird nicht erneut angenommen.';
 
 /** The first way that there is. */
-const FIRST = ['[data-passkey]', 'input', 'a, summary'];
+const FIRST = ['[data-passkey]', '[name=code]', 'a, summary'];
 
 export async function challenge(host: HTMLElement, options: ChallengeOptions): Promise<Controller> {
   const { request, onVerified, offerPasskey = true } = options;
