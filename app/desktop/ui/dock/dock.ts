@@ -128,14 +128,16 @@ export function createDock(
     },
   };
 
-  function pane(kind: PaneKind, view: DockView, host: string, content: () => unknown): TemplateResult {
+  /** Its element stays, whatever it holds: another pane may have moved beside it, and would be removed with it. */
+  function pane(kind: PaneKind, view: DockView, host: string, content?: () => unknown): TemplateResult {
     const position = view.slots.indexOf(kind);
     // A pane that isn't docked has nothing to keep; a minimised one stays as it is, only out of sight.
-    const docked = position >= 0;
+    const docked = content !== undefined && position >= 0;
     const slot = !view.split ? 'full' : position === 1 ? 'right' : 'left';
     return html`<section class="dock-pane ${host ? 'placed' : ''}" ${placed(host)} data-pane=${kind} data-slot=${slot} aria-label=${kindName(kind)}
       id=${kind === 'layer' ? 'embedded-layer' : nothing}
-      ?hidden=${!view.shown.includes(kind)}>${docked ? html`${paneBar(kind, view.behind, actions)} ${content()}` : ''}</section>`;
+      ?hidden=${!docked || !view.shown.includes(kind)}
+      >${docked ? html`${paneBar(kind, view.behind, actions)} ${content()}` : ''}</section>`;
   }
 
   function openCommunity(): void {
@@ -225,7 +227,7 @@ export function createDock(
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}
         data-site-left=${side(view.shown[0])} data-site-right=${side(view.shown[1])} data-site-split=${open ? share.split : nothing}>
         ${site ? siteStage(site) : web?.draw()}
-        ${open ? '' : pane('website', view, '', () => websitePane(site !== undefined))}
+        ${pane('website', view, '', open ? undefined : () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
         ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state)}`))}
         ${pane('inbox', view, '', () => inboxPane(state, community, conversation, openCommunity))}

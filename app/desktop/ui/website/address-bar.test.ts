@@ -121,6 +121,16 @@ test('the website alone leaves all tabs open, and nothing overwrites what is bei
   assert.equal(await address(), 'mond');
 });
 
+test('a Second Layer beside the website’s empty place is still there once a website comes', async () => {
+  const { page } = alone;
+  await alone.push(docked('layer', 'website'));
+  await page.getByText('Öffne oben eine Webadresse für diese Webseitenansicht.').waitFor();
+  await page.fill('#page-address', PAGE);
+  await page.click('#page-address-website');
+  await until(() => commands('workspace').length > 0);
+  assert.ok(await page.isVisible('#embedded-layer'));
+});
+
 test('the bar names what one sees: the panes that lie all over the website, or the website', async () => {
   const { page } = alone;
   const other = 'https://mond.example/finsternis';
