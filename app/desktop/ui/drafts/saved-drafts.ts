@@ -29,7 +29,7 @@ const postOf = (value: unknown): Post | undefined =>
   isRecord(value) && value.kind === 'layer-post' ? value : undefined;
 
 function titleOf(key: string, value: unknown): string {
-  if (key.startsWith('chat:')) return t('Webseiten-Chat');
+  if (/^(?:layer-)?chat:/.test(key)) return t('Webseiten-Chat');
   if (key === 'global') return t('Alle Chats');
   if (key.startsWith('private:')) return t('Persönlich & Gruppen');
   if (key.startsWith('uploaded:')) return t('Veröffentlichtes Bild · Link noch nicht gesendet');
