@@ -127,6 +127,16 @@ test('a window that closes waits for no frame: its own page hands over what was 
   assert.deepEqual(words, ['Bis zuletzt']);
 });
 
+test('another language waits until what was typed in the frame is safe, too', async () => {
+  const { page } = alone;
+  // Its drafts have no place just now.
+  await page.click('#settings');
+  await page.selectOption('#app-language', 'en');
+  await page.click('#settings-dialog .main');
+  await page.getByText('Die Sprache konnte nicht gewechselt werden.').waitFor();
+  await page.keyboard.press('Escape');
+});
+
 test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
   const layerWindows = [{ key: 'embedded:a', ...SOCKS, active: true }];
   reply = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });

@@ -12,7 +12,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { listen, request } from '../ground/bridge.ts';
-import { capture, drafts, keepDraftsSafe, leave, saveEverywhere } from '../ground/drafts.ts';
+import { capture, drafts, keepDraftsSafe, leave, prepareRestart, saveEverywhere } from '../ground/drafts.ts';
 import { holdInput } from '../ground/hold-input.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { followState, onState, takeState } from '../ground/state.ts';
@@ -68,6 +68,7 @@ export function startLayer(ownWindow: boolean): void {
     TivoraMediaLinks: mediaLinks.published,
     // The window around a frame asks it to save.
     TivoraDrafts: { capture, flush: drafts.flush, leave },
+    TivoraPrepareRestart: prepareRestart,
     TivoraLayers: {
       showBoard: surface.showBoard,
       openPage: (page?: PlaceRecord) => openPage(page),
