@@ -24,6 +24,9 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
+/** Of the wish that was fulfilled last. It outlasts this page: who only changes the language has no new one. */
+const FULFILLED = 'tivora-layer-wish';
+
 /** What there is to see. A page that has another name since, or whose tab no longer follows the browser, is no other one:
  * whoever reads there stays. */
 const wishIn = ({ type, id, item, section, comment, media, page }: LayerTarget) =>
@@ -46,7 +49,7 @@ export function createFrameHost(show: () => void): FrameHost {
   let sent: LayerTarget | undefined;
   let sentKey = '';
   let composed: string | undefined;
-  let wish: number | undefined;
+  let wish = Number(sessionStorage.getItem(FULFILLED)) || undefined;
   /** The last one that has led past an open editor. */
   let past: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -112,6 +115,7 @@ export function createFrameHost(show: () => void): FrameHost {
     sentKey = key;
     const once = number === wish ? {} : shown;
     wish = number;
+    if (wish) sessionStorage.setItem(FULFILLED, String(wish));
     push('target', { ...target, ...once, ...(composes ? { ...post, composePost: true } : {}) });
     window.dispatchEvent(new CustomEvent('tivora-layer-target', { detail: target }));
   }

@@ -137,6 +137,20 @@ test('another language waits until what was typed in the frame is safe, too', as
   await page.keyboard.press('Escape');
 });
 
+test('whoever came for one part of a board isn’t led there again when the page loads anew', async () => {
+  const { page, answers } = alone;
+  const wish = at(SHOES, { layerWish: { number: 1, section: 'presence' } });
+  const back = () => frame.getByRole('button', { name: 'Zurück zu meiner Ansicht' });
+  await alone.push(wish);
+  await back().first().waitFor();
+  answers.state = () => wish;
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
+  frame = await until(() => page.frames()[1]);
+  await heading('Schuhe');
+  assert.equal(await back().count(), 0);
+});
+
 test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
   const layerWindows = [{ key: 'embedded:a', ...SOCKS, active: true }];
   reply = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
