@@ -1,5 +1,6 @@
 // Every change that the user makes to the arrangement of the workspace.
 import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -13,6 +14,7 @@ import {
   slots,
   sync,
 } from '../../shared/workspace/dock-layout.ts';
+import { addressOf, nameOf } from '../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { WorkspaceRequest } from '../../shared/workspace/workspace-requests.ts';
@@ -65,6 +67,13 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     return room?.scope === 'page' ? room : undefined;
   };
   const firstPage = () => [...rooms.catalogue.values()].find(({ scope }) => scope === 'page');
+  /** Addresses that differ in their query share a chat, but no Second Layer: the one that was read last, or any. */
+  function layerPage(room: ChatRoom) {
+    const last = record().layerTarget ?? record().lastLayerTarget;
+    const isRead = roomFor(addressOf(last))?.id === room.id;
+    const { url, title } = last && isRead ? nameOf(last) : (room.layerPages[0] ?? room);
+    return { url, title };
+  }
 
   /** The website chat needs something to show: without any page, the welcome. */
   function selectSomething(): void {
@@ -111,7 +120,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const room = named ? pageRoom(wanted) : (pageRoom(rooms.selectedPage) ?? firstPage());
     if (!room) throw new UserError(CHOOSE_PAGE);
     if (record().detached.websites) surfaces.redock('websites');
-    restoreDefault(record(), room);
+    restoreDefault(record(), layerPage(room));
     rooms.selectRoom(room.id);
     parts.layerWindows.closeSame(record().layerTarget);
     config.rendererPrefs = { ...config.rendererPrefs, 'chat-split': '0.5' };
@@ -121,7 +130,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (kind === 'layer' && !record().layerTarget) {
       const page = pageRoom(rooms.selectedPage) ?? firstPage();
       if (!page) throw new UserError(CHOOSE_PAGE);
-      void layers.openLayer({ type: 'page', page: { url: page.url, title: page.title } }, position);
+      void layers.openLayer({ type: 'page', page: layerPage(page) }, position);
       return;
     }
     if (kind === 'websites') selectSomething();

@@ -101,6 +101,21 @@ test('a side that is cleared stays free, however many Second Layers are open', a
   assert.equal(config.workspace.layerTarget?.page?.url, SHOES);
 });
 
+test('the standard layout keeps the Second Layer that is read, whatever address its chat has', async () => {
+  const { config, call, act } = await openDesktop([`${SHOES}?farbe=blau`]);
+  await act({ close: 'layer' });
+  const url = `${SHOES}?farbe=rot`;
+  await call('open-page', { url }, 'main');
+  await act({ restoreDefault: true });
+  assert.deepEqual(
+    config.workspace.layerTabs?.map(({ page }) => page?.url),
+    [url],
+  );
+  await act({ close: 'layer' });
+  await act({ place: 'layer', position: 'left' });
+  assert.equal(config.workspace.layerTarget?.page?.url, url);
+});
+
 test('a slow website doesn’t push away the Second Layer that was chosen after its own', async () => {
   const { config, call } = await open();
   const slow = call('open-layer', { url: 'https://slow.example/' }, 'main');
