@@ -13,6 +13,8 @@ export interface Community {
 export function createCommunity(parts: {
   readonly config: AppSettings;
   revealForMessage(): void;
+  /** Its window comes forward, and tells when the chats are off. */
+  showInbox(): void;
   /** It stands there now, and didn't before or was asked for. */
   shown(automatic: boolean): void;
   save(): void;
@@ -30,7 +32,8 @@ export function createCommunity(parts: {
         push();
         return;
       }
-    }
+      // It has no place then: another pane would go for nothing.
+    } else if (config.chatDisabled) return parts.showInbox();
     const saved = () =>
       JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
     const before = saved();

@@ -13,6 +13,7 @@ import { startOperatorMessages } from '../../page/support/messages/install.ts';
 import { TivoraAppI18n } from '../../page/texts.ts';
 import { openAccount, openAccountAgain } from './account/account-dialog.ts';
 import { sayWhatWaited } from './account/after-reload.ts';
+import { tellChatsOff } from './chat/chats-off.ts';
 import { hasUnsentTalk } from './conversations/talk-writing.ts';
 import { dispose, record } from './conversations/voice.ts';
 import { listen, request } from './ground/bridge.ts';
@@ -140,7 +141,9 @@ async function boot(): Promise<void> {
       });
       listen('site-view-state', take);
     }
-    listen('show-pane', dock.restore);
+    listen('show-pane', (pane) => {
+      if (pane !== 'inbox' || !tellChatsOff()) dock.restore(pane);
+    });
     usePanes(dock.restore);
     opened(true);
   } catch (error) {

@@ -204,6 +204,8 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       parts.push();
       return;
     }
+    // It would only take the place of another pane, and not be seen there.
+    if (config.chatDisabled) return parts.showInbox();
     const stood = workspace.conversation === id && slots(workspace).includes('inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });

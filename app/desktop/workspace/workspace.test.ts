@@ -157,12 +157,18 @@ test('from a page’s chat to its Second Layer, and from a Second Layer to its p
 });
 
 test('the conversations open with none of them chosen, also over the community chat', async () => {
-  const { config, chat, call } = await open();
+  const { config, chat, call, act } = await open();
   await call('open-page', { url: SHOES }, 'main');
   config.workspace.slots = ['layer', null];
   chat.rooms.openGlobal(false);
   assert.equal((await call('open-inbox', '', 'main')).ok, true);
   assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'inbox'], false]);
+
+  // While the chats are off, a notice or a link to one takes no other pane away.
+  await act({ chatMode: 'off', place: 'websites', position: 'right' });
+  await call('open-inbox', 'a'.repeat(32), 'main');
+  chat.rooms.openGlobal(false);
+  assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'websites'], false]);
 });
 
 test('who looks for a message finds it in the window that shows its conversation', async () => {
