@@ -101,7 +101,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     closeView: nothing,
     profile: () => 'mira',
     revealForMessage: nothing,
-    showMain: nothing,
+    showMain: () => void main.show(),
     showInbox: nothing,
     save: nothing,
     change,

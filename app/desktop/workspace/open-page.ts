@@ -30,6 +30,7 @@ export interface OpenPageParts {
   readonly context: NavigationContext;
   confirmPage: ConfirmPage;
   profile(): string;
+  showMain(): void;
   /** The embedded view has nothing to show any more. */
   closeView(): void;
   /** An explicit choice outranks the browser's tab. */
@@ -127,7 +128,13 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   return {
     'open-page': {
       check: (value) => (isRecord(value) ? (value as unknown as PageRequest) : new Refusal({ ok: false })),
-      run: (value) => answer(() => open(value)),
+      run: (value, from) =>
+        answer(async () => {
+          const reply = await open(value);
+          // Asked for in a window of its own, it stands in the main one, which may lie behind that or be hidden.
+          if (reply.ok && from !== 'main') parts.showMain();
+          return reply;
+        }),
     },
   };
 }

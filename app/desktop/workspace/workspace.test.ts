@@ -16,7 +16,7 @@ const SOCKS = 'https://shop.example/socken';
 const open = () => openDesktop([SHOES, SOCKS]);
 
 test('a pair takes the dock; one that keeps the others gets in only where there is room', async () => {
-  const { config, chat, call } = await open();
+  const { config, chat, call, main } = await open();
   assert.equal((await call('open-page', { url: SHOES }, 'main')).ok, true);
   assert.deepEqual(slots(config.workspace), ['layer', 'websites']);
   assert.equal(chat.rooms.selected, roomFor(SHOES)?.id);
@@ -28,6 +28,10 @@ test('a pair takes the dock; one that keeps the others gets in only where there 
   assert.deepEqual([chat.rooms.selected, slots(config.workspace)], [roomFor(SHOES)?.id, ['inbox', 'layer']]);
   assert.equal((await call('open-page', { ...keep, mode: 'chat' }, 'main')).ok, true);
   assert.deepEqual(slots(config.workspace), ['websites', 'layer']);
+
+  await main.hide();
+  await call('open-page', { url: SHOES }, 'inbox');
+  assert.ok(main.visible, 'another window asked for it');
 });
 
 test('what can’t be opened changes nothing and says why', async () => {
