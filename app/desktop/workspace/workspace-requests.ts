@@ -40,6 +40,7 @@ export interface WorkspaceRequestParts {
   readonly layerWindows: Pick<LayerWindows, 'open' | 'closeSame'>;
   chatModeChanged(): void;
   dropFollowProposal(): void;
+  showMain(): void;
   showInbox(): void;
   revealForMessage(): void;
   save(): void;
@@ -242,6 +243,8 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
             // What has come into view is being read.
             rooms.markRead();
             parts.save();
+            // Back from its own window, it stands in one that may be hidden.
+            if (isSurface(from) && slots(record()).includes(from)) parts.showMain();
             parts.push();
             return { ok: true };
           }),

@@ -231,7 +231,7 @@ test('a page for this run gives way when nothing shows it any more', async () =>
 });
 
 test('a pane leaves for a window of its own, and comes back where it is dropped', async () => {
-  const { shell, config, chat, workspace, act, call } = await open();
+  const { shell, main, config, chat, workspace, act, call } = await open();
   await call('open-page', { url: SHOES }, 'main');
   shell.point({ x: 500, y: 300 });
   assert.deepEqual(await act({ dragOut: 'websites' }), { ok: true, detached: false });
@@ -263,6 +263,13 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   const last = await until(() => workspace.windows.get('websites') as RecordedWindow | undefined);
   for (const { id } of chat.rooms.tabs.all()) await call('chat-tab', { id, close: true }, 'websites');
   assert.deepEqual([last.closed, config.workspace.detached.websites], [true, false], 'it went with its last tab');
+
+  await act({ detach: 'inbox', enabled: true });
+  await main.hide();
+  await call('workspace', { conversation: 'talk' }, 'inbox');
+  assert.equal(main.visible, false);
+  await call('workspace', { detach: 'inbox', enabled: false }, 'inbox');
+  assert.ok(main.visible, 'the way back leads to where one sees it');
 });
 
 test('the closed website chats come back also when no page is open: the welcome stands there', async () => {
