@@ -4,6 +4,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { windowSize } from '../../../page/kit/lengths.ts';
 import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
+import { canonicalize } from '../../../shared/addresses/urls.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
@@ -210,7 +211,8 @@ export function createDock(
       const layerHost = URL.parse(layer ?? '')?.hostname ?? '';
       const host = shown?.room.host ?? '';
       const both = visible.includes('layer') && visible.includes('websites');
-      const same = both && layerHost === host && shown?.page?.url === layer;
+      // A chat's address has neither "www." nor a query.
+      const same = both && canonicalize(layer) === shown?.page?.url;
       const open = Boolean(site?.currentURL());
       const share = open
         ? shareWithSite(view.shown, view.split)

@@ -115,7 +115,8 @@ test('the open tab of a minimised chat opens it anew only when its place is take
 test('the keyboard passes lists by, moves inside them with arrows, and finds the panes as they stand', async () => {
   const { page } = alone;
   const { workspace } = someState();
-  const layerTarget = { type: 'page', page: { url: 'https://shop.example/schuhe', title: 'Schuhe' } };
+  const url = 'https://www.shop.example/schuhe?farbe=rot';
+  const layerTarget = { type: 'page', page: { url, title: 'Schuhe' } };
   const docked = (...slots: ['layer' | 'websites', 'layer' | 'websites']) =>
     someState({ workspace: { ...workspace, layerTarget, slots } });
   const focused = () => page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.trim());
@@ -132,6 +133,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   await alone.push(docked('layer', 'websites'));
   // What there is to press in it counts as well.
   await page.frameLocator('.layer-frame').getByText('Second Layer konnte nicht geladen werden.').waitFor();
+  assert.ok(await page.isVisible('.dock.same'), 'two views of one page have one roof');
   const stops = await road();
   assert.ok(stops.length < 21, stops.join(' > '));
   assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
