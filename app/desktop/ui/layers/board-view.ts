@@ -30,6 +30,8 @@ export function openBoard(around: Around): View {
   let fitted = '';
   /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
   let complete = false;
+  /** They don't show the layer's last change yet, say because only another one stood there when it came. */
+  const behind = new Set<LayerModule>();
 
   const layout = () => arrangement.layout;
   const shown = () => shownIn(layout());
@@ -174,13 +176,15 @@ export function openBoard(around: Around): View {
         back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });
     },
     get lacks() {
-      return shown().some((module) => listOf(module).failed);
+      return shown().some((module) => behind.has(module) || listOf(module).failed);
     },
     async refresh() {
       let all = true;
+      for (const module of lists.keys()) behind.add(module);
       for (const module of shown()) {
         if (signal.aborted) return false;
-        all = (await listOf(module).refresh()) && all;
+        if (await listOf(module).refresh()) behind.delete(module);
+        else all = false;
       }
       noticeSeen();
       return all;

@@ -194,8 +194,14 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await until(async () => (await order()).length === 5);
   await frame.getByLabel('Kachelansicht', { exact: true }).selectOption('videos');
   await until(async () => String(await order()) === 'Videos');
+  // What is published meanwhile stands there as well once all parts do.
+  const before = server.asked.length;
+  server.items.push(post(1));
+  server.changed();
+  await until(() => server.asked.includes('rating-get', before));
   await press('Zurück zu meiner Ansicht');
   await until(async () => String(await order()) === 'Bilder,Beiträge & Themen,Bewertungen,Webseiten-Chat,Anwesenheit');
+  await rows().first().waitFor();
   assert.equal(layouts.length, 4);
 
   // The second one doesn't wait for the server's answer to the first.
