@@ -96,6 +96,9 @@ test('a Second Layer’s window may ask for less, and a frame in it for nothing'
   ] as const) {
     await assert.rejects(async () => shell?.call(window, name, undefined, from), /Untrusted caller/, name);
   }
+  // Another Second Layer that it opens stands in the main window, and that comes forward.
+  assert.deepEqual(await shell?.call(window, 'open-layer', { url: 'https://mondlicht.example/' }), { ok: true });
+  assert.ok(app.window.sent.some(({ channel, payload }) => channel === 'show-pane' && payload === 'layer'));
   await window.close();
   await assert.rejects(async () => shell?.call(window, 'state'), /Untrusted caller/);
 });

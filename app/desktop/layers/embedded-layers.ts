@@ -197,9 +197,11 @@ export function createEmbeddedLayers(parts: {
           const fits = isRecord(value) && JSON.stringify(value).length <= LONGEST;
           return fits ? (value as unknown as LayerRequest) : new Refusal({ ok: false, error: 'Ungültige Webseite.' });
         },
-        run: (value) =>
+        run: (value, from) =>
           answer(async () => {
             parts.dropFollowProposal();
+            // Asked for in a window of its own, it comes in the main one, which may lie behind that.
+            if (parts.windows.target(from)) parts.showMain('layer');
             const { url, title, content } = value;
             const known = { url: String(url), title: String(title ?? '') };
             if (isServerId(content)) {

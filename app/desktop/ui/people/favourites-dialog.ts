@@ -55,10 +55,10 @@ function openFavourites(): void {
   }
 
   async function visit({ kind, url, title }: AccountFavorite): Promise<void> {
-    // A Second Layer's own window may not ask for it.
-    const reply = await request('open-page', { url, title, scope: kind === 'site' ? 'site' : 'page' }).catch(
-      (): { ok: false; error?: string } => ({ ok: false }),
-    );
+    const reply = await request('open-page', { url, title, scope: kind === 'site' ? 'site' : 'page' })
+      // A Second Layer's own window may ask for others, and for no whole pages.
+      .catch(() => request('open-layer', { url, title }))
+      .catch((): { ok: false; error?: string } => ({ ok: false }));
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
     dialog.close();
   }
