@@ -65,6 +65,8 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   if (isPublic) form.element.dataset.ofPage = '';
   keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
+    // An earlier one may still be on its way, or one of the Second Layer beside it.
+    if (!sending) return;
     percent = now;
     form.redraw();
   };
