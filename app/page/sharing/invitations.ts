@@ -231,6 +231,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     label: t('Freunde einladen'),
     className: 'share invite',
     submit,
+    stays: () => sending.busy,
     body: () =>
       html`${options}${authenticated ? html`${step === 'sent' ? nothing : writing()}${step === 'review' && reviewed ? preview(reviewed) : nothing}${step === 'sent' ? sent() : nothing}` : guest()}`,
     foot,

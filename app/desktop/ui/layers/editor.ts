@@ -162,6 +162,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
       html`<span class="placed" ${placed(host)}>${mark(host, 'l here')}</span><p class="cut" title=${first.url}>${first.url}</p>`,
     className: 'in-place post-editor',
     submit: sending.submit,
+    stays: () => sending.busy || media.busy,
     body: () => {
       const locked = draft.submission !== null;
       return html`<p class="note">${
