@@ -796,6 +796,18 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
   assert.equal(told().at(-1)?.since, id(1));
   await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
   await until(() => told().at(-1)?.newest);
+
+  // Who goes on reading anonymously while they write says nothing under their name, and keeps their words.
+  const words = frame.locator('#sl-message');
+  await words.fill('Ja, ich');
+  const lists = () => server.asked.filter((action) => action === 'list').length;
+  const before = lists();
+  await alone.push({ ...say(4), anonymous: true });
+  // The board is there anew.
+  await until(() => lists() > before);
+  await words.press('Enter');
+  await frame.getByText('Anonym lesen ist aktiv.', { exact: false }).waitFor();
+  assert.equal(await words.inputValue(), 'Ja, ich');
 });
 
 test('people are asked for together, and a picture that is shown never loads again', async () => {

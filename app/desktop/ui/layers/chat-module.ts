@@ -31,7 +31,7 @@ export function pageGuests(): Guests {
   return guests;
 }
 
-export function createChatModule({ say, signal }: Around, redraw: () => void): Contents {
+export function createChatModule({ say, mayWrite, signal }: Around, redraw: () => void): Contents {
   redrawShown = redraw;
   const known = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;
@@ -65,6 +65,8 @@ export function createChatModule({ say, signal }: Around, redraw: () => void): C
       },
     ),
     async send(text, room) {
+      // Whoever was writing when they began to read anonymously still has the field.
+      if (appState()?.anonymous && !mayWrite()) return false;
       const reply = await request('send-layer-message', { text, room }).catch(() => undefined);
       if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');
       return reply?.ok === true;
