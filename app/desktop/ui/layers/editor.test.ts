@@ -368,8 +368,11 @@ test('a picture for a chat is published once, and its link comes with the words'
   let failures = 1;
   const files: unknown[] = [];
   const { page } = alone;
+  const remove = page.getByRole('button', { name: 'Anhang entfernen' });
+  const removable: boolean[] = [];
   alone.answers.upload = async ({ requestId }: { requestId: string }) => {
     files.push(requestId);
+    removable.push(await remove.isEnabled());
     // On a slow line, its sender begins the next message.
     if (failures === 0) await page.locator('#message').pressSequentially(' Und der and');
     return failures-- > 0 ? { ok: false, error: 'Gerade nicht.' } : { ok: true, file: id(77) };
@@ -389,6 +392,7 @@ test('a picture for a chat is published once, and its link comes with the words'
   await page.locator('#message').press('Enter');
   await page.getByText('Gerade nicht.').waitFor();
   assert.deepEqual(said, []);
+  assert.ok(await remove.isEnabled());
   await page.locator('#message').press('Enter');
   await until(() => said.length === 1);
   assert.match(
@@ -398,6 +402,7 @@ test('a picture for a chat is published once, and its link comes with the words'
   await page.locator('#message').pressSequentially('ere?');
   assert.equal(await page.inputValue('#message'), 'Und der andere?');
   assert.equal(new Set(files).size, 1, 'the same request');
+  assert.deepEqual(removable, [false, false], 'what is on its way can’t be taken back');
   const opened = asked.filter(({ action }) => action === 'open');
   assert.deepEqual(
     opened.map(({ unseen }) => unseen),

@@ -65,7 +65,8 @@ export function publicComposer(
       refresh();
     };
     const ready = html`<span>${t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
-      <button type="button" class="btn small quiet" @click=${remove}>${t('Anhang entfernen')}</button>`;
+      <button type="button" class="btn small quiet" ?disabled=${busy}
+        @click=${remove}>${t('Anhang entfernen')}</button>`;
     render(pictures.has(context) ? ready : nothing, hint);
   }
 
@@ -123,9 +124,14 @@ export function publicComposer(
       event.stopImmediatePropagation();
       if (busy) return;
       busy = true;
+      // What is on its way can't be taken back.
+      refresh();
       send(context, picture)
         .catch(tellFailure)
-        .finally(() => (busy = false));
+        .finally(() => {
+          busy = false;
+          refresh();
+        });
     },
     { capture: true, signal },
   );
