@@ -1,7 +1,7 @@
 // What belongs to a post beside its words: new files, which stay private until it is published, and pictures and films
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { failureText } from '../../../page/kit/failure.ts';
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -47,18 +47,23 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   };
   const isFull = () => draft().attachments.length + draft().draftFiles.length >= most;
 
-  /** One thing at a time, and nothing once the post is on its way. Tells whether it went well. */
-  async function alone(work: () => Promise<void>): Promise<boolean> {
-    if (busy || draft().submission) return false;
+  const sayWhy = (error: unknown) => say(failureText(error), 'bad');
+  /** Of a dropped file: the next one takes the line below the media. */
+  const tellAside = (error: unknown) => {
+    say('');
+    tellFailure(error);
+  };
+
+  /** One thing at a time, and nothing once the post is on its way. */
+  async function alone(work: () => Promise<void>, failed = sayWhy): Promise<void> {
+    if (busy || draft().submission) return;
     busy = true;
     parts.element().ariaBusy = 'true';
     try {
       check();
       await work();
-      return true;
     } catch (error) {
-      say(failureText(error), 'bad');
-      return false;
+      failed(error);
     } finally {
       busy = false;
       parts.element().ariaBusy = null;
@@ -89,7 +94,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       const others = draft().draftFiles.filter((each) => each.file !== added.file);
       keep({ draftFiles: [...others, added] });
       say(t('Privater Anhang bereit.'));
-    });
+    }, file && tellAside);
 
   const remove = ({ file }: DraftFile) =>
     alone(async () => {

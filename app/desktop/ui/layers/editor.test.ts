@@ -71,6 +71,7 @@ beforeEach(() => {
       else vault.set(String(value.key), value.value);
     }
     if (action === 'upload') {
+      if (value.title === 'weg.exe') return { ok: false, error: 'Dieses Dateiformat wird nicht unterstützt.' };
       uploads.push(value);
       const file = id(700 + uploads.length);
       return { ok: true, file, mime: 'image/png', name: 'buche.png', draftId: value.draftId };
@@ -320,10 +321,12 @@ test('several pictures that are dropped together all belong to the post, and wha
   await write();
   await frame.locator('.post-editor').evaluate((editor) => {
     const dataTransfer = new DataTransfer();
-    for (const name of ['a.png', 'b.png', 'c.png']) dataTransfer.items.add(new File([name], name));
+    // One that nobody can send keeps none of them back.
+    for (const name of ['a.png', 'weg.exe', 'b.png', 'c.png']) dataTransfer.items.add(new File([name], name));
     editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   });
   await frame.getByText('3 Anhänge ausgewählt').waitFor();
+  await frame.locator('#toast').getByText('Dieses Dateiformat wird nicht unterstützt.').waitFor();
   assert.deepEqual(
     uploads.map(({ title }) => title),
     ['a.png', 'b.png', 'c.png'],
