@@ -86,25 +86,33 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
     browser.report([SHOES], { focus: { id: 1, revision: ++revision, at: Date.now(), windowActive: true } });
     return app.until(({ browserFollowTarget }) => browserFollowTarget);
   };
-  for (const [what, act, follows] of [
-    ['a link to a Second Layer', () => app.call('open-link', `tivora://layer/${layerFor(SOCKS.url)?.id}`), false],
-    ['somebody’s message', () => jonas.call('send-community-message', 'Ist jemand da?'), false],
+  const inFront = () => app.window.sent.findLast(({ channel }) => channel === 'show-pane')?.payload;
+  for (const [what, act, follows, pane] of [
+    [
+      'a link to a Second Layer',
+      () => app.call('open-link', `tivora://layer/${layerFor(SOCKS.url)?.id}`),
+      false,
+      'layer',
+    ],
+    ['somebody’s message', () => jonas.call('send-community-message', 'Ist jemand da?'), false, 'layer'],
     [
       'a chat, from the popup',
       () => browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'chat' }),
       false,
+      'websites',
     ],
     [
       'a layer, from there',
       () => browser.send({ type: 'open-target', requestId, url: SHOES.url, view: 'layer' }),
       true,
+      'layer',
     ],
   ] as const) {
     await app.window.hide();
     await turn();
     await act();
     await until(() => app.window.visible);
-    assert.equal((await app.state()).browserFollowTarget !== null, follows, what);
+    assert.deepEqual([(await app.state()).browserFollowTarget !== null, inFront()], [follows, pane], what);
   }
   // What somebody turns to in the window itself doesn't either.
   const { rooms, layerWindows } = await app.state();

@@ -51,7 +51,8 @@ export interface BrowsersParts {
   /** The user lets others see on which pages they are. */
   presenceVisible(): boolean;
   isQuitting(): boolean;
-  showMain(): void;
+  /** Brings a pane in front, and the window that has it. */
+  show(pane: 'layer' | 'websites'): void;
   readonly save: SaveSettings;
   push(): void;
 }
@@ -178,7 +179,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         // The tab may have come a moment ago.
         if (reported.size > 0) settle();
         const { openLayer } = parts.workspace();
-        return openTarget(target, { rooms: chat.rooms, openLayer, showMain: parts.showMain });
+        return openTarget(target, { rooms: chat.rooms, openLayer, show: parts.show });
       },
       onTabs(key, snapshot) {
         if (isQuitting()) return;

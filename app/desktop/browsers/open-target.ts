@@ -6,7 +6,7 @@ import type { OpenTarget } from './bridge.ts';
 
 export async function openTarget(
   { url, title, view, section }: OpenTarget,
-  parts: { readonly rooms: ChatRooms; openLayer: EmbeddedLayers['openLayer']; showMain(): void },
+  parts: { readonly rooms: ChatRooms; openLayer: EmbeddedLayers['openLayer']; show(pane: 'layer' | 'websites'): void },
 ): Promise<boolean> {
   const chats = chatsFor(url);
   if (!chats) return false;
@@ -18,6 +18,6 @@ export async function openTarget(
     if (!parts.rooms.catalogue.has(page.id)) return false;
     parts.rooms.selectTab(section === 'page' ? page.id : site.id, page.id);
   }
-  parts.showMain();
+  parts.show(view === 'layer' ? view : 'websites');
   return true;
 }

@@ -33,7 +33,12 @@ export function openBrowsers(app: App): Browsers {
     webLogin: account.webLogin,
     presenceVisible: () => app.layers.presenceVisible(),
     isQuitting: app.isQuitting,
-    showMain: () => unawaited(app.desk.show()),
+    show(pane) {
+      if (pane === 'websites') return app.front.chats();
+      app.desk.send('show-pane', pane);
+      // Beside the Second Layer, the window may still go along to the page's chat.
+      unawaited(app.desk.show());
+    },
     save: app.save,
     push: app.push,
   });
