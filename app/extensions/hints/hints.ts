@@ -45,7 +45,7 @@ const no = (reason: Refusal): Activity => ({ ok: false, reason });
 
 export function createHints({ api, link, hidden, i18n, switches, clean, called }: HintsParts, world: World) {
   const server = createAskServer(world);
-  const visitor = createVisitor(api, world.now);
+  const visitor = createVisitor(api, world.now, (old) => presence.retire(old));
   const policies = createPolicies(api);
   const glow = createGlow(api, world);
   /** What the user saw in the popup: the button glows again when there is more. */

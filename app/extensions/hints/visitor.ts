@@ -1,12 +1,14 @@
 // Under which id this browser asks and reports: another one every day, that nothing else knows.
 import type { BrowserApi } from '../browser-api.ts';
 
-export function createVisitor(api: BrowserApi, now: () => number) {
+/** `retire` hears of an id that is no longer ours. */
+export function createVisitor(api: BrowserApi, now: () => number, retire: (visitor: string) => Promise<void>) {
   async function find(): Promise<string> {
     const day = new Date(now()).toISOString().slice(0, 10);
     const { presenceVisitor, presenceDay } = await api.storage.local.get(['presenceVisitor', 'presenceDay']);
     const isGood = typeof presenceVisitor === 'string' && /^[0-9a-f]{64}$/.test(presenceVisitor);
     if (isGood && presenceDay === day) return presenceVisitor;
+    if (isGood) await retire(presenceVisitor);
     const made = [...crypto.getRandomValues(new Uint8Array(32))]
       .map((byte) => byte.toString(16).padStart(2, '0'))
       .join('');
