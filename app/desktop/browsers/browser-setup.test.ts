@@ -92,6 +92,7 @@ test('the stores open where they can, and an installer’s choice counts once', 
     version: '1.2.3',
     pending: true,
     system,
+    language: () => 'en',
     bridge: () => undefined,
     snapshot: (key) => snapshots[key] as BrowserSnapshot | undefined,
     save() {},
@@ -131,7 +132,7 @@ test('the stores open where they can, and an installer’s choice counts once', 
   ] as const) {
     assert.deepEqual(await update.run(key, 'main'), reply);
   }
-  assert.equal(started.at(-1), 'firefox https://tivora.example/downloads.html#browser-plugin');
+  assert.equal(started.at(-1), 'firefox https://tivora.example/downloads.en.html#browser-plugin');
   assert.deepEqual(await openBrowserStore('opera', system), { ok: false, error: 'Unbekannter Browser.' });
   assert.equal(browserChoices(system).length, 4);
 });

@@ -13,6 +13,7 @@ import { MANUAL } from '../../shared/browsers/browser-groups.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { recordIn } from '../../shared/is-record.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { RoomParts } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -41,6 +42,8 @@ export interface BrowsersParts {
   readonly system: Pick<System, 'programBehind' | 'onResume' | 'openPath' | 'browserExecutable' | 'startBrowser'>;
   /** The extension's builds, one folder for each kind of browser. */
   readonly extensions: string;
+  /** That of the app. */
+  language(): Language;
   readonly version: string;
   /** 0 takes any free port, where no extension looks for the app. */
   readonly port: number;

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { copyFolder } from '../../../platform/files/copy.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
+import { resolveLanguage } from '../../shared/texts/language.ts';
 import type { App } from '../startup/app.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import { type Browsers, createBrowsers } from './browsers-area.ts';
@@ -26,6 +27,7 @@ export function openBrowsers(app: App): Browsers {
     setupPending: app.settings.browserSetupPending,
     system,
     extensions,
+    language: () => resolveLanguage(app.language.preferred(), app.systemLanguage),
     version: program.version,
     port: preview ? 0 : (options.bridgePort ?? BRIDGE_PORT),
     chat: app.chat,

@@ -3,8 +3,9 @@ import { join } from 'node:path';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
 import type { BrowserSetup, SetupResults } from '../../shared/browsers/browser-setup.ts';
 import { names } from '../../shared/browsers/stores.ts';
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import type { Reply } from '../../shared/requests.ts';
+import { pageAddress } from '../../shared/site-pages.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { selection, selectionText } from '../settings/browser-selection.ts';
@@ -13,7 +14,6 @@ import type { Bridge } from './bridge.ts';
 import { type Browsers, browserChoices, openBrowserStore } from './browser-setup.ts';
 import type { BrowserSnapshot } from './browser-snapshot.ts';
 
-const DOWNLOADS = `https://${PRODUCT_HOST}/downloads.html#browser-plugin`;
 /** Browsers as their extensions name them. */
 const IDS: Readonly<Record<string, keyof typeof names>> = {
   Chrome: 'chrome',
@@ -29,6 +29,8 @@ export interface SetupParts {
   /** The installer's choice waits to be carried out. */
   readonly pending: boolean;
   readonly system: Browsers;
+  /** That of the app. */
+  language(): Language;
   bridge(): Bridge | undefined;
   snapshot(key: string): BrowserSnapshot | undefined;
   save(): void;
@@ -72,7 +74,7 @@ export function createSetupRequests(parts: SetupParts) {
     const program = id && system.browserExecutable(id);
     const byHand = refuse('Bitte das Tivora-Plugin in {name} öffnen und dort auf Update installieren klicken.');
     if (!program) return byHand;
-    return system.startBrowser(program, DOWNLOADS).then(
+    return system.startBrowser(program, `${pageAddress('downloads', parts.language())}#browser-plugin`).then(
       () => ({ ok: true, legacy: true }),
       () => byHand,
     );
