@@ -6,6 +6,7 @@ import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { fullTime, lately } from '../../../page/kit/time.ts';
@@ -36,6 +37,8 @@ export interface ConversationList {
   tick(): void;
   /** Accepts the invitation to it; nothing where there is none. */
   join(conversation: string): (() => Promise<void>) | undefined;
+  /** It comes into sight in the list, whatever was searched or left out there. */
+  reveal(conversation: string): void;
   draw(open: string): TemplateResult;
 }
 
@@ -182,6 +185,17 @@ export function createConversationList({ preferences, own, open, loaded, left, r
     join(id) {
       const item = mine().find((each) => each.id === id && each.status === 'invited');
       return item && (() => answer(item, 'accept'));
+    },
+    reveal(id) {
+      const item = mine().find((each) => each.id === id);
+      if (!item) return;
+      if (!isShown(item)) {
+        query = '';
+        choose('all');
+      }
+      // It stands where something was last said there: that may be long ago.
+      const found = document.getElementById('conversation-list')?.children[mine().filter(isShown).indexOf(item)];
+      if (found) jumpTo(found, 'nearest');
     },
     draw(opened) {
       const shown = mine().filter(isShown);

@@ -120,6 +120,13 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const group = String((await server.ask('conversation-create', { type: 'group', name: 'Ruderclub' }, jonas)).id);
   await server.ask('conversation-manage', { conversation: group, operation: 'invite', username: 'Mira' }, jonas);
+  // From the list of news, also where the one of conversations leaves out groups.
+  const side = page.locator('#personal-chats');
+  await side.getByRole('button', { name: 'Privat', exact: true }).click();
+  await side.getByText('Nachrichten & Einladungen').click();
+  await side.locator('.paged').getByText('Gruppeneinladung').click();
+  await side.getByRole('button', { name: 'Beitreten' }).waitFor();
+
   await alone.push({ ...state(group, account), layers: { unread: 2 } as never });
   await page.locator('#private-conversation').getByRole('button', { name: 'Beitreten' }).click();
   await page.locator('.talk-head', { hasText: 'Ruderclub' }).waitFor();

@@ -48,7 +48,9 @@ export function createInboxSide({
       show('list');
       const waits = waiting();
       await list.refresh();
-      if (waits() && list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+      if (!waits()) return;
+      if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);
+      else list.reveal(id);
     },
   });
   function show(next: typeof shown): void {
