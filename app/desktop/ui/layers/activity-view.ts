@@ -5,6 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { appState, onState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
@@ -44,6 +45,13 @@ export function openActivity(around: Around): View {
     signal,
   });
   queueMicrotask(news.list.reload);
+  let counted = appState()?.layers.unreadInLayers;
+  onState(({ layers: { unreadInLayers } }) => {
+    if (unreadInLayers === counted) return;
+    counted = unreadInLayers;
+    // Also fewer: something was read elsewhere.
+    void news.list.refresh();
+  }, signal);
 
   return {
     draw: () => html`<section class="finding">${backToBoard(around)}<header><h2>${t('Deine Aktivität')}</h2>

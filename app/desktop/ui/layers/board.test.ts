@@ -105,6 +105,17 @@ test('who sees an answer has read its notice, and only that one', async () => {
   assert.ok(!read.includes(id(5002)));
 });
 
+test('the open list of answers shows what comes meanwhile', async () => {
+  const items: object[] = [];
+  Object.assign(server.answers, { notifications: () => ({ items, more: false }) });
+  await open();
+  await frame.locator('.layer-nav').getByRole('button', { name: 'Aktivität' }).click();
+  await frame.getByText('Hier erscheinen Antworten und Erwähnungen.').waitFor();
+  items.push({ id: id(1), kind: 'mentions', seen: false, actor: id(2), username: 'Tomek', created: 1 });
+  await alone.push(at({ embeddedLayer: { ...at().embeddedLayer, unread: 1, unreadInLayers: 1 } }));
+  await frame.getByText('Erwähnung', { exact: true }).waitFor();
+});
+
 test('who turns to reading anonymously goes on with their post', async () => {
   server.items.push(post(1), post(2));
   await open();
