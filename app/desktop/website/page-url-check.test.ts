@@ -148,6 +148,17 @@ test('what is public but unconfirmed may be opened, unless something speaks agai
     });
     assert.deepEqual(!result.ok && [result.code, result.unconfirmedPublicUrl], ['unconfirmed', expected], name);
   }
+  const circles: [string, string, Answers][] = [
+    ['a page that wants a cookie first', page, { [page]: page, 'http://shop.de/x': page }],
+    ['a bank, whose addresses are one', 'https://paypal.com/', { 'https://paypal.com/': 'https://www.paypal.com/' }],
+  ];
+  for (const [name, raw, answers] of circles) {
+    const result = await web(answers).check(raw, {
+      allowUnconfirmedPublic: true,
+      resolve: async (host) => (host.startsWith('www.') ? Promise.reject(unknown) : ['93.184.216.34']),
+    });
+    assert.deepEqual(!result.ok && [result.code, result.unconfirmedPublicUrl], ['redirect_limit', raw], name);
+  }
 });
 
 test('a home page gets one more try, where its redirects had led', async () => {

@@ -7,6 +7,7 @@ import { manualURL } from '../../shared/addresses/urls.ts';
 import {
   type ConfirmedPage,
   failure,
+  type PageCheckCode,
   type PageCheckFailure,
   type PageCheckResult,
 } from '../../shared/website/page-check-result.ts';
@@ -22,6 +23,9 @@ const LATER_PROBE = 1_800;
 const MOST_HOPS = 6;
 /** A last try needs some time to be worth it. */
 const RETRY_NEEDS = 500;
+
+/** Nothing speaks against the page. One that wants a cookie first leads everybody without one back to itself. */
+const OPEN: readonly PageCheckCode[] = ['unconfirmed', 'timeout', 'redirect_limit'];
 
 const NOT_PUBLIC = /\.(?:invalid|test|example)$/;
 
@@ -131,7 +135,7 @@ class PageCheck {
   withPublicInput(result: PageCheckResult): PageCheckResult {
     const open =
       !result.ok &&
-      (result.code === 'unconfirmed' || result.code === 'timeout') &&
+      OPEN.includes(result.code) &&
       this.#inputIsPublic &&
       !this.#inputIsMissing &&
       this.#unverified.size === 0;
@@ -248,8 +252,8 @@ class PageCheck {
 }
 
 function outcome(results: readonly PageCheckFailure[]): PageCheckFailure {
-  const first = (code: string) => results.find((result) => result.code === code);
-  const missing = results.every(({ code }) => code === 'dns_not_found' || code === 'not_found');
-  if (missing) return first('not_found') ?? first('dns_not_found') ?? failure('unconfirmed');
-  return first('unconfirmed') ?? results.at(-1) ?? failure('unconfirmed');
+  const first = (code: PageCheckCode) => results.find((result) => result.code === code);
+  // Mostly there is no host with another "www.": that says nothing of one that has answered.
+  const known = first('unconfirmed') ?? first('redirect_limit') ?? first('not_found') ?? first('dns_not_found');
+  return known ?? failure('unconfirmed');
 }
