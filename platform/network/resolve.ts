@@ -1,7 +1,17 @@
-import { lookup } from 'node:dns/promises';
+import { lookup, resolve4 } from 'node:dns/promises';
 
 /** All addresses of a host, in the resolver's order. */
 export type Resolve = (host: string, signal: AbortSignal) => Promise<readonly string[]>;
+
+/** Without a network, Windows says of every host that there is none. Only a name server knows that. */
+const find = (host: string): Promise<readonly string[]> =>
+  lookup(host, { all: true, order: 'verbatim' }).then(
+    (found) => found.map(({ address }) => address),
+    (error: unknown) => {
+      if (isUnknownHost(error)) return resolve4(host);
+      throw error;
+    },
+  );
 
 /** The system can't be told to stop looking; an abort only ends the waiting. */
 export const resolveHost: Resolve = async (host, signal) => {
@@ -9,8 +19,7 @@ export const resolveHost: Resolve = async (host, signal) => {
   const aborted = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
   });
-  const found = await Promise.race([lookup(host, { all: true, order: 'verbatim' }), aborted]);
-  return found.map(({ address }) => address);
+  return Promise.race([find(host), aborted]);
 };
 
 /** The resolver knows for sure that there is no such host. */
