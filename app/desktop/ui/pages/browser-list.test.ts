@@ -279,6 +279,14 @@ test('nothing moves under a pressed pointer', async () => {
   await page.waitForSelector('[data-tab="8"]');
   await until(() => asked('open-page').length > 0);
   assert.deepEqual((asked('open-page').at(-1) as { url: string }).url, SHOES);
+
+  // Whoever thinks better of it lets go elsewhere, maybe in a frame.
+  await page.mouse.down();
+  await alone.push(withList([group('Brave', [row(9, `${SHOES}/alt`), row(7, SHOES)])]));
+  assert.equal(await page.locator('[data-tab="9"]').count(), 0);
+  await page.mouse.move(box.x + box.width + 400, box.y);
+  await page.waitForSelector('[data-tab="9"]');
+  await page.mouse.up();
 });
 
 test('the app follows the browser, but never while somebody writes', async () => {

@@ -187,8 +187,9 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       const { browsers, rooms, connected, paused, selectedPage } = state;
       const needed = [browsers, pages.groups(state), pages.version, rooms, connected, paused, selectedPage];
       const drawn = guard([...needed, filter, stats, panes.signature(), [...news.opened].join('\n')], list);
-      // Under a pressed pointer nothing moves.
-      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
+      // Under a pressed pointer nothing moves. Let go over the Second Layer, it would never be heard of again.
+      return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}
+        @click=${rowButtons}>${pressed || dragged || mayWait(state, filter) ? noChange : drawn}</div>`;
     },
     setStats(next = {}) {
       // They come every few seconds, nearly always as they were.
