@@ -289,6 +289,13 @@ test('nothing moves under a pressed pointer', async () => {
   await page.mouse.up();
 });
 
+test('a bank’s home page opens without a chat', async () => {
+  const bank = row(10, 'https://paypal.com/', { pageId: 'none', siteId: null, publicHomeProjection: true });
+  await alone.push(withList([group('Brave', [bank])]));
+  await alone.page.click('[data-tab="10"] .go');
+  await until(() => asked('open-page').some((page) => (page as { url: string }).url === bank.url));
+});
+
 test('the app follows the browser, but never while somebody writes', async () => {
   const target = { key: 3, browser: 'Brave', tab: 7, url: SHOES, title: 'Schuhe' };
   await alone.page.fill('#message', 'Ich schreibe ger');

@@ -27,14 +27,13 @@ function trouble(tab: BrowserTabRow, state: AppState): string | undefined {
   return hindrance(tab, state) ?? (roomOf(state.rooms, tab.pageId) ? undefined : t('Chat nicht geöffnet'));
 }
 
-/** Why a press on the row opens nothing; nothing when it opens. */
+/** Why a press on the row opens nothing; nothing when it opens. A bank has no chat, and yet a Second Layer. */
 function refusal(tab: BrowserTabRow, state: AppState): string | undefined {
   if (isPrivate(tab)) return t('Geschützter Bereich · immer deaktiviert');
   if (tab.excluded) return t('Diese Domain ist in den Einstellungen ausgeschlossen.');
   if (roomOf(state.rooms, tab.pageId)) return undefined;
   if (!tab.visible) return t('Schalte das Auge ein, um diesen Chat zu öffnen.');
-  if (state.paused) return t('Setze die Chats oben mit „Fortsetzen“ fort.');
-  return t('Dieser Chat ist derzeit nicht verfügbar.');
+  return state.paused ? t('Setze die Chats oben mit „Fortsetzen“ fort.') : undefined;
 }
 
 async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }: Rows): Promise<void> {
