@@ -1,5 +1,5 @@
 // "Webseite manuell hinzufügen": a page gets its chat without any browser.
-import { roomFor } from '../../shared/addresses/urls.ts';
+import { publicChats } from '../../shared/chat/sync-contexts.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -24,8 +24,9 @@ export function createPinRequest(parts: {
         answer(async () => {
           const checked = await parts.confirmPage(typed);
           if (!checked.ok) return checked;
-          const room = roomFor(checked.url);
-          if (!room) throw new UserError('Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.');
+          // Banks have none: the cursor would wait in another page's chat.
+          const room = publicChats(checked.url)?.page;
+          if (!room) throw new UserError('Dieser Chat ist nicht verfügbar.');
           if (isExcluded(room.host, config.excluded)) {
             throw new UserError('Diese Domain ist in den Einstellungen ausgeschlossen.');
           }

@@ -71,6 +71,7 @@ test('a bank’s home page opens without a chat, and not beside another page’s
   assert.equal((await call('open-page', { url: 'https://www.paypal.com/' }, 'main')).ok, true);
   assert.deepEqual(slots(config.workspace), ['layer', null]);
   assert.equal(chat.rooms.selectedPage, roomFor(SHOES)?.id);
+  assert.equal((await call('add-page', 'https://paypal.com/', 'main')).error, 'Dieser Chat ist nicht verfügbar.');
 });
 
 test('a Second Layer that can’t be opened is forgotten with the next one that can', async () => {
