@@ -56,7 +56,8 @@ test('only addresses of the public web are asked at all', async () => {
 
 test('each kind of answer has its outcome', async () => {
   const home = 'https://shop.de/';
-  const both = (status: number): Answers =>
+  const question = (location: string): ProbeResult => ({ status: 302, location, challenge: false });
+  const both = (status: number | string): Answers =>
     Object.fromEntries(
       ['https', 'http'].flatMap((scheme) => ['', 'www.'].map((www) => [`${scheme}://${www}shop.de/x`, status])),
     );
@@ -71,6 +72,19 @@ test('each kind of answer has its outcome', async () => {
     ['a redirect', home, { [home]: '/de/', 'https://shop.de/de/': 206 }, 'https://shop.de/de/'],
     ['a redirect into this house', home, { [home]: 'http://192.168.0.1/' }, 'unsafe_address'],
     ['a redirect to a sign-in', home, { [home]: '/login' }, 'unsafe_address'],
+    ['a question about cookies first', home, { [home]: question(`/zustimmung?url=${encodeURIComponent(home)}`) }, home],
+    [
+      'the same before an article',
+      'https://shop.de/x',
+      { ...both('https://shop.de/x'), 'https://shop.de/x': question('https://ja.shop.de/?next=https://shop.de/x?a') },
+      'unconfirmed',
+    ],
+    [
+      'another page for now',
+      home,
+      { [home]: question('/neu?a=&b=x'), 'https://shop.de/neu?a=&b=x': 200 },
+      'https://shop.de/neu?a=&b=x',
+    ],
     ['a circle', 'https://shop.de/x', { ...both(500), 'https://shop.de/x': '/x' }, 'unconfirmed'],
     ['nobody has it', 'https://shop.de/x', both(404), 'not_found'],
     ['a broken server', 'https://shop.de/x', both(500), 'unconfirmed'],

@@ -3,7 +3,7 @@ import { type HostMapping, routeOf } from '../../../platform/network/host-mappin
 import { type Probe, type ProbeResult, probeURL } from '../../../platform/network/probe.ts';
 import { isUnknownHost, type Resolve, resolveHost } from '../../../platform/network/resolve.ts';
 import { isDottedIPv4 } from '../../shared/addresses/hosts.ts';
-import { manualURL } from '../../shared/addresses/urls.ts';
+import { canonicalize, manualURL } from '../../shared/addresses/urls.ts';
 import {
   type ConfirmedPage,
   failure,
@@ -50,6 +50,13 @@ export function parseURL(raw: unknown, mapping?: HostMapping): URL | null {
 }
 
 const isHome = (url: URL) => url.pathname === '/' && !url.search;
+
+/** Newspapers ask about cookies before they show a page, and lead back to it. Nobody meets at that question. */
+const asksFirst = (question: URL, page: URL): boolean =>
+  manualURL(question.origin + question.pathname) !== null &&
+  [...question.searchParams.values()]
+    .filter((next) => /^(?:https?:)?\//i.test(next))
+    .some((next) => canonicalize(URL.parse(next, question.href)?.href) === canonicalize(page.href));
 
 /** The page over https and http, with and without "www.". */
 function variantsOf(input: URL, mapping?: HostMapping): URL[] {
@@ -236,13 +243,15 @@ class PageCheck {
       verifiedRedirects: true,
       ...(this.#answeredSafely ? {} : { plainOnly: true }),
     };
-    if (challenge || [401, 403, 405, 429, 451].includes(status)) {
+    const target = location === undefined ? null : URL.parse(location, url.href);
+    const asked = [302, 303, 307].includes(status) && target !== null && asksFirst(target, url);
+    if (challenge || asked || [401, 403, 405, 429, 451].includes(status)) {
       if (!isHome(url)) return failure('unconfirmed', status);
       return new Answer({ ...confirmed, reachable: true, websiteProtected: true, contentRead: false, status });
     }
     if (status >= 200 && status < 300) return new Answer(confirmed);
     if ([301, 302, 303, 307, 308].includes(status) && location !== undefined) {
-      const next = parseURL(URL.parse(location, url.href)?.href, this.#options.mapping);
+      const next = parseURL(target?.href, this.#options.mapping);
       if (!next) return new Answer(failure('unsafe_address'));
       this.#unverified.add(next.href);
       return next;
