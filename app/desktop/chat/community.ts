@@ -33,7 +33,10 @@ export function createCommunity(parts: {
         return;
       }
       // It has no place then: another pane would go for nothing.
-    } else if (config.chatDisabled) return parts.showInbox();
+    } else if (config.chatDisabled) {
+      parts.showInbox();
+      return;
+    }
     const saved = () =>
       JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
     const before = saved();

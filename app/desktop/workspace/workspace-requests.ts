@@ -206,7 +206,10 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       return;
     }
     // It would only take the place of another pane, and not be seen there.
-    if (config.chatDisabled) return parts.showInbox();
+    if (config.chatDisabled) {
+      parts.showInbox();
+      return;
+    }
     const stood = workspace.conversation === id && slots(workspace).includes('inbox');
     workspace.conversation = id;
     if (id) Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });

@@ -112,7 +112,7 @@ export async function openParticipants(room: string): Promise<void> {
       return sending.busy;
     },
     befriend: (user) => act(() => befriend(user, 'request')),
-    write: (username) => act(() => openPrivateTalk(username).then(() => dialog.close())),
+    write: (username) => act(() => openPrivateTalk(username)),
   };
 
   const dialog: OpenDialog = openDialog({

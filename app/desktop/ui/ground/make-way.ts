@@ -5,6 +5,7 @@
 export function makeWay(): () => void {
   const open = [...document.querySelectorAll<HTMLDialogElement>('.dialog:modal')];
   return () => {
-    for (const dialog of open) dialog.close();
+    // The focus goes back the way that it came.
+    for (const dialog of open.toReversed()) dialog.close();
   };
 }

@@ -89,7 +89,6 @@ function openOnline(): void {
   const write = (username: string) =>
     sending.run(async () => {
       await openPrivateTalk(username);
-      opened.close();
       return { ok: true };
     });
   const places = { layer: t('Second Layer'), chat: t('Chat'), website: t('Webseite') };

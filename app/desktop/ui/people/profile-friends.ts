@@ -69,16 +69,7 @@ export function openFriends(): void {
         await list.reload();
         return { ok: true };
       });
-    const write = () =>
-      sending.run(async () => {
-        try {
-          await openPrivateTalk(username);
-        } catch (error) {
-          return refused(error);
-        }
-        dialog?.close();
-        return { ok: true };
-      });
+    const write = () => sending.run(() => openPrivateTalk(username).then(() => ({ ok: true }), refused));
     const button = (look: string, words: string, operation: FriendshipOperation) =>
       html`<button type="button" class="btn small ${look}" aria-disabled=${sending.busy} @click=${() => change(operation)}>${words}</button>`;
     const acts = {

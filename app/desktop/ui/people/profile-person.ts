@@ -153,7 +153,6 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
   const write = () =>
     parts.sending.run(async () => {
       await openPrivateTalk(profile.username);
-      parts.close();
       return { ok: true };
     });
   return html`<div class="acts" @click=${once}>${

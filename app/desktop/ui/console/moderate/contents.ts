@@ -60,8 +60,7 @@ function row(page: Page, given: PublicItem, reply: PublicPage): TemplateResult {
 
 export const open: Open = (page) =>
   view({
-    load: async () =>
-      (await pages.placed(page.ask('moderation-list', { ...wanted, cursor: pages.at }))) as PublicPage,
+    load: async () => (await pages.placed(page.ask('moderation-list', { ...wanted, cursor: pages.at }))) as PublicPage,
     draw(reply) {
       const { items, nextCursor, allowedKinds, preview, chatModeration, issues = [] } = reply;
       const isAboutChat = wanted.kind === 'all' || wanted.kind === 'chat';
