@@ -93,9 +93,11 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   });
   closeWithAccount(dialog);
   onState(dialog.redraw, dialog.signal);
-  // One's own tells of all friends, and dialogues above it may change them.
-  whenRelationsChange(() => {
-    if (profile && 'mine' in profile && profile.mine && !sending.busy) void load().catch(() => {});
+  // One's own tells of all friends, and dialogues above it may change them. Others may be blocked at their name in it.
+  whenRelationsChange((other) => {
+    if (!profile || sending.busy) return;
+    const isAbout = other === profile.id || other === profile.username;
+    if (isAbout || ('mine' in profile && profile.mine)) void load().catch(() => {});
   }, dialog.signal);
 
   async function load(): Promise<void> {

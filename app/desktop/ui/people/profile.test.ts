@@ -504,6 +504,23 @@ test('a friendship shows as the other one has left it, after news of them and af
   assert.equal(await friends.count(), 0);
 });
 
+test('who is blocked at their name falls silent in their profile, too, until that is taken back', async () => {
+  let blocked = false;
+  server['profile-get'] = () => ({
+    profile: profile(blocked ? { relationship: 'blocked', blockedByMe: true, fields: {} } : {}),
+  });
+  server.block = ({ value }) => {
+    blocked = value === true;
+    return {};
+  };
+  await open({ user: id(1) });
+  await page.locator('.profile .card .who-is').first().click();
+  await dialog('Nutzeraktionen').getByRole('button', { name: 'Blockieren' }).click();
+  await page.getByRole('button', { name: 'Blockierung aufheben' }).waitFor();
+  await page.getByRole('button', { name: 'Rückgängig' }).click();
+  await page.locator('.profile .card').first().waitFor();
+});
+
 test('a post takes four files, and keeps those that it had', async () => {
   const files = timeline[1]?.files ?? [];
   server['profile-get'] = () => ({ profile: own() });
