@@ -78,7 +78,8 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
     if (manual) last = undefined;
     if (last === undefined) log(manual ? 'update-check-manual' : 'update-check-background');
     busy.checking = true;
-    if (manual) {
+    // A preview doesn't search, and would seem to do so for ever.
+    if (manual && !parts.preview) {
       run.state = { status: 'checking', message: t('Suche nach einer neueren Version …') };
       push();
     }

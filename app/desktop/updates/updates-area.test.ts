@@ -327,6 +327,9 @@ test('a failed check keeps what is known; a checkout has nothing to install', as
   checkout.world.feed = [undefined];
   await checkout.ask('find-update');
   assert.deepEqual([checkout.state().status, checkout.state().availableVersion], ['current', undefined]);
+  const preview = openUpdates({ preview: true });
+  assert.deepEqual(await preview.ask('find-update'), { ok: true, preview: true });
+  assert.equal(preview.state().status, 'idle');
 });
 
 test('who installs on a full disk hears it, and nothing speaks against the update once there is room', async () => {
