@@ -114,7 +114,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     return { ok: true };
   }
 
-  async function select(): Promise<InstallReply> {
+  async function select(unasked: boolean): Promise<InstallReply> {
     return installLatest({
       check: parts.check,
       onLatest(item) {
@@ -126,7 +126,17 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         if (obstacle) throw obstacle;
         return run.staged;
       },
-      install(item) {
+      async install(item) {
+        // Not before: while an installer loads, there is time to write something.
+        if (!(await parts.mayRestart())) {
+          automatic.defer(item.build);
+          // Who didn't ask needs no answer.
+          if (unasked) return { ok: true };
+          const error = t(
+            'Im Control Room steht noch etwas, das nicht gespeichert ist. Speichere oder verwirf es, und installiere das Update dann.',
+          );
+          return { ok: false, error };
+        }
         automatic.retry(item.build);
         parts.expect(undefined);
         return performInstall(item.file);
@@ -147,16 +157,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     };
     push();
     try {
-      if (!(await parts.mayRestart())) {
-        automatic.defer();
-        // Who didn't ask needs no answer.
-        if (unasked) return { ok: true };
-        const error = t(
-          'Im Control Room steht noch etwas, das nicht gespeichert ist. Speichere oder verwirf es, und installiere das Update dann.',
-        );
-        return { ok: false, error };
-      }
-      const reply = await select();
+      const reply = await select(unasked);
       if (reply.ok && reply.current) {
         run.known = undefined;
         run.state = { status: 'current', message: reply.message ?? '' };

@@ -221,6 +221,17 @@ test('what is half written in the Control Room holds the restart up, and whoever
   written = false;
   assert.deepEqual(await app.ask('install-update'), { ok: true });
   assert.deepEqual(app.done(), installs(1));
+
+  const slow = openUpdates({
+    updateFailed: true,
+    mayRestart: async () => !written,
+    async download({ version }) {
+      written = true;
+      return `/updates/${version}.exe`;
+    },
+  });
+  await slow.pass(6);
+  assert.match(JSON.stringify(await slow.ask('install-update')), /Im Control Room steht noch/, 'while it loaded');
 });
 
 test('an installation that the app’s own end cuts off is no failed one', async () => {
