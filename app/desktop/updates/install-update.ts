@@ -4,7 +4,7 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
 import { LastingError } from './download-file.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
-import type { HandoffStatus, HandoffTask, LaunchInstaller } from './handoff.ts';
+import { HandoffError, type HandoffStatus, type HandoffTask, type LaunchInstaller } from './handoff.ts';
 import { type InstallReply, installLatest, same } from './install-latest.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import { FeedAway, type UpdateItem } from './release-feed.ts';
@@ -170,6 +170,11 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         const message = t.any(error.message);
         run.state = { status: 'available', message };
         return unasked ? { ok: true } : { ok: false, error: message };
+      }
+      if (unasked && error instanceof HandoffError) {
+        // A newer one took its place, and couldn't be loaded at once. The next check goes on with it.
+        automatic.retry(run.known?.build ?? 0);
+        return { ok: true };
       }
       const code = codeOf(error);
       const message = t(

@@ -372,3 +372,19 @@ test('an update whose time comes while the network is away waits for it', async 
   await app.pass(230);
   assert.deepEqual(app.done(), ['load 1.9.1', ...installs(1)]);
 });
+
+test('a newer update that comes in the last moment, and breaks off, loads again by itself', async () => {
+  const breaks = [false, true];
+  const app = openUpdates({
+    async download({ version }, onStatus) {
+      if (onStatus && breaks.shift()) throw new Error('interrupted');
+      return `/updates/${version}.exe`;
+    },
+  });
+  await app.pass(6);
+  app.world.feed = [release(2)];
+  await app.pass(124);
+  assert.deepEqual([app.state().phase, app.config, breaks], [undefined, {}, []]);
+  await app.pass(230);
+  assert.deepEqual(app.done(), installs(2));
+});
