@@ -27,7 +27,7 @@ export interface AdminWindow {
   answer(from: Pick<Caller, 'window' | 'mainFrame'>, call: unknown): Promise<unknown>;
   /** The account that it belongs to is leaving. */
   giveUp(): void;
-  /** Before an update ends the app: whether nothing half-written would go with it. What holds nothing closes now. */
+  /** Before the app starts anew: whether nothing half-written would go with it. What holds nothing closes now. */
   mayGo(): Promise<boolean>;
   /** The app ends. */
   destroy(): Promise<void>;

@@ -86,6 +86,28 @@ test('who wants to install an update that doesn’t exist hears so', async () =>
   assert.deepEqual(await ask(), { ok: true, message: 'installs 2' });
 });
 
+test('an interface is taken back only when nothing half-written goes with the Control Room', async () => {
+  let written = true;
+  const done: string[] = [];
+  const requests = createRepairRequests({
+    run: newRun(),
+    root,
+    t: nativeTranslator(() => 'de'),
+    isQuitting: () => false,
+    ask: async () => 0,
+    mayRestart: async () => !written,
+    restoreInterface: () => done.push('restore') > 0,
+    saveAll: async () => () => {},
+    restart: () => void done.push('restart'),
+  } as Partial<RepairParts> as RepairParts);
+  const ask = () => requests['restore-interface'].run(undefined, 'main');
+  assert.match(JSON.stringify(await ask()), /Im Control Room steht noch/);
+  assert.deepEqual(done, []);
+  written = false;
+  assert.equal((await ask()).ok, true);
+  assert.deepEqual(done, ['restore', 'restart']);
+});
+
 test('a request that carries anything is another one', () => {
   const values = [undefined, null, {}, [], '', 0, { force: true }];
   assert.deepEqual(values.map(noPayload), [true, true, true, false, false, false, false]);

@@ -79,6 +79,7 @@ export function openUpdates(app: App): Updates {
     t,
     save: () => app.save.quietly(),
   });
+  const mayRestart = () => app.console.mayGo();
   const updates = createUpdates({
     config: app.config,
     preview: app.preview !== undefined,
@@ -97,7 +98,7 @@ export function openUpdates(app: App): Updates {
         ...(onStatus && { onStatus }),
       }),
     notify: notices.notify,
-    mayRestart: () => app.console.mayGo(),
+    mayRestart,
     prepareWindows: () => app.saveDrafts.beforeRestart(),
     launchInstaller: app.launchInstaller,
     restartExecutable: program.starter,
@@ -142,6 +143,7 @@ export function openUpdates(app: App): Updates {
       const { main, shell } = app.desk;
       return main && shell ? shell.ask(main, question) : question.buttons.length - 1;
     },
+    mayRestart,
     restoreInterface: bundles.restoreInterface,
     async saveAll() {
       const goOn = await app.saveDrafts.beforeRestart();

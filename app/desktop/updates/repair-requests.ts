@@ -30,6 +30,8 @@ export interface RepairParts {
   /** Shows the dialogue in the main window, beside a bridge to the browsers that works. */
   open(): Promise<void>;
   ask(question: Box): Promise<number>;
+  /** Whether nothing would be lost that no draft keeps. */
+  mayRestart(): Promise<boolean>;
   /** Whether the next start shows another interface. */
   restoreInterface(): boolean;
   /** All windows' drafts and the settings are on the disk afterwards, and nothing can be typed. Gives the way back. */
@@ -117,6 +119,12 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       careful: true,
     });
     if (choice !== 0) return { ok: true, message: t('Oberfläche unverändert.') };
+    if (!(await parts.mayRestart())) {
+      const error = t(
+        'Im Control Room steht noch etwas, das nicht gespeichert ist. Speichere oder verwirf es, und stelle die Oberfläche dann wieder her.',
+      );
+      return { ok: false, error };
+    }
     // Somebody may have taken their time.
     if (isBusy()) return WAIT;
     if (!parts.restoreInterface()) {
