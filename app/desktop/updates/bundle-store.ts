@@ -99,6 +99,8 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
     rollback() {
       const wasBundle = shown !== null;
       const target = state.previous !== state.active && isUsable(state.previous) ? state.previous : null;
+      // Nothing to go back to. The one that waits for the next start may be the help.
+      if (target === state.active) return wasBundle;
       change({ active: target, previous: null, pending: null, booting: null });
       shown = target;
       return wasBundle;

@@ -84,8 +84,9 @@ test('altered files, another core and a lost key lead to the installed pages', a
 });
 
 test('a rollback tells whether the next start looks different', async () => {
-  assert.equal(start().restoreInterface(), false);
-  await offer(start(), seal(5, page('five')));
+  const first = start();
+  await offer(first, seal(5, page('five')));
+  assert.equal(first.restoreInterface(), false, 'and the new one still comes');
   start().confirmBoot();
   await offer(start(), seal(6, page('six')));
   const six = start();
