@@ -65,7 +65,7 @@ else if (profile.kind === 'repair') {
   const system = (options.headless ? withoutDesktop : withDesktop)(desktop, dataDir);
   // Other starts may call before this one has got far enough to react.
   const early: (readonly string[])[] = [];
-  let receive = (args: readonly string[]): void => void early.push(args);
+  let receive = (args: readonly string[]): unknown => early.push(args);
   const first = await system
     .firstInstance(dataDir, options.args, (args) => receive(args))
     .catch(async (error) => {

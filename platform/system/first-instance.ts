@@ -25,7 +25,7 @@ export interface InstanceCalls {
 export async function firstInstance(
   dataDir: string,
   args: readonly string[],
-  onArgs: (args: readonly string[]) => void,
+  onArgs: (args: readonly string[]) => unknown,
   { lock, address, clear, letForward }: InstanceCalls,
 ): Promise<boolean> {
   ensureFolder(dataDir);
@@ -64,7 +64,7 @@ function listen(place: string, onSocket: (socket: net.Socket) => void, clear: In
 }
 
 /** One line of JSON. Whatever else comes is somebody else's. */
-function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => void): void {
+function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => unknown): void {
   let text = '';
   socket.setEncoding('utf8').setTimeout(PATIENCE, () => socket.destroy());
   socket.on('error', () => {});
@@ -78,8 +78,8 @@ function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => 
       return;
     }
     text = '';
-    socket.end('taken\n');
-    onArgs(args);
+    if (onArgs(args) === false) socket.destroy();
+    else socket.end('taken\n');
   });
 }
 

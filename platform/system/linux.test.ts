@@ -32,7 +32,10 @@ mkdirSync(runtime, { mode: 0o700 });
 /** Starts an "app" that prints what it is told, and gives its lines. */
 function app(...args: string[]) {
   const script = `import { linuxSystem } from ${here('./linux.ts')};
-    const first = await linuxSystem().firstInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, (args) => console.log('got ' + args));
+    const first = await linuxSystem().firstInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, (args) => {
+      console.log('got ' + args);
+      return args[0] !== 'once more';
+    });
     console.log(first ? 'first' : 'later');
     if (first) setTimeout(() => {}, 20000);`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
@@ -64,10 +67,12 @@ test('of many starts at the same moment one is first and hears from all others',
   const later = app('still here');
   assert.ok(await first?.says(/got still here/));
   later.child.kill();
+  // One that is about to end sends nobody away.
+  const next = app('once more');
+  assert.ok(await first?.says(/got once more/));
   // A killed app leaves nothing behind that keeps the next one from starting.
   first?.child.kill('SIGKILL');
   await new Promise((done) => first?.child.once('exit', done));
-  const next = app();
   assert.ok(await next.says(/first/));
   next.child.kill();
 });

@@ -86,9 +86,13 @@ export interface System {
   readonly identities?: Identities;
   /**
    * True for the first app on this profile folder. A later one hands its arguments to the first
-   * and gets false.
+   * and gets false. Where `onArgs` says false, it waits for the first one's end, and takes its place.
    */
-  firstInstance(dataDir: string, args: readonly string[], onArgs: (args: readonly string[]) => void): Promise<boolean>;
+  firstInstance(
+    dataDir: string,
+    args: readonly string[],
+    onArgs: (args: readonly string[]) => unknown,
+  ): Promise<boolean>;
   /** The languages that the user prefers, first choice first. */
   languages(): readonly string[];
   folders(): {

@@ -15,6 +15,8 @@ export async function startAreas(app: App): Promise<void> {
   let hidden = options.hidden && !settings.browserSetupPending;
   app.onSecondStart((args) => {
     if (args.includes('--quit-for-update')) return app.quit();
+    // An update brings an app of its own: the old one must not be back before it.
+    if (app.isQuitting()) return app.updates.state().update.status === 'installing';
     if (linksIn(args).filter(links.activate).length > 0) return;
     // The window may not be there yet.
     hidden = false;

@@ -27,8 +27,11 @@ export interface StartGiven {
   readonly showBox: ShowBox;
   /** The browser that will show the windows, already on its way. */
   readonly browser?: Browser | undefined;
-  /** Says who reacts, from now on, when somebody starts the app again with these arguments. */
-  onSecondStart(react: (args: readonly string[]) => void): void;
+  /**
+   * Says who reacts, from now on, when somebody starts the app again with these arguments. Where that is false, the
+   * other start goes on by itself, once this app has ended.
+   */
+  onSecondStart(react: (args: readonly string[]) => unknown): void;
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
