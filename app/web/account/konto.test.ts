@@ -180,6 +180,16 @@ test('of two tabs side by side, neither takes back what the other did, or stays 
     await passkeys.locator('summary').click();
     return passkeys.getByText('noch keine Passkeys').isVisible();
   });
+
+  await page.click('#account-logout');
+  await signIn(page, { email, password: 'Tomek mag Kaffee' });
+  await page.waitForSelector('#account-management');
+  await other.click('#account-logout');
+  await other.locator('#toast', { hasText: 'Deine Anmeldung hat sich geändert.' }).waitFor();
+  await until(async () => {
+    await other.evaluate(() => document.getElementById('account-logout')?.click());
+    return other.locator('#account-form').isVisible();
+  });
   await page.context().close();
 });
 

@@ -62,7 +62,9 @@ async function signOut(): Promise<void> {
   try {
     await ask('logout', {});
   } catch (error) {
-    if ((error as UserError).status !== 401) return toast(tAny((error as Error).message), { tone: 'bad' });
+    if ((error as UserError).status !== 401) toast(tAny((error as Error).message), { tone: 'bad' });
+    // Another window may have signed in anew: only once this page knows of it, the next press counts.
+    if (!isSignInChanged(error)) return;
   }
   await refresh();
 }
