@@ -23,6 +23,8 @@ const LOOK_AGAIN = 1000;
 const MOST_LOST = 10;
 /** The server's answer about a request that is over. Whoever registers first may take longer than an app waits. */
 const OVER = 410;
+/** Where an account may have only so many sign-ins, the app's took the place of this page's. */
+const ENDED = 401;
 
 /** Nothing where no app waits. `stays` comes once the app may sign in: whether somebody is still signed in here. */
 export function handOffIn(address: URL, redraw: () => void, stays: () => Promise<boolean>): HandOff | undefined {
@@ -43,7 +45,7 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
         lost = -1;
       } catch (error) {
         const { status } = error as UserError;
-        if (status !== undefined) return status === OVER;
+        if (status !== undefined) return status === OVER || status === ENDED;
       }
     }
     return false;
