@@ -24,6 +24,7 @@ test('who was shut out stays outside, says why not five times a day, and reads t
   const told = await appeal('status', { email: 'mira' });
   assert.deepEqual(told, { status: 200, ok: true, restricted: true, reason: 'Werbung', items: [] });
   assert.equal((await appeal('submit', { body: 'zu kurz' })).status, 400);
+  assert.match(String((await appeal('status', { kind: 'guest' })).error), /in der Tivora-App/);
   for (let time = 0; time < 5; time++) {
     // The answer was lost, and Mira presses again.
     const requestId = String(time).repeat(32);

@@ -28,6 +28,8 @@ const STEPS = [
 export const growAppeals = (database: Ground['database']): void => growTables(database, 'appeals', STEPS);
 
 const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
+/** The account page, in somebody's own browser, knows no guest. */
+const IN_APP: Text = 'Als Gast findest du Grund und Einspruch in der Tivora-App: Nur sie kennt deine Gastkennung.';
 
 export function appealAnswers({
   accounts,
@@ -91,7 +93,7 @@ export function appealAnswers({
         requestId: exactOptional(string()),
       }),
       async run({ operation, kind, email: named, password, body, guestKey, requestId }, { network }) {
-        if (kind === 'guest' && !isToken(guestKey)) throw new Refused('Ungültiger Einspruch.');
+        if (kind === 'guest' && !isToken(guestKey)) throw new Refused(IN_APP);
         const email = accounts.named(named.trim())?.email ?? asMailed(named.trim().toLowerCase());
         const person =
           kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password, network)).id}`;
