@@ -92,9 +92,12 @@ export function openCorrections({
       const { configured, maxDailyCalls } = ai.keys.now('feedback');
       if (!configured) return 'Der Zugang zum KI-Dienst fehlt: Der Vorgang wartet.';
       if (state !== 'approved' && !outside.isOn()) return 'Der KI-Arbeiter ist pausiert: Der Vorgang wartet.';
-      return ai.uses.now('feedback', 'day') < maxDailyCalls
-        ? undefined
-        : 'Die Feedback-KI hat ihr Tageslimit erreicht: Der Vorgang wartet auf morgen.';
+      if (ai.uses.now('feedback', 'day') >= maxDailyCalls) {
+        return 'Die Feedback-KI hat ihr Tageslimit erreicht: Der Vorgang wartet auf morgen.';
+      }
+      return outside.isResting()
+        ? 'Der KI-Dienst hat nicht geantwortet: Der Vorgang wartet höchstens eine Stunde auf den nächsten Versuch.'
+        : undefined;
     },
     rounds: createRounds(next, clock.now),
   };
@@ -125,7 +128,11 @@ export function openCorrections({
       job: nextCall(ticket),
       uses: [{ of: 'feedback', per: 'day', most }],
       async ask(call) {
-        const given = await inTime(implement({ title, description, diff, files }, { key, model, call }), PATIENCE);
+        const asked = implement({ title, description, diff, files }, { key, model, call });
+        const given = await inTime(asked, PATIENCE).catch((error) => {
+          outside.rest();
+          throw error;
+        });
         if (!jobs.isStillWanted(ticket)) return 'unwanted';
         const change = changeIn(given, base.files);
         if (!change) return 'unusable';

@@ -12,12 +12,16 @@ import type { FeedbackJobs } from './jobs.ts';
 export interface OutsideAssessment {
   /** While it is, whoever writes feedback is told so. */
   isOn(): boolean;
+  /** The service has just failed, and is asked later: each try counts, and one without an end is never repeated. */
+  isResting(): boolean;
+  rest(): void;
   status(): FeedbackWorkerStatus;
   /** One ticket; tells whether there may be more. */
   next(): Promise<boolean>;
 }
 
 const PATIENCE = 300_000;
+const REST = 3_600_000;
 
 /** Whatever it writes, operators read as much of it as they can use. */
 const words = (length: number) =>
@@ -44,6 +48,8 @@ export function createOutsideAssessment(
   const told = database.prepare(`UPDATE feedback SET analysis = json_set(analysis, '$.summary', ?, '$.confidence', ?,
     '$.engine', ?) WHERE ticket = ? AND analysis IS NOT NULL`);
   let lastRun: FeedbackWorkerStatus['lastRun'] = {};
+  /** With another key or model it may well go on. */
+  let failed: { readonly at: number; readonly revision: number } | undefined;
   const ran = (ok: boolean, message: string) => {
     lastRun = { at: seconds(clock.now()), ok, message };
   };
@@ -65,6 +71,10 @@ export function createOutsideAssessment(
       const { enabled, configured } = ai.keys.now('feedback');
       return assess !== undefined && enabled && configured;
     },
+    isResting: () => failed?.revision === ai.keys.now('feedback').revision && clock.steady() - failed.at < REST,
+    rest() {
+      failed = { at: clock.steady(), revision: ai.keys.now('feedback').revision };
+    },
     status() {
       const { enabled, configured, model, maxDailyCalls } = ai.keys.now('feedback');
       return { enabled: enabled && assess !== undefined, configured, model, maxDailyCalls, lastRun };
@@ -72,6 +82,10 @@ export function createOutsideAssessment(
     async next() {
       const key = ai.keys.open('feedback');
       if (!assess || !key || !outside.isOn()) return false;
+      if (outside.isResting()) {
+        ran(false, 'Der Dienst hat nicht geantwortet und wird in spätestens einer Stunde wieder gefragt');
+        return false;
+      }
       const waiting = jobs.unassessed();
       if (!waiting) {
         ran(true, 'Keine neuen Rückmeldungen');
@@ -84,7 +98,11 @@ export function createOutsideAssessment(
         purpose: 'feedback',
         job: ticket,
         uses: [{ of: 'feedback', per: 'day', most }],
-        ask: (call) => inTime(assess(report, { key, model, call }), PATIENCE),
+        ask: (call) =>
+          inTime(assess(report, { key, model, call }), PATIENCE).catch((error) => {
+            outside.rest();
+            throw error;
+          }),
         keep: (given) => keep(ticket, given),
       });
       if (end === 'outcome-unknown') jobs.lost(ticket, LOST);

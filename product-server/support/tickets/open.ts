@@ -20,7 +20,7 @@ export interface Feedback {
   readonly jobs: FeedbackJobs;
   /** What the server does for them by itself. */
   readonly rounds: Pick<Rounds, 'last' | 'begin' | 'go' | 'close'>;
-  readonly outside: Pick<OutsideAssessment, 'isOn' | 'status'>;
+  readonly outside: Omit<OutsideAssessment, 'next'>;
 }
 
 export function openFeedbackStore(

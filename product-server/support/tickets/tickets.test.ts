@@ -9,6 +9,7 @@ import { openAlone } from '../../../tests/endpoint.ts';
 import { until } from '../../../tests/waiting.ts';
 import { openAi } from '../../ai/ai.ts';
 import type { Assessment, AssessService } from '../../ai/assess-service.ts';
+import { NotDone } from '../../ai/functions.ts';
 import { openLayers } from '../../layers/actions.ts';
 import type { Read } from '../../reader.ts';
 import type { Arrival } from './arrivals.ts';
@@ -276,6 +277,10 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   );
   const states = () => tickets.map((id) => store.jobs.open().find((job) => job.ticket === id)?.state);
   store.rounds.begin();
+  // Or a bad line would take all that waits, one after the other.
+  await until(() => store.outside.isResting());
+  pass(HOUR);
+  store.rounds.go();
   await until(() => store.outside.status().lastRun.message?.startsWith('Tageslimit'));
   const report = { category: 'chat', version: '0.44.2', text: arrival.text };
   assert.deepEqual(asked, Array(2).fill([report, 'geheim', 'klein-2']));
@@ -296,4 +301,22 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   await until(() => next.outside.status().lastRun.ok);
   next.rounds.close();
   assert.deepEqual([asked.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
+
+  // Asked every minute, one that is busy would have used up the day's calls.
+  pass(24 * HOUR);
+  tickets.push(take());
+  answers.push(
+    async () => Promise.reject(new NotDone('Busy')),
+    async () => told,
+  );
+  const busy = open();
+  busy.rounds.begin();
+  await until(() => busy.outside.isResting());
+  busy.rounds.go();
+  await until(() => busy.outside.status().lastRun.message?.endsWith('wieder gefragt'));
+  assert.deepEqual([asked.length, states().at(-1)], [4, 'queued']);
+  pass(HOUR);
+  busy.rounds.go();
+  await until(() => states().at(-1) === 'ready-for-developer');
+  busy.rounds.close();
 });
