@@ -111,7 +111,7 @@ test('without a service, keys and limits are kept, nothing goes on, and the page
       await save({ voiceEnabled: true }),
       await save({ maxOutputTokens: 2001 }),
     ],
-    [200, 200, 409, 409, 409, 400],
+    [200, 200, 400, 409, 400, 400],
   );
   assert.equal((await overview()).helpAssistant?.usage.remaining, 7);
 });

@@ -81,10 +81,10 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           log(target);
           const { revision, values } = assistant.now();
           if (wanted.walkthroughEnabled) {
-            throw Refused.of('Rundgänge öffnen sich in Tivora nie von selbst. Das lässt sich nicht einschalten.', 409);
+            throw Refused.of('Rundgänge öffnen sich in Tivora nie von selbst. Das lässt sich nicht einschalten.');
           }
           if (wanted.voiceEnabled && !values.voiceEnabled && !help?.transcribe) {
-            throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Sprache in Text umwandelt.', 409);
+            throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Sprache in Text umwandelt.');
           }
           const { before, after } = assistant.change(seen ?? revision, wanted);
           log(target, before, after);
