@@ -127,6 +127,9 @@ test('the feedback AI is set up in the protected console alone, and goes on only
   answers['worker-config'] = { ok: false, status: 428, error: 'Bestätige zuerst, dass du es bist.' };
   await press('Pausieren');
   await page.locator('dialog').getByText('Bestätige zuerst, dass du es bist.').waitFor();
+  answers['worker-config'] = { ok: false, status: 401, error: 'Anmeldung abgelaufen. Bitte erneut anmelden.' };
+  await press('Pausieren');
+  await page.locator('dialog').getByText('Anmeldung abgelaufen.').waitFor();
   answers['worker-config'] = {};
   await press('Pausieren');
   await page.locator('dialog').waitFor({ state: 'detached' });

@@ -80,8 +80,8 @@ export async function attempt(
       wasSent = false;
       return { ok: false, error: error.message, field: error.field };
     }
-    // Read once the door is open again.
-    if (error.status === LOCKED || (error.status === SIGNED_OUT && place.closest('dialog'))) {
+    // Read once the door is open again. The review interface closes none for who is signed out.
+    if (error.status === LOCKED || (error.status === SIGNED_OUT && document.querySelector('.door'))) {
       return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
     }
     if (error.status === GONE) {
