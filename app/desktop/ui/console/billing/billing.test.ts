@@ -300,11 +300,18 @@ test('keys go one way, links begin with https, and settings are sent as they wer
 
   const linked = { supportPayments: { revision: 3, links: { Stripe: '', PayPal: 'https://p.example' } } };
   console.answers['admin-billing-provider'] = linked;
-  // The page loads anew meanwhile: its answer is older than the links.
-  const arrive = await new Promise<(old: object) => void>((asks, fail) => {
-    console.answers['admin-billing'] = () => new Promise<object>(asks);
-    press(console, 'Alles aktualisieren').catch(fail);
+  // The page loads anew meanwhile: its answer is older than the links. It may also do so by itself, at any time.
+  const old = Promise.withResolvers<object>();
+  const grown = { ...OVERVIEW, counts: { ...OVERVIEW.counts, paidPrivate: 4710 } };
+  const isAsked = new Promise<void>((asks) => {
+    console.answers['admin-billing'] = () => {
+      console.answers['admin-billing'] = { ...grown, ...linked };
+      asks();
+      return old.promise;
+    };
   });
+  await press(console, 'Alles aktualisieren');
+  await isAsked;
   await press(console, 'Beitragslinks bearbeiten');
   await page.getByLabel('PayPal-Beitragslink').fill('javascript:alert(1)');
   await press(console, 'Beitragslinks speichern');
@@ -313,8 +320,7 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await press(console, 'Beitragslinks speichern');
   const link = page.locator('tr', { hasText: 'PayPal' }).getByText('Link hinterlegt');
   await link.waitFor();
-  console.answers['admin-billing'] = { ...OVERVIEW, ...linked };
-  arrive({ ...OVERVIEW, counts: { ...OVERVIEW.counts, paidPrivate: 4710 } });
+  old.resolve(grown);
   await page.getByText('4710').waitFor();
   await link.waitFor();
 
