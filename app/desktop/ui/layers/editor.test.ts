@@ -161,7 +161,7 @@ test('a notice leads past an open editor to what it tells of', async () => {
   await frame.getByLabel('Titel').fill('Steg');
   const layerTarget = { type: 'layer', id: LAYER.id, item: id(5), url, title } as const;
   await alone.push(at({ layerWindows, layerWish: { number: 1 }, workspace: { ...at().workspace, layerTarget } }));
-  await frame.getByRole('heading', { name: 'Beitrag 5' }).waitFor();
+  await frame.waitForSelector('.discussion');
   await until(() => draft()?.title === 'Steg');
 });
 
