@@ -208,7 +208,10 @@ export interface AppState {
   readonly chatDisabled: boolean;
   /** What the main window's frame shows: it gets no snapshot of its own. */
   readonly embeddedLayer: LayerViewState;
-  /** Somebody came for one thing in it. Each time has its own number, also when it is shown already. */
+  /**
+   * Somebody came for one thing in it, or followed a link to it from another one. Each time has its own number, also
+   * when it is shown already.
+   */
   readonly layerWish: LayerWish | null;
   readonly version: string;
   readonly displayVersion: string;

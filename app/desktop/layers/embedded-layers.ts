@@ -138,8 +138,9 @@ export function createEmbeddedLayers(parts: {
   }
 
   const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
+    const isElsewhere = target.type === 'layer' && tabs.key(target) !== tabs.key(config.workspace.layerTarget);
     const opened = openLayer(target, ...how);
-    if (target.item || rating) wish = { number: ++wishes, ...(rating ? { rating } : {}) };
+    if (target.item || rating || isElsewhere) wish = { number: ++wishes, ...(rating ? { rating } : {}) };
     return opened;
   };
 

@@ -4,7 +4,6 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
-import { leaveEditor } from '../ground/around-frame.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 
@@ -17,7 +16,7 @@ export function searchAll(words: string): void {
     hits = createPagedList<SearchHit>({
       load: (offset) => askServer('search', { query, type: 'all', sort: 'new', offset }),
       key: ({ id, comment }) => comment ?? id,
-      row: (hit) => foundRow(hit, (found) => void open(found)),
+      row: (hit) => foundRow(hit, open),
       nothing: () => html`<p class="note">${t('Keine passenden Inhalte.')}</p>`,
       further: () => t('Weitere Treffer'),
       redraw: dialog.redraw,
@@ -25,9 +24,9 @@ export function searchAll(words: string): void {
     });
     void hits.reload();
   }
-  async function open(hit: SearchHit): Promise<void> {
+  function open(hit: SearchHit): void {
     dialog.close();
-    if (await openElsewhere(hit)) leaveEditor();
+    void openElsewhere(hit);
   }
   function submit(event: SubmitEvent): void {
     event.preventDefault();

@@ -2,8 +2,6 @@
 
 import { createMediaLinks } from '../../../page/media-links.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
-import { layerOf } from '../../../shared/workspace/layer-tabs.ts';
-import { leaveEditor } from '../ground/around-frame.ts';
 import { makeWay } from '../ground/make-way.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
@@ -14,13 +12,9 @@ export function openLink(address: string): void {
   if (!target) return void requestOrTell('open-share-service', address);
   const leave = makeWay();
   const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
-  const toLayer = target.type === 'layer' || (target.type === 'public-share' && target.kind === 'layer');
-  const away = toLayer && target.id !== layerOf(appState()?.workspace.layerTarget);
   void requestOrTell('open-link', address).then((opened) => {
-    if (!opened) return;
-    if (away) leaveEditor();
     // Another profile opens above the one in which the link stands, and all else behind it.
-    if (!toProfile) leave();
+    if (opened && !toProfile) leave();
   });
 }
 
