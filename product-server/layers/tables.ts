@@ -287,5 +287,5 @@ const STEPS: readonly string[] = [
     WHERE author IS NOT NULL AND NOT EXISTS (SELECT 1 FROM layer_words WHERE comment = said.id);`,
 
   // Whoever published first had left some pages their host as a name. The next one who knows the title gives it.
-  "UPDATE layers SET title = '' WHERE title <> '' AND instr(url, '//' || title || '/')",
+  "UPDATE layers SET title = '' WHERE title <> '' AND instr(url, '//' || replace(title, 'www.', '') || '/')",
 ];
