@@ -7,7 +7,7 @@ import type { Notice, TrayMenuItem } from '../../../platform/system/system.ts';
 import { openDesktop } from '../../../tests/desktop.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
-import { nativeTranslator } from '../startup/native-ui-language.ts';
+import { type Language, nativeTranslator } from '../startup/native-ui-language.ts';
 import { createCommunityNotice } from './community-notice.ts';
 import { createNotices, type NoticeParts } from './notices-area.ts';
 import { notificationOptions } from './notification-options.ts';
@@ -186,8 +186,9 @@ test('badges are exact to the pixel', () => {
   assert.ok(badgePng(0).subarray(-4).equals(Buffer.from('ae426082', 'hex')));
 });
 
-test('the badge is drawn when the number or the window changes, and told in full', () => {
+test('the badge is drawn when the number, its language or the window changes, and told in full', () => {
   const drawn: string[] = [];
+  let language: Language = 'de';
   const openWindow = (): Pick<ShellWindow, 'setBadge'> => ({
     setBadge: (png, text) => drawn.push(`${png ? 'overlay' : 'none'}: ${text}`),
   });
@@ -196,7 +197,7 @@ test('the badge is drawn when the number or the window changes, and told in full
     tray: { setIcon: (png) => drawn.push(png.length === 1 ? 'plain' : 'badge') },
     window: () => window,
     baseIcon: new Uint8Array(1),
-    t: german,
+    t: nativeTranslator(() => language),
   });
   for (const count of [0, 150, 150.7, 151, -3]) show(count);
   assert.deepEqual(drawn, [
@@ -217,4 +218,7 @@ test('the badge is drawn when the number or the window changes, and told in full
     'badge',
     'overlay: 2 ungelesene Nachrichten',
   ]);
+  language = 'en';
+  show(2);
+  assert.equal(drawn.at(-1), 'overlay: 2 unread messages');
 });

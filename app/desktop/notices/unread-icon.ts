@@ -86,7 +86,7 @@ function drawBadge(pixels: Uint8Array, size: number, label: string, overlay: boo
   }
 }
 
-/** Draws only when the number changed, or the window: a new one has no badge. */
+/** Draws only when the number or its language changed, or the window: a new one has no badge. */
 export function createUnreadIndicator(parts: {
   readonly tray: Pick<Tray, 'setIcon'>;
   window(): Pick<ShellWindow, 'setBadge'> | undefined;
@@ -94,17 +94,18 @@ export function createUnreadIndicator(parts: {
   readonly t: Translator;
 }): (count: number) => void {
   const { t } = parts;
-  let shown = -1;
+  let shown = '';
   let shownOn: ReturnType<typeof parts.window>;
   return (count) => {
     const total = whole(count);
+    const some = total === 1 ? t('1 ungelesene Nachricht') : t('{count} ungelesene Nachrichten', { count: total });
+    // The badge stops at 99+; who listens hears the number.
+    const words = total ? some : t('Keine ungelesenen Nachrichten');
     const window = parts.window();
-    if (total === shown && window === shownOn) return;
-    shown = total;
+    if (words === shown && window === shownOn) return;
+    shown = words;
     shownOn = window;
     parts.tray.setIcon(total ? badgePng(total) : parts.baseIcon);
-    // The badge stops at 99+; who listens hears the number.
-    const some = total === 1 ? t('1 ungelesene Nachricht') : t('{count} ungelesene Nachrichten', { count: total });
-    window?.setBadge(total ? badgePng(total, true) : undefined, total ? some : t('Keine ungelesenen Nachrichten'));
+    window?.setBadge(total ? badgePng(total, true) : undefined, words);
   };
 }
