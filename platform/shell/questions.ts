@@ -28,8 +28,9 @@ const SIZE = { width: 560, height: 160 };
 export function boxPage({ title, text, detail, buttons, careful }: Box): string {
   const choices = buttons.map((label, index) => `<button data-choice="${index}">${escaped(label)}</button>`).join('');
   return `<!doctype html><meta charset="utf-8"><title>${escaped(title)}</title><style>${STYLE}</style>
-<main role="alertdialog" aria-labelledby="text" aria-describedby="detail">
-<h1 id="text">${escaped(text)}</h1>${detail ? `<p id="detail">${escaped(detail)}</p>` : ''}<div>${choices}</div></main>
+<section role="alertdialog" aria-labelledby="text" aria-describedby="detail">
+<h1 id="text">${escaped(text)}</h1>${detail ? `<p id="detail">${escaped(detail)}</p>` : ''}<div>${choices}</div>
+</section>
 <script>
 document.querySelector('button:${careful ? 'last' : 'first'}-child').focus({ focusVisible: ${careful === true} });
 const fit = () => {
