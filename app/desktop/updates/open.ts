@@ -59,8 +59,10 @@ export function openUpdates(app: App): Updates {
     const newest = await latest();
     const { build = 0 } = newest ?? {};
     // Before anything is loaded. Whoever puts off one version after another for weeks needs the newest alone.
-    if (build > latestBuild) await tidyInstallers(folder, newest);
-    latestBuild = Math.max(latestBuild, build);
+    if (build > latestBuild) {
+      await tidyInstallers(folder, newest);
+      latestBuild = build;
+    }
     return newest;
   }
   /** As long as the feed doesn't say anything else. */

@@ -1,5 +1,5 @@
-// Whoever closes a form after a lost answer finds their words again when it opens: sent as they are, they are the request
-// that may have arrived. The form's own id is for all other words.
+// Whoever closes a form after a lost answer finds their words again when it opens: sent as they are, they are the
+// request that may have arrived. The form's own id is for all other words.
 import { profileNow } from './state.ts';
 
 const unanswered = new Map<string, { readonly words: string; readonly requestId: string }>();

@@ -26,7 +26,7 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
     gone: () => !begun,
     meanwhile: t('Bitte warten …'),
     async send(form) {
-      await page.ask('authenticator-confirm', { code: String(form.get('code')).trim() });
+      await page.ask('authenticator-confirm', { code: String(form.get('code')) });
       begun = undefined;
       toast(t('Deine Authenticator-App ist eingerichtet.'));
       await page.refresh();
