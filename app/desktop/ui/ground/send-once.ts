@@ -20,3 +20,6 @@ export async function sendOnce<Sent>(
   unanswered.delete(key);
   return sent;
 }
+
+/** Whoever has deleted something may write it again: as the request that had arrived after all, it would stay away. */
+export const forgetUnanswered = (): void => unanswered.clear();

@@ -8,6 +8,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
+import { forgetUnanswered } from '../ground/send-once.ts';
 import { appState } from '../ground/state.ts';
 import { type ContentTarget, isDeletable, isPublic, readerKey } from './content-target.ts';
 
@@ -32,6 +33,7 @@ export function askToDelete(target: ContentTarget): void {
       const failed = t('Die Löschung konnte nicht bestätigt werden. Bitte erneut versuchen.');
       return { ok: false, error: failureText(error, failed) };
     }
+    forgetUnanswered();
     dialog.close();
     toast(t('Dein Inhalt wurde gelöscht.'), { longer: true });
     return { ok: true };
