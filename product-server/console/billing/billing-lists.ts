@@ -76,9 +76,10 @@ export const CANCELLATIONS = `WITH billed AS MATERIALIZED (
     SELECT account, lower(customer ->> 'email') AS address FROM billing_customers WHERE address IN ${SENDERS})
   SELECT ${CANCELLATION_ID} AS id, name, email, reference, requested_date, reason, state AS status,
     coalesce((SELECT id FROM accounts WHERE accounts.email = lower(cancellations.email)),
-      (SELECT account FROM billed WHERE address = lower(cancellations.email)),
       (SELECT account FROM contracts WHERE contracts.id = lower(reference)),
-      (SELECT account FROM bookings WHERE label = reference)) AS user,
+      (SELECT account FROM bookings WHERE label = reference),
+      -- Several may share it.
+      (SELECT account FROM billed WHERE address = lower(cancellations.email))) AS user,
     ${inSeconds('created')} AS created, mail, attempts, ${inSeconds('mailed')} AS mailed
   FROM cancellations WHERE ${OPEN} OR mail = 'failed'
     OR number IN (SELECT number FROM cancellations ORDER BY number DESC LIMIT ${MOST}) ORDER BY number DESC`;

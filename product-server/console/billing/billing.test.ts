@@ -136,6 +136,11 @@ test('a cancellation is done once its contract no longer renews, and its member 
   membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });
   const { subscriptions, cancellations: open } = await page();
   assert.deepEqual([subscriptions.filter(({ user }) => user === jonas.id).length, open[0]?.user], [1, jonas.id]);
+  // It may get the invoices of several: then the contract says whose it is.
+  const other = '0'.repeat(32);
+  const reference = membership.contracts.of(other)?.id ?? '';
+  membership.cancellations.receive('three', { ...FORM, email: billed.email, reference });
+  assert.equal((await page()).cancellations[0]?.user, other);
 });
 
 test('a confirmation that fails again is told and logged as that', async () => {
