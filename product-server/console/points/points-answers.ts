@@ -1,6 +1,7 @@
 // What operators are answered about points: owners see everybody's and set what earns them, all others see their own.
 import { boolean, exactOptional, literal, maxLength, number, object, picklist, pipe, record, string } from 'valibot';
 import type { POINTS_ACTIONS, PointsActions } from '../../../app/shared/console/points-actions.ts';
+import { USERS_SEARCH_LENGTH } from '../../../app/shared/console/users-actions.ts';
 import { HIGHEST_LEVEL } from '../../../app/shared/levels/levels.ts';
 import { POINTS_KINDS } from '../../../app/shared/levels/points.ts';
 import { forbidden } from '../../actions.ts';
@@ -34,7 +35,7 @@ export function pointsArea(ground: Ground): Area<PointsActions, typeof POINTS_AC
     answers: {
       'admin-xp': {
         takes: object({
-          search: exactOptional(pipe(string(), maxLength(200))),
+          search: exactOptional(pipe(string(), maxLength(USERS_SEARCH_LENGTH))),
           offset: exactOptional(offset),
           user: exactOptional(string()),
           ledgerOffset: exactOptional(offset),

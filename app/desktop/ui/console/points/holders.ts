@@ -4,6 +4,7 @@ import { cssValues } from '../../../../page/kit/css-values.ts';
 import { number } from '../../../../shared/console/formats.ts';
 import { HOLDERS_PAGE, type XpAccountRow } from '../../../../shared/console/points-actions.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
+import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
@@ -67,7 +68,11 @@ export function holders(
       },
       isOwner
         ? filters({
-            search: { label: 'XP-Konten durchsuchen', placeholder: 'Nach Nutzernamen suchen' },
+            search: {
+              label: 'XP-Konten durchsuchen',
+              placeholder: 'Nach Nutzernamen suchen',
+              length: USERS_SEARCH_LENGTH,
+            },
             values: wanted,
             change: ({ search = '' }) => change({ search, offset: 0 }),
           })
