@@ -56,6 +56,7 @@ export interface Cursors {
   /** From 1: the page that stands there. */
   readonly number: number;
   placed<Reply>(reply: Promise<Reply>): Promise<Reply>;
+  /** For another filter: the ways from what stands there don't hold in it. */
   first(): void;
   back(): void;
   on(next: string): void;
@@ -114,7 +115,7 @@ export function cursors(): Cursors {
         on,
         () => pages.on(next ?? ''),
         !next,
-      )}${newest ? way('Neueste anzeigen', pages.first) : nothing}`;
+      )}${newest ? way('Neueste anzeigen', () => (path = [])) : nothing}`;
     },
   };
   return pages;
