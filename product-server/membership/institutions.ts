@@ -74,7 +74,7 @@ function priceIn({ pilotFree, companyMaxSeats }: ReturnType<Terms['now']>): Text
   }
   return isUsual
     ? 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, höchstens zehn.'
-    : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten.';
+    : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, bis zu einer Höchstzahl.';
 }
 
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
