@@ -1,6 +1,7 @@
 // Opens a page's Second Layer and chat together. Everything is checked and planned before anything changes.
 
 import { manualURL } from '../../shared/addresses/urls.ts';
+import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
@@ -60,7 +61,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.sessionPages.set(id, { url: next.url, title: next.title, chatEnabled });
   }
 
-  async function open(value: PageRequest) {
+  async function open(value: PageRequest, from: WindowKey) {
     const asked = validateNavigationSource(value, context);
     parts.dropFollowProposal();
     const turn = layers.turn();
@@ -99,6 +100,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     sync(workspace);
     rooms.pruneSession();
     parts.save();
+    // Asked for in a window of its own, it stands in the main one, which may lie behind that or be hidden.
+    if (from !== 'main') parts.showMain();
     parts.push();
     return done(next, checked);
   }
@@ -128,13 +131,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   return {
     'open-page': {
       check: (value) => (isRecord(value) ? (value as unknown as PageRequest) : new Refusal({ ok: false })),
-      run: (value, from) =>
-        answer(async () => {
-          const reply = await open(value);
-          // Asked for in a window of its own, it stands in the main one, which may lie behind that or be hidden.
-          if (reply.ok && from !== 'main') parts.showMain();
-          return reply;
-        }),
+      run: (value, from) => answer(() => open(value, from)),
     },
   };
 }

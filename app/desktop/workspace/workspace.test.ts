@@ -131,12 +131,14 @@ test('a slow website doesn’t push away the Second Layer that was chosen after 
 });
 
 test('a slow website that was to open in both panes takes neither from who has turned to another one', async () => {
-  const { config, chat, call } = await open();
+  const { config, chat, call, main } = await open();
   const url = 'https://slow.example/seite';
-  const slow = call('open-page', { url }, 'main');
+  await main.hide();
+  const slow = call('open-page', { url }, 'inbox');
   await call('open-page', { url: SHOES }, 'main');
   assert.equal((await slow).ok, true);
   assert.deepEqual([config.workspace.layerTarget?.page?.url, chat.rooms.selected], [SHOES, roomFor(SHOES)?.id]);
+  assert.equal(main.visible, false, 'nor does its window come forward');
   assert.ok(config.workspace.layerTabs?.some(({ page }) => page?.url === url));
   assert.ok(chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id));
   // The one that was asked for last still comes to the front, also when the one before has just come.
