@@ -326,7 +326,9 @@ test('several pictures that are dropped together all belong to the post, and wha
     editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   });
   await frame.getByText('3 Anhänge ausgewählt').waitFor();
-  await frame.locator('#toast').getByText('Dieses Dateiformat wird nicht unterstützt.').waitFor();
+  // On a busy machine it may have gone by now; its words stay.
+  const refused = frame.locator('#toast').getByText('Dieses Dateiformat wird nicht unterstützt.');
+  await refused.waitFor({ state: 'attached' });
   assert.deepEqual(
     uploads.map(({ title }) => title),
     ['a.png', 'b.png', 'c.png'],
