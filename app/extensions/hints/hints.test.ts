@@ -175,25 +175,29 @@ test('the id changes every day', async () => {
 });
 
 test('at midnight nobody has company of their own id of yesterday', async () => {
-  const it = browser({ ...HINTS, nativeEnabled: false }, { tabs: [SHOES] });
-  await it.start();
-  const check = async () => {
-    it.events.alarm.tell({ name: 'site-activity' });
-    await it.pass(1000);
-  };
-  // The browser's day began 1000 seconds ago.
-  await it.pass(86_390_000 - 1_000_000);
-  await check();
-  const { presenceVisitor: old } = it.stored;
-  await it.pass(20_000);
-  await check();
-  const told = it.asked.filter(({ action }) => action === 'pulse').slice(-3);
-  assert.deepEqual(
-    told.map(({ visitor, pages }) => [visitor === old, (pages as object[]).length]),
-    [
-      [true, 1],
-      [true, 0],
-      [false, 1],
-    ],
-  );
+  for (const moves of [false, true]) {
+    const it = browser({ ...HINTS, nativeEnabled: false }, { tabs: [SHOES] });
+    await it.start();
+    const check = async () => {
+      it.events.alarm.tell({ name: 'site-activity' });
+      await it.pass(1000);
+    };
+    // The browser's day began 1000 seconds ago.
+    await it.pass(86_390_000 - 1_000_000);
+    await check();
+    const { presenceVisitor: old } = it.stored;
+    await it.pass(20_000);
+    // The new day may begin with another page.
+    if (moves) it.events.updated.tell(1, { url: SHOES.url }, SHOES);
+    await check();
+    const told = it.asked.filter(({ action }) => action === 'pulse').slice(-3);
+    assert.deepEqual(
+      told.map(({ visitor, pages }) => [visitor === old, (pages as object[]).length]),
+      [
+        [true, 1],
+        [true, 0],
+        [false, 1],
+      ],
+    );
+  }
 });

@@ -8,8 +8,6 @@ import type { AskServer } from './ask-server.ts';
 
 const BETWEEN = 25_000;
 const MOST_PAGES = 200;
-/** So long the server counts a browser that it hears nothing of. */
-const REMEMBERED = 90_000;
 
 export interface PresenceParts {
   readonly api: BrowserApi;
@@ -62,7 +60,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>
     /** The server would go on counting its pages, beside those of our new id: somebody else seemed to be there. */
     async retire(visitor: string): Promise<void> {
       await last.known;
-      if (Math.abs(now() - (last.get('at') ?? Number.NEGATIVE_INFINITY)) >= REMEMBERED) return;
+      if (!last.get('pages')) return;
       last.delete('at');
       await server.report(visitor, []);
     },
