@@ -1,14 +1,17 @@
-import { lookup, resolve4 } from 'node:dns/promises';
+import { lookup, Resolver } from 'node:dns/promises';
 
 /** All addresses of a host, in the resolver's order. */
 export type Resolve = (host: string, signal: AbortSignal) => Promise<readonly string[]>;
 
-/** Without a network, Windows says of every host that there is none. Only a name server knows that. */
+/**
+ * Without a network, Windows says of every host that there is none. Only a name server knows that: a new `Resolver`
+ * asks those of the network where the machine is now.
+ */
 const find = (host: string): Promise<readonly string[]> =>
   lookup(host, { all: true, order: 'verbatim' }).then(
     (found) => found.map(({ address }) => address),
     (error: unknown) => {
-      if (isUnknownHost(error)) return resolve4(host);
+      if (isUnknownHost(error)) return new Resolver().resolve4(host);
       throw error;
     },
   );
