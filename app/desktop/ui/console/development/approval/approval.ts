@@ -11,10 +11,15 @@ type Target = Pick<ReviewActions['approval-check']['in'], 'area' | 'item' | 'app
 
 const FAILED = 'Die Freigabeaktion wurde nicht vollständig bestätigt. Der tatsächliche Serverstand wird neu angezeigt.';
 
+const boxOf = ({ area, item }: Pick<Target, 'area' | 'item'>) => `${area} ${item}`;
+/** The box that is being saved. */
+const lockOf = (page: DevelopmentPage): { saving: string } => page.keep('approval', () => ({ saving: '' }));
+
 async function decide({ working, release }: ReviewWorkspace, page: DevelopmentPage, target: Target): Promise<void> {
-  const lock = page.keep('approval', () => ({ isSaving: false }));
-  if (lock.isSaving) throw UserError.of('Eine Freigabe wird gerade gespeichert. Bitte kurz warten.');
-  lock.isSaving = true;
+  const lock = lockOf(page);
+  if (lock.saving) throw UserError.of('Eine Freigabe wird gerade gespeichert. Bitte kurz warten.');
+  lock.saving = boxOf(target);
+  page.redraw();
   try {
     const { approvalRevision } = release;
     if (!working || typeof approvalRevision !== 'string') {
@@ -28,7 +33,7 @@ async function decide({ working, release }: ReviewWorkspace, page: DevelopmentPa
     throw UserError.of(`${FAILED} ${failureText(error)}`, { cause: error });
   } finally {
     // The box goes back to what the server says, whatever became of it.
-    await page.refresh().finally(() => (lock.isSaving = false));
+    await page.refresh().finally(() => (lock.saving = ''));
   }
 }
 
@@ -46,17 +51,14 @@ export function check(
   page: DevelopmentPage,
   { label, name = label, ticked, disabled = false, area, item }: Tick,
 ): TemplateResult {
-  const off = disabled || Boolean(workspace.transaction.txid);
+  const off = disabled || Boolean(workspace.transaction.txid) || lockOf(page).saving === boxOf({ area, item });
   async function change({ currentTarget }: Event): Promise<void> {
-    const box = currentTarget as HTMLInputElement;
-    box.checked = ticked;
-    box.disabled = true;
+    (currentTarget as HTMLInputElement).checked = ticked;
     try {
       await decide(workspace, page, { area, item, approved: !ticked });
     } catch (error) {
       page.say(failureText(error));
     } finally {
-      box.disabled = false;
       page.redraw();
     }
   }
