@@ -5,7 +5,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
-import { pagePaneSlots, type Slots, sync } from '../../shared/workspace/dock-layout.ts';
+import { pagePaneSlots, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { PageRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -47,10 +47,22 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
 
   /** The slots to set at the end; nothing where the pair takes the whole dock. */
   function plannedSlots(value: PageRequest, next: Navigation, workspace: AppSettings['workspace']): Slots | undefined {
+    if (value.replaceURL !== undefined) return slots(workspace);
     if (value.preservePanes === undefined) return undefined;
     if (value.preservePanes !== true) throw new UserError('Unbekannte Ansichtsoption.');
     const fromSidebar = value.fromSidebar === true && next.mode !== 'both';
     return pagePaneSlots(workspace, { layer: next.openLayer, chat: next.openChat, fromSidebar });
+  }
+
+  /** The website went on. What stands beside it goes along; what was closed would come back all over it. */
+  function alongside(next: Navigation): Navigation {
+    const { workspace } = config;
+    const dock = slots(workspace);
+    return {
+      ...next,
+      openLayer: next.openLayer && dock.includes('layer'),
+      openChat: next.openChat && (dock.includes('websites') || workspace.detached.websites === true),
+    };
   }
 
   function rememberPage(next: Navigation): void {
@@ -76,7 +88,10 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (!address) return checked;
 
     const { workspace } = config;
-    const next = navigation(value, context, address);
+    const wentOn = value.replaceURL !== undefined;
+    const wanted = navigation(value, context, address);
+    const next = wentOn ? alongside(wanted) : wanted;
+    if (!next.openLayer && !next.openChat) return done(next, checked);
     if (turn < shown || (next.openLayer && layers.isLate(turn))) return openBehind(value, next, checked);
     const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const { page, site } = next.chats;
@@ -90,7 +105,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (next.openChat) rooms.tabs.open(room, page.id);
     rememberPage(next);
     rooms.rebuild();
-    if (next.openChat) parts.windows.close('websites', true);
+    if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' ? 'left' : 'auto';
       void layers.openLayer(layerTarget(next, value.publication), position, true, turn);

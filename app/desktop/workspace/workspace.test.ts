@@ -210,14 +210,24 @@ test('a message that comes takes nobody’s place', async () => {
   assert.equal(chat.rooms.mainView, 'messages', 'who reads there reads the next message as well');
 });
 
-test('the website view moved on: the page it left keeps no chat tab', async () => {
-  const { chat, call } = await open();
+test('the website view moved on: its conversations go along where they stand, and what was closed stays away', async () => {
+  const { config, chat, workspace, call, act } = await open();
+  const goOn = (url: string, replaceURL: string) => call('open-page', { url, replaceURL, preservePanes: true }, 'main');
+  const shown = () => [config.workspace.layerTarget?.page?.url, chat.rooms.tabs.all().map(({ page }) => page)];
   await call('open-page', { url: SHOES }, 'main');
-  await call('open-page', { url: SOCKS, replaceURL: SHOES, preservePanes: true }, 'main');
-  assert.deepEqual(
-    chat.rooms.tabs.all().map(({ page }) => page),
-    [roomFor(SOCKS)?.id],
-  );
+  await goOn(SOCKS, SHOES);
+  assert.deepEqual(shown(), [SOCKS, [roomFor(SOCKS)?.id]]);
+
+  await act({ detach: 'websites', enabled: true });
+  await goOn(SHOES, SOCKS);
+  assert.deepEqual(shown(), [SHOES, [roomFor(SHOES)?.id]]);
+  assert.ok(workspace.windows.get('websites'));
+  await act({ close: 'websites' });
+  await goOn(SOCKS, SHOES);
+  assert.deepEqual([...shown(), slots(config.workspace)], [SOCKS, [], ['layer', null]]);
+  await act({ clearSlot: 'left' });
+  assert.equal((await goOn(SHOES, SOCKS)).ok, true);
+  assert.deepEqual(slots(config.workspace), [null, null]);
 });
 
 test('a page for this run gives way when nothing shows it any more', async () => {
