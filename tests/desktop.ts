@@ -36,6 +36,8 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     isJoined: () => true,
   } as unknown as ChatLink;
   const nothing = () => {};
+  const website = { open: false };
+  const isWebsiteOpen = () => website.open;
   const change = (fields: Partial<AppSettings>) => void Object.assign(config, fields);
   let parts: LinkParts | undefined;
   const chat = createChat({
@@ -44,6 +46,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     layers: { roomIDs: () => [], roomContexts: () => ({}), refresh: nothing, isReading: () => false, unread: () => 0 },
     blocked: async () => [],
     isQuitting: () => false,
+    isWebsiteOpen,
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
     showInbox: nothing,
@@ -98,6 +101,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     pathOf: (surface) => `/?surface=${surface}`,
     pointer: shell.pointer,
     confirmPage,
+    isWebsiteOpen,
     closeView: nothing,
     profile: () => 'mira',
     revealForMessage: nothing,
@@ -122,6 +126,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     config,
     chat,
     workspace,
+    website,
     beside,
     call,
     act: (action: object) => call('workspace', action, 'main'),

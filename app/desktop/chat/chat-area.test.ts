@@ -89,7 +89,7 @@ test('words that wait for others still go where they were written', async () => 
 });
 
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
-  const { chat, config, call, act } = await openDesktop([SHOES]);
+  const { chat, config, website, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');
   chat.rooms.openGlobal(true);
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'websites'], false]);
@@ -101,6 +101,10 @@ test('a message to everybody opens the community chat in a free place, and close
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'inbox'], true]);
   await call('open-community', false, 'main');
   await act({ place: 'layer', position: 'full' });
+  chat.rooms.openGlobal(true);
+  assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', null], false]);
+  await act({ place: 'layer', position: 'left' });
+  website.open = true;
   chat.rooms.openGlobal(true);
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', null], false]);
 });

@@ -27,6 +27,7 @@ export interface ChatParts {
   /** Whom the signed-in account has blocked. */
   blocked(): Promise<readonly string[]>;
   isQuitting(): boolean;
+  readonly isWebsiteOpen: RoomParts['isWebsiteOpen'];
   /** The windows that show the chats: the main one, or one of their own. */
   websitesWindow(): ShellWindow | undefined;
   inboxWindow(): ShellWindow | undefined;

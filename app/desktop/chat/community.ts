@@ -12,6 +12,7 @@ export interface Community {
 
 export function createCommunity(parts: {
   readonly config: AppSettings;
+  isWebsiteOpen(): boolean;
   revealForMessage(): void;
   /** Its window comes forward, and tells when the chats are off. */
   showInbox(): void;
@@ -28,7 +29,7 @@ export function createCommunity(parts: {
     if (automatic) {
       parts.revealForMessage();
       // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
-      if (workspace.conversation || !mayComeByItself(workspace, 'inbox')) {
+      if (workspace.conversation || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen())) {
         push();
         return;
       }

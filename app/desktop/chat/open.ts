@@ -28,6 +28,7 @@ export function openChat(app: App): Chat {
       return users.map(({ id }) => `u:${id}`);
     },
     isQuitting,
+    isWebsiteOpen: () => app.website.isOpen(),
     websitesWindow: () => windowOf('websites'),
     inboxWindow: () => windowOf('inbox'),
     showInbox: front.inbox,

@@ -38,6 +38,8 @@ export interface RoomParts {
     forget(room: string): void;
   };
   isReading(room: string): boolean;
+  /** In the main window: it shows wherever no pane stands. */
+  isWebsiteOpen(): boolean;
   /** Brings the window with the conversations forward. */
   showInbox(): void;
   /** A new message brings the window forward, when the user wants that. */

@@ -21,6 +21,7 @@ export interface SiteViewParts {
 
 export interface SiteView {
   readonly requests: HandlersOf<'site-view' | 'site-view-start'>;
+  isOpen(): boolean;
   /** Whatever was about to open doesn't any more. */
   close(): Promise<void>;
 }
@@ -95,6 +96,7 @@ export function createSiteView({ main, create, profile, confirmPage, send, statu
         },
       },
     },
+    isOpen: () => known?.browser.state().open === true,
     async close() {
       generation++;
       const browser = known?.browser;

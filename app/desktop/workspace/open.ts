@@ -18,6 +18,7 @@ export function openWorkspace(app: App): Workspace {
     pathOf: (surface) => `${app.mainPage}&surface=${surface}`,
     pointer: async () => app.desk.shell?.pointer(),
     confirmPage: website.confirmPage,
+    isWebsiteOpen: website.isOpen,
     closeView: () => app.layers.closeView('embedded'),
     profile: app.profiles.key,
     revealForMessage: front.forMessage,

@@ -37,6 +37,7 @@ export interface WorkspaceParts {
   pathOf(surface: Surface): string;
   pointer(): Promise<Point | undefined>;
   confirmPage: ConfirmPage;
+  isWebsiteOpen(): boolean;
   /** The embedded view has nothing to show any more. */
   closeView(): void;
   profile(): string;

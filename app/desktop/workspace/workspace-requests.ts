@@ -40,6 +40,7 @@ export interface WorkspaceRequestParts {
   readonly layerWindows: Pick<LayerWindows, 'open' | 'closeSame'>;
   chatModeChanged(): void;
   dropFollowProposal(): void;
+  isWebsiteOpen(): boolean;
   showMain(): void;
   showInbox(): void;
   revealForMessage(): void;
@@ -200,7 +201,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     const workspace = record();
     // By itself it only takes a free place: or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
-    if (automatic && (isTaken || !mayComeByItself(workspace, 'inbox'))) {
+    if (automatic && (isTaken || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen()))) {
       parts.revealForMessage();
       parts.push();
       return;

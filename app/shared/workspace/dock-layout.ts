@@ -71,11 +71,15 @@ export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
   return dock.includes(kind) || dock.includes(null) || isDetached(workspace, kind);
 }
 
-/** The same where nobody asked for it: who gave one pane the whole dock doesn't want it halved by what comes. */
-export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind): boolean {
+/**
+ * The same where nobody asked for it: who gave one pane the whole dock doesn't want it halved by what comes. And where
+ * no pane stands, an open website shows.
+ */
+export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind, isWebsiteOpen: boolean): boolean {
   const [left, right] = slots(workspace);
-  const fillsAll = workspace.split === false && left !== null && left !== kind && right === null;
-  return hasRoom(workspace, kind) && (!fillsAll || isDetached(workspace, kind));
+  const stands = left === kind || right === kind || isDetached(workspace, kind);
+  const fillsAll = workspace.split === false && left !== null;
+  return stands || (hasRoom(workspace, kind) && !fillsAll && !isWebsiteOpen);
 }
 
 export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {
