@@ -95,7 +95,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (turn < shown || (next.openLayer && layers.isLate(turn))) return openBehind(value, next, checked);
     const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const { page, site } = next.chats;
-    const room = value.scope === 'site' ? site.id : page.id;
+    const staysWithSite = wentOn && rooms.selected === site.id;
+    const room = value.scope === 'site' || staysWithSite ? site.id : page.id;
     const planned = plannedSlots(value, next, replacement.workspace);
 
     // From here on nothing is refused any more.

@@ -218,9 +218,11 @@ test('the website view moved on: its conversations go along where they stand, an
   await goOn(SOCKS, SHOES);
   assert.deepEqual(shown(), [SOCKS, [roomFor(SOCKS)?.id]]);
 
+  await call('chat-scope', 'site', 'main');
   await act({ detach: 'websites', enabled: true });
   await goOn(SHOES, SOCKS);
   assert.deepEqual(shown(), [SHOES, [roomFor(SHOES)?.id]]);
+  assert.equal(chat.rooms.selected, chatsFor(SHOES)?.site.id, 'who talks with the whole site goes on there');
   assert.ok(workspace.windows.get('websites'));
   await act({ close: 'websites' });
   await goOn(SOCKS, SHOES);
