@@ -70,6 +70,23 @@ test('Enter shows the website, then its conversations, and keeps the entered add
   await until(async () => (await address()) === 'https://mond.example/finsternis');
 });
 
+test('the way back takes the conversations along that lie all over the website', async () => {
+  const { page } = alone;
+  const before = 'https://shop.example/socken';
+  await page.fill('#page-address', PAGE);
+  await page.press('#page-address', 'Enter');
+  await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'open'));
+  const there = { ...view, canGoBack: true, loading: false, pageLoadStatus: 'ready' } as const;
+  await alone.site(there);
+  await until(() => commands('open-page').length > 0);
+  await alone.push(docked('layer', 'websites'));
+  await page.click('#page-address-back');
+  await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'back'));
+  await alone.site({ ...there, url: before });
+  await until(() => commands('open-page').length > 1);
+  assert.deepEqual(commands('open-page')[1], { url: before, mode: 'both', replaceURL: PAGE, preservePanes: true });
+});
+
 test('whoever turns to another tab of their browser finds its address here, and its website behind the button', async () => {
   const { page, answers } = alone;
   const other = 'https://mond.example/finsternis';

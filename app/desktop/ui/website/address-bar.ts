@@ -142,6 +142,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
   async function turn(by: -1 | 1): Promise<void> {
     if (site) {
       bar.pinned = false;
+      // Behind our panes nobody would see where it goes: they go along.
+      if (!keeper.isSiteSeen()) site.setMode(keeper.paneMode());
       await request('site-view', { action: by < 0 ? 'back' : 'forward' }).catch(() => {});
       return;
     }
