@@ -81,8 +81,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
 
   return {
     enter(place) {
-      // Whoever is in the middle of a sentence goes on with it there, or nowhere.
-      if (place !== words.place && words.text) field()?.blur();
+      // Whoever is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
+      if (place !== words.place && (words.text || document.hasFocus())) field()?.blur();
       words.enter(place);
     },
     save: words.save,

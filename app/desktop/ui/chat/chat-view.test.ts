@@ -145,14 +145,16 @@ test('a sentence goes on in its own chat, or nowhere', async () => {
   const tab = (room: string) => ({ id: room, room, page: room, title: room, scope: 'page', unread: 0 }) as const;
   const chatTabs = [tab('one'), tab('two')];
   const other = someState({ chatTabs, selected: 'two', selectedPage: 'two' });
-  await alone.push(someState({ chatTabs }));
-  await page.fill('#message', 'Passen');
-  // Its page was closed, say.
-  await alone.push(other);
-  await page.keyboard.type(' die?');
-  assert.equal(await field(), '');
-  await alone.push(someState({ chatTabs }));
-  assert.equal(await field(), 'Passen');
+  for (const begun of ['', 'Passen']) {
+    await alone.push(someState({ chatTabs }));
+    await page.fill('#message', begun);
+    // Its page was closed, say.
+    await alone.push(other);
+    await page.keyboard.type(' die?');
+    assert.equal(await field(), '');
+    await alone.push(someState({ chatTabs }));
+    assert.equal(await field(), begun);
+  }
 
   answers['chat-tab'] = async () => {
     await page.keyboard.type('S');
