@@ -11,10 +11,10 @@ import type { SiteMode, SiteView } from './site-view.ts';
 
 const PANES = { layer: 'layer', chat: 'websites' } as const;
 
-/** There is something in the pane of conversations. */
+/** There is something in the pane of conversations. While the chats are off, it isn't even shown. */
 const isTalking = (): boolean => {
   const state = appState();
-  return state !== undefined && (state.globalChat.open || state.workspace.conversation !== '');
+  return state !== undefined && !state.chatDisabled && (state.globalChat.open || state.workspace.conversation !== '');
 };
 
 export interface AddressPanesParts {
