@@ -12,8 +12,15 @@ export interface Wish {
 
 const LONGEST_QUOTE = 500;
 
+/** As it was shared: a service on the way may have added keys of its own, such as `fbclid`. */
+function withoutForeignKeys(address: string): string {
+  const url = new URL(address);
+  for (const key of [...url.searchParams.keys()]) if (key !== 'type' && key !== 'id') url.searchParams.delete(key);
+  return url.href;
+}
+
 export function wishIn(address: string): Wish {
-  const target = parseTarget(address);
+  const target = parseTarget(withoutForeignKeys(address));
   if (target?.type === 'public-share') return { link: `tivora://share/${target.kind}?id=${target.id}` };
   if (target) return { link: `tivora://${target.type}/${target.id}${target.item ? `?item=${target.item}` : ''}` };
   const named = new URLSearchParams(new URL(address).hash.slice(1));
