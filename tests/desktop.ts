@@ -107,6 +107,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     revealForMessage: nothing,
     showMain: () => void main.show(),
     showInbox: nothing,
+    showChats: () => main.send('show-pane', 'websites'),
     save: nothing,
     change,
     push: nothing,

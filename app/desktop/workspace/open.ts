@@ -24,6 +24,7 @@ export function openWorkspace(app: App): Workspace {
     revealForMessage: front.forMessage,
     showMain: front.main,
     showInbox: front.inbox,
+    showChats: front.chats,
     save: app.save.quietly,
     change: app.save.change,
     push: app.push,

@@ -14,6 +14,8 @@ export function createPinRequest(parts: {
   readonly rooms: ChatRooms;
   readonly chat: Pick<Chat, 'hidden'>;
   confirmPage: ConfirmPage;
+  /** The chats may be minimised, behind another pane, or in a window of their own. */
+  showChats(): void;
   readonly change: ChangeSettings;
 }): HandlersOf<'add-page'> {
   const { config, rooms } = parts;
@@ -40,6 +42,7 @@ export function createPinRequest(parts: {
           rooms.sessionPages.delete(room.id);
           rooms.rebuild();
           rooms.selectRoom(room.id);
+          parts.showChats();
           const marks = checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {};
           return { ok: true, url: checked.url, ...marks };
         }),

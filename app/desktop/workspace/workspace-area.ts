@@ -45,6 +45,8 @@ export interface WorkspaceParts {
   showMain(): void;
   /** Brings the window with the conversations forward. */
   showInbox(): void;
+  /** The same for the chats of web sites. */
+  showChats(): void;
   save(): void;
   readonly change: ChangeSettings;
   push(): void;

@@ -55,14 +55,16 @@ test('what can’t be opened changes nothing and says why', async () => {
   assert.deepEqual(config.workspace, before);
 });
 
-test('a page that the user hid isn’t added by hand: its chat would not open', async () => {
-  const { config, call } = await open();
+test('a page that somebody adds by hand brings its chat in front; one that they hid has none to open', async () => {
+  const { config, call, main } = await open();
   const added = async () => [(await call('add-page', SHOES, 'main')).ok, config.manualPages.length];
   const before = config.manualPages.length;
   await call('hide-page', { url: SHOES, hidden: true }, 'main');
   assert.deepEqual(await added(), [false, before]);
+  assert.deepEqual(main.sent, []);
   await call('hide-page', { url: SHOES, hidden: false }, 'main');
   assert.equal((await added())[0], true);
+  assert.deepEqual(main.sent, [{ channel: 'show-pane', payload: 'websites' }]);
 });
 
 test('a bank’s home page opens without a chat, and not beside another page’s', async () => {
