@@ -1,5 +1,7 @@
 // Being friends with somebody, or not hearing from them any more.
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
+import { askServer } from '../ground/ask-server.ts';
+import { appState } from '../ground/state.ts';
 import { askPeople } from './ask-people.ts';
 
 const CHANGED = 'tivora-relations-changed';
@@ -12,6 +14,15 @@ export const whenRelationsChange = (run: (other: string) => void, signal?: Abort
 export async function befriend(user: string, operation: FriendshipOperation): Promise<void> {
   await askPeople('friendship', { user, operation });
   tell(user);
+}
+
+/** Whoever sees on their profile that somebody said yes needs no notice of it any more. */
+export async function readFriendship(friend: string): Promise<void> {
+  const { unread = 0, unreadInLayers = 0 } = appState()?.layers ?? {};
+  if (unread === unreadInLayers) return;
+  const { items } = await askServer('notifications', {});
+  const told = items.filter(({ kind, actor, seen }) => kind === 'friends' && actor === friend && !seen);
+  for (const { id } of told) await askServer('notification-read', { id });
 }
 
 /** They fall silent everywhere at once: the chats read their list anew. */

@@ -10,7 +10,7 @@ import { t } from '../../../page/texts.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import { askPeople, whom } from '../faces/ask-people.ts';
-import { blockMember, whenRelationsChange } from '../faces/relations.ts';
+import { blockMember, readFriendship, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
 import { onState } from '../ground/state.ts';
@@ -113,6 +113,8 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     }
     if (dialog.signal.aborted) return;
     if (profile.relationship === 'blocked') return dialog.redraw();
+    // The badge still leads there.
+    if (profile.relationship === 'friends') readFriendship(profile.id).catch(() => {});
     await tabs.reload(profile);
     if (first && media && !item) highlightShared(media, dialog.element);
   }

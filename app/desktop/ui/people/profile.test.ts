@@ -502,6 +502,16 @@ test('a friendship shows as the other one has left it, after news of them and af
   await alone.push(someState({ account: MIRA, layers }));
   await open({ user: id(1) });
   assert.equal(await friends.count(), 0);
+
+  // Whoever sees it has read the news of it, and of nobody else's.
+  await page.keyboard.press('Escape');
+  relationship = 'friends';
+  const items = [2, 1].map((number) => ({ id: `of ${number}`, kind: 'friends', actor: id(number), seen: false }));
+  server.notifications = () => ({ items, more: false });
+  await alone.push(someState({ account: MIRA, layers: { ...layers, unread: 2 } }));
+  await open({ user: id(1) });
+  await until(() => sent('notification-read').length);
+  assert.deepEqual(sent('notification-read'), [{ action: 'notification-read', id: 'of 1' }]);
 });
 
 test('who is blocked at their name falls silent in their profile, too, until that is taken back', async () => {
