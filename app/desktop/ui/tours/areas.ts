@@ -20,6 +20,9 @@ export interface Area {
   readonly features: readonly Feature[];
 }
 
+/** The way back to the conversations: what others want may stand in their place. */
+const TALKS = '#personal-chats .lines > :first-child';
+
 export const TOUR_AREAS: readonly Area[] = [
   {
     id: 'left',
@@ -63,22 +66,22 @@ export const TOUR_AREAS: readonly Area[] = [
         title: 'Unterhaltungen öffnen',
         text: 'Wähle eine Unterhaltung oder Gruppe in der Liste. Das passende Gespräch öffnet sich im Arbeitsbereich.',
         // Without any, the place where they will be.
-        targets: ['#conversation-list > li', '#conversation-list + .note'],
+        targets: ['#conversation-list > li', '#conversation-list + .note', TALKS],
       },
       {
         title: 'Persönlichen Chat beginnen',
         text: 'Über „Persönlicher Chat“ wählst du eine Person aus. Verfügbare Kontakte und Schutzregeln werden berücksichtigt.',
-        targets: ['#personal-chats .inbox-actions > :nth-child(1)'],
+        targets: ['#personal-chats .inbox-actions > .soft', TALKS],
       },
       {
         title: 'Eine Gruppe erstellen',
         text: '„Gruppe erstellen“ führt durch Teilnehmer und Gruppendaten. Mitglieder und Einladungen verwaltest du im Gespräch.',
-        targets: ['#personal-chats .inbox-actions > :nth-child(2)'],
+        targets: ['#personal-chats .inbox-actions > .line', TALKS],
       },
       {
         title: 'Suchen und filtern',
         text: 'Suche und Filter wie Alle, Ungelesen, Privat oder Gruppen bringen dich zum richtigen Gespräch.',
-        targets: ['.inbox-search'],
+        targets: ['.inbox-search', TALKS],
       },
       {
         title: 'Weitere Gesprächsräume entdecken',
