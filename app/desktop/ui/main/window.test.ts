@@ -77,6 +77,15 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   await page.click('#chat-workspace [data-pane=inbox] [title="Persönlich & Gruppen minimieren"]');
   await page.click('.community-chat');
   assert.ok(await page.isVisible('#community-message'));
+
+  const other = { url: 'https://shop.example/socken', title: 'Socken' };
+  const layerTarget = { type: 'page', page: other };
+  await alone.push(someState({ workspace: { ...someState().workspace, layerTarget, slots: ['layer', 'websites'] } }));
+  await page.click('#chat-workspace [data-pane=layer] [title="Second Layer minimieren"]');
+  // Where a friend is, say.
+  type Layers = { openPage(page: object): Promise<unknown> };
+  await page.evaluate((place) => (globalThis as never as { TivoraLayers: Layers }).TivoraLayers.openPage(place), other);
+  assert.ok(await page.isVisible('#embedded-layer'));
 });
 
 test('with all chats closed, the standard layout is about the website that one sees', async () => {

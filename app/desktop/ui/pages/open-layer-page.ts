@@ -6,6 +6,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import { leaveEditorFor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
+import { showPane } from '../ground/show-pane.ts';
 import { appState } from '../ground/state.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
@@ -23,7 +24,10 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   const opened = await (turn
     ? requestOrTell('switch-surface', { to: 'layer', url: chosen.url })
     : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
-  if (opened) leaveEditorFor(chosen.url, before);
+  if (opened) {
+    leaveEditorFor(chosen.url, before);
+    showPane('layer');
+  }
   return opened;
 }
 

@@ -17,7 +17,6 @@ import { openPrivateTalk } from '../faces/private-talk.ts';
 import { whenRelationsChange } from '../faces/relations.ts';
 import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
-import { showPane } from '../ground/show-pane.ts';
 import { appState, onState } from '../ground/state.ts';
 import { waiting } from '../ground/waiting.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
@@ -76,11 +75,9 @@ export function followFriends(redraw: () => void): void {
 
 async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Promise<void> {
   dialog?.close();
+  if (place !== 'chat') return void (await openLayerPage({ url, title }));
   const waits = waiting();
-  if (place !== 'chat') {
-    // It may stand there already, minimised or behind the chat.
-    if ((await openLayerPage({ url, title })) && waits()) showPane('layer');
-  } else if ((await requestOrTell('add-page', url)) && waits()) await requestOrTell('chat-scope', 'page');
+  if ((await requestOrTell('add-page', url)) && waits()) await requestOrTell('chat-scope', 'page');
 }
 
 function openOnline(): void {
