@@ -114,7 +114,11 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (mode === 'only' || mode === 'split') bringBack('inbox');
     if (mode === 'hidden') remove(record(), 'inbox');
     else if (mode === 'only') place(record(), 'inbox', 'full');
-    else if (mode === 'split') place(record(), 'inbox', 'right');
+    else if (mode === 'split') {
+      const [, right] = slots(record());
+      // What stands on the right stays as long as the left side is free, and no website is seen there.
+      place(record(), 'inbox', right && !parts.isWebsiteSeen() ? 'auto' : 'right');
+    }
   }
 
   function standard(wanted: unknown): void {

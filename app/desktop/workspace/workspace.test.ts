@@ -180,6 +180,20 @@ test('the conversations open with none of them chosen, also over the community c
   assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'websites'], false]);
 });
 
+test('a conversation from the list comes beside the chat that stands alone in its half', async () => {
+  const { config, website, call, act } = await open();
+  for (const [seen, expected] of [
+    [false, ['inbox', 'websites']],
+    [true, [null, 'inbox']],
+  ] as const) {
+    await call('open-page', { url: SHOES }, 'main');
+    await act({ clearSlot: 'left' });
+    website.seen = seen;
+    await act({ conversation: 'a'.repeat(32), privateMode: 'split' });
+    assert.deepEqual(slots(config.workspace), expected);
+  }
+});
+
 test('who looks for a message finds it in the window that shows its conversation', async () => {
   const { config, workspace, call } = await open();
   const [id, message] = ['a'.repeat(32), 'b'.repeat(32)];
