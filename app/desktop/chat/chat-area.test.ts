@@ -88,6 +88,14 @@ test('words that wait for others still go where they were written', async () => 
   assert.deepEqual(sent, [shoes?.id]);
 });
 
+test('with more chats than fit, the server hears first of those that are open', async () => {
+  const { chat, parts, call } = await openDesktop([SHOES, 'https://shop.example/socken']);
+  const last = [...chat.rooms.catalogue.keys()].sort().at(-1);
+  const page = [...chat.rooms.catalogue.values()].find(({ id, scope }) => scope === 'page' && id !== last)?.id;
+  for (const room of [last, page]) await call('select-room', room, 'main');
+  assert.deepEqual(parts.wanted().ids.slice(0, 3), [page, GLOBAL_ROOM, last]);
+});
+
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
   const { chat, config, website, call, act } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');

@@ -145,8 +145,16 @@ export function createChat(parts: ChatParts): Chat {
     isReading,
     wanted() {
       if (config.chatDisabled) return { ids: [], contexts: {} };
-      const others = [...new Set([...rooms.catalogue.keys(), ...layers.roomIDs()])].sort();
-      const first = [rooms.selected, rooms.selectedPage, config.paused ? null : GLOBAL_ROOM];
+      // Of the chats of hundreds of tabs, not all fit: first come those that somebody has open.
+      const open = rooms.tabs.all().filter(({ unused }) => !unused);
+      const first = [
+        rooms.selected,
+        rooms.selectedPage,
+        config.paused ? null : GLOBAL_ROOM,
+        ...layers.roomIDs(),
+        ...open.map(({ room }) => room),
+      ];
+      const others = [...rooms.catalogue.keys()].sort();
       // There may be thousands, and this runs after each change of a page.
       const contexts: Record<string, { readonly url: string }> = { ...layers.roomContexts() };
       for (const [id, room] of rooms.catalogue) contexts[id] = room;
