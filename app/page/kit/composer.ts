@@ -37,7 +37,7 @@ export interface ComposerLook {
   readonly button?: string;
 }
 
-export interface Composer extends Pick<UnsentText, 'enter' | 'save'> {
+export interface Composer extends Pick<UnsentText, 'enter'> {
   draw(look: ComposerLook): TemplateResult;
   settle(): void;
   write(): void;
@@ -85,7 +85,6 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       if (place !== words.place && (words.text || document.hasFocus())) field()?.blur();
       words.enter(place);
     },
-    save: words.save,
     draw({ to, host, label, placeholder, enabled, first = false, button }) {
       watchPace();
       words.heard();

@@ -23,7 +23,6 @@ export interface UnsentText {
   typed(text: string): void;
   /** One after another: a refused text must not arrive after the next one. */
   submit(): void;
-  save(): void;
   /** What came back may stand there after all: only its answer was lost. */
   heard(): void;
   /** The field was away: meanwhile another window may have written on. */
@@ -126,10 +125,6 @@ export function createUnsentText(
       text = '';
       if (idle) void sendAll();
       changed();
-    },
-    save() {
-      // An empty field says nothing about what another window has written here.
-      if (place && text) keep();
     },
     heard() {
       const { texts: [first, ...others] = [], stood = 0 } = refused.get(place) ?? {};

@@ -111,19 +111,27 @@ test('a chat that comes back brings its unsent words, or what a window of its ow
   }
 });
 
-test('an empty field deletes nothing that another window has written', async () => {
+test('what another window has written stays, whatever stands in the field here', async () => {
   const { page, answers, asked } = alone;
   const items = [{ key: 'chat:one', value: { text: 'Im anderen Fenster' }, at: 1 }];
   answers.drafts = () => ({ ok: true, profile: 'guest', items });
-  await page.click('#recovered-drafts');
-  await page.click('.saved-drafts .x');
-  asked.length = 0;
-  await page.evaluate(() => (globalThis as unknown as { TivoraPrepareRestart(): unknown }).TivoraPrepareRestart());
-  await page.evaluate(() => (document.documentElement.inert = false));
-  // The page has other wishes now and then.
-  assert.ok(!asked.some(([name]) => name === 'save-draft'));
-  await alone.push(someState());
-  assert.equal(await field(), 'Im anderen Fenster');
+  for (const typed of ['', 'Hallo']) {
+    await page.fill('#message', typed);
+    if (typed) {
+      await until(() => asked.some(([name, value]) => name === 'save-draft' && JSON.stringify(value).includes(typed)));
+      // Since then, the chat has a window of its own.
+      await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', null] } }));
+    }
+    await page.click('#recovered-drafts');
+    await page.click('.saved-drafts .x');
+    asked.length = 0;
+    await page.evaluate(() => (globalThis as unknown as { TivoraPrepareRestart(): unknown }).TivoraPrepareRestart());
+    await page.evaluate(() => (document.documentElement.inert = false));
+    // The page has other wishes now and then.
+    assert.ok(!asked.some(([name]) => name === 'save-draft'));
+    await alone.push(someState());
+    await until(async () => (await field()) === 'Im anderen Fenster');
+  }
 });
 
 test('who turns to the whole site’s chat writes on there', async () => {

@@ -66,7 +66,6 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
   );
   let entered = '';
 
-  window.addEventListener('tivora-save-drafts', composer.save);
   window.addEventListener('tivora-drafts-ready', redraw);
 
   /** A narrow pane has room for the number only. */
