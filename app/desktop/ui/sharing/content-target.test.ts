@@ -13,6 +13,8 @@ const member = {
   config: { serverUrl: 's' },
 } as never;
 const guest = { account: null, anonymous: false, selfId: id, config: { serverUrl: 's' } } as never;
+/** Signed in, and yet a guest in the chats. */
+const hidden = { account: { id }, anonymous: false, selfId: id, config: { serverUrl: 's' } } as never;
 const anonymous = { account: { id }, anonymous: true, selfId: id, config: { serverUrl: 's' } } as never;
 
 test('each kind has its names, and what is said among some people is never public', () => {
@@ -37,16 +39,16 @@ test('each kind has its names, and what is said among some people is never publi
 test('only who wrote something takes it back, and a guest only their own public messages', () => {
   const said = { id, room: layer, sender: id, name: 'Gast', text: '', at: 0 };
   const proven = { ...said, guestId: `g:${id}`, ownerProof: layer };
-  const cases: readonly (readonly [ChatMessage, member: boolean, guest: boolean])[] = [
-    [said, false, false],
-    [proven, false, true],
-    [{ ...proven, ownerProof: 'x' }, false, false],
-    [{ ...proven, sender: 'b'.repeat(32) }, false, false],
-    [{ ...said, accountId: id }, true, false],
-    [{ ...proven, accountId: 'b'.repeat(32) }, false, false],
+  const cases: readonly (readonly [ChatMessage, member: boolean, guest: boolean, hidden: boolean])[] = [
+    [said, false, false, false],
+    [proven, false, true, true],
+    [{ ...proven, ownerProof: 'x' }, false, false, false],
+    [{ ...proven, sender: 'b'.repeat(32) }, false, false, false],
+    [{ ...said, accountId: id }, true, false, true],
+    [{ ...proven, accountId: 'b'.repeat(32) }, false, false, false],
   ];
   for (const [message, ...expected] of cases) {
-    const deletable = [member, guest].map((reader) =>
+    const deletable = [member, guest, hidden].map((reader) =>
       isDeletable(reader, { kind: 'chat', id, ...own, ...ownMessage(reader, message) }),
     );
     assert.deepEqual(deletable, expected, JSON.stringify(message));

@@ -65,13 +65,13 @@ function mayDelete(state: Reader | undefined, { kind, guestOwn, ownerSender }: C
 export const isDeletable = (state: Reader | undefined, target: ContentTarget): boolean =>
   target.canDelete === true && target.onDelete !== undefined && mayDelete(state, target);
 
-/** Of a public message: its account wrote it, or the guest who reads it. */
+/** Of a public message: its account wrote it, or the guest as whom its reader chats, signed in or not. */
 export function ownMessage(
   state: Reader | undefined,
   { sender, accountId, guestId, ownerProof = '' }: ChatMessage,
 ): Pick<ContentTarget, 'canDelete' | 'guestOwn' | 'ownerSender'> {
   const { account, selfId } = state ?? {};
   const proven = /^[0-9a-f]{64}$/.test(ownerProof) && sender === selfId && guestId === `g:${selfId}`;
-  const guestOwn = !account && !accountId && proven;
+  const guestOwn = !accountId && proven;
   return { guestOwn, ownerSender: sender, canDelete: guestOwn || (!!account && accountId === account.id) };
 }
