@@ -27,9 +27,12 @@ function open() {
       return { ok: true };
     },
     windowTarget: () => undefined,
-    async confirmPage(raw) {
+    async confirmPage(raw, { allowUnconfirmedPublic } = {}) {
       meanwhile();
       const url = String(raw).replace('moved', 'elsewhere');
+      if (url.includes('guarded')) {
+        return { ...failure('unconfirmed'), ...(allowUnconfirmedPublic ? { unconfirmedPublicUrl: url } : {}) };
+      }
       return url.includes('gone')
         ? failure('not_found')
         : { ok: true, exists: true, url, checkedInput: url, verifiedRedirects: true };
@@ -94,6 +97,7 @@ test('a draft goes on only with its own account, on its own page', async () => {
   };
   assert.deepEqual(await run({ url: MOON, content: id }), [undefined, id]);
   assert.deepEqual(await run({ url: MOON, content: '' }), [undefined, undefined], 'as the draft of a new post has it');
+  assert.deepEqual(await run({ url: 'https://mondlicht.example/guarded', content: id }), [undefined, id]);
   assert.deepEqual(await run({ url: MOON, content: id.slice(1) }), [STRANGE, undefined]);
   assert.deepEqual(await run({ url: 'http://localhost/' }), [STRANGE, undefined]);
   assert.deepEqual(await run({ url: 'https://mondlicht.example/moved' }), [LOST, undefined]);

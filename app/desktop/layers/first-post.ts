@@ -76,9 +76,12 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
     }
     const owner = account();
     const server = config.serverUrl;
-    const checked = await parts.confirmPage(layer.url);
-    const isSame = checked.ok && layerFor(checked.url)?.id === layer.id;
-    if (!isSame || !owner || account() !== owner || config.serverUrl !== server) throw new UserError(UNCONFIRMED);
+    // A website may guard itself against everything but browsers: people write about it all the same.
+    const checked = await parts.confirmPage(layer.url, { allowUnconfirmedPublic: true });
+    const page = checked.ok ? checked.url : checked.unconfirmedPublicUrl;
+    if (layerFor(page)?.id !== layer.id || !owner || account() !== owner || config.serverUrl !== server) {
+      throw new UserError(UNCONFIRMED);
+    }
     wish(layer.url, owner, content);
     const opened = await open(layer.url);
     parts.showMain();
