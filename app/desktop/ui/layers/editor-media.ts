@@ -166,6 +166,13 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         <p class="note">${t('Neue Anhänge bleiben bis zur Veröffentlichung privat. JPG, PNG, WebP, GIF, MP4 oder WebM · bis 25 MB pro Datei.')}</p>
       </section>`;
     },
-    takeDrops: (signal) => dropTarget(parts.element(), add, { signal, all: true }),
+    takeDrops(signal) {
+      const take = (file: File) => {
+        // The buttons rest while another one is on its way, and a drop comes all the same.
+        if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
+        return add(file);
+      };
+      dropTarget(parts.element(), take, { signal, all: true });
+    },
   };
 }
