@@ -106,7 +106,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   function choose(): void {
     if (busy || draft().submission) return;
-    openMediaPicker(around.layer.layer.id, {
+    const picker = openMediaPicker(around.layer.layer.id, {
       chosen: draft().attachments,
       room: most - draft().draftFiles.length,
       take(attachments) {
@@ -115,6 +115,8 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         say('');
       },
     });
+    // Whoever turns to another Second Layer leaves both.
+    parts.element().addEventListener('close', picker.close, { signal: picker.signal });
   }
 
   const row = (kind: MediaFile['kind'], file: string, name: string, button: unknown = nothing) =>

@@ -359,7 +359,14 @@ test('who chooses anew lets go of pictures that are gone', async () => {
   await write();
   await frame.getByText('2 Anhänge ausgewählt').waitFor();
   await button('Vorhandene Medien auswählen').click();
-  await frame.getByRole('checkbox').waitFor();
+  // What is chosen stays with a click beside the list.
+  await frame.getByRole('checkbox').uncheck();
+  await frame.getByRole('checkbox').check();
+  await frame.locator('.media-picker').evaluate((picker) => {
+    const click = { bubbles: true, detail: 1, clientX: -1, clientY: -1 };
+    picker.dispatchEvent(new PointerEvent('pointerdown', click));
+    picker.dispatchEvent(new MouseEvent('click', click));
+  });
   await button('Speichern').click();
   await frame.getByText('1 Anhang ausgewählt').waitFor();
 });

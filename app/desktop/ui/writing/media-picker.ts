@@ -16,13 +16,13 @@ export interface MediaChoice {
   take(chosen: readonly string[]): void;
 }
 
-export function openMediaPicker(layer: string, { chosen: before, room, take }: MediaChoice): void {
+export function openMediaPicker(layer: string, { chosen: before, room, take }: MediaChoice): OpenForm {
   const picked = new Set(before);
   const ended = new AbortController();
   const turn = (id: string) => (picked.has(id) ? picked.delete(id) : picked.add(id));
 
   const row = ({ id, title, files: [file] }: LayerContent): TemplateResult => html`<label class="pickable">
-    <input type="checkbox" .checked=${picked.has(id)} @change=${() => turn(id)}>
+    <input type="checkbox" name="item" value=${id} .checked=${picked.has(id)} @change=${() => turn(id)}>
     ${file?.kind === 'image' ? html`<img src=${window.Tivora.mediaURL(file.id)} alt="" loading="lazy">` : html`<span class="film">${icon('play')}</span>`}
     <span class="cut" dir="auto">${title}</span></label>`;
 
@@ -60,4 +60,5 @@ export function openMediaPicker(layer: string, { chosen: before, room, take }: M
   form.signal.addEventListener('abort', () => ended.abort(), { once: true });
   void lists.image.reload();
   void lists.video.reload();
+  return form;
 }
