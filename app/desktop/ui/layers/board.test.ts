@@ -537,6 +537,18 @@ test('a picture that did not load loads again where it stands', async () => {
   await frame.waitForSelector('.board .piece img');
 });
 
+test('a file that no gallery takes is refused before anybody writes about it', async () => {
+  await open();
+  await frame.locator('[data-module=videos]').evaluate((part) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['A film of another kind'], 'IMG_1.MOV'));
+    part.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  const refused = frame.locator('#toast').getByText('Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.');
+  await refused.waitFor({ state: 'attached' });
+  assert.equal(await frame.locator('dialog.upload').count(), 0);
+});
+
 test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
   const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira', files: [picture(1)] };
   server.items.push(post(1), post(2, own), post(3));

@@ -8,7 +8,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { openRating } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 import { ratingOf } from '../ratings/rating.ts';
-import { dropTarget } from '../writing/drop-media.ts';
+import { checkMedium, dropTarget } from '../writing/drop-media.ts';
 import { turnMark } from '../writing/marks.ts';
 import { ratedAddress } from '../writing/rich-text.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
@@ -91,6 +91,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     </select>${icon('open', 's')}</span>`;
 
   async function upload(file?: File): Promise<boolean> {
+    if (file) await checkMedium(file);
     const published = around.mayWrite() && (await openUpload({ layer: layer.id }, file));
     if (!published || around.signal.aborted) return false;
     around.say(t('Upload erfolgreich.'));

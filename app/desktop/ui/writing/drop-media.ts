@@ -6,7 +6,7 @@
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
-import { UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
+import { HEAD_BYTES, mediaTypeOf, UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -32,8 +32,19 @@ function requestFor(file: File, purpose: string): string {
 type Without<Request> = Request extends UploadRequest ? Omit<Request, 'requestId' | 'dropFile'> : never;
 type Options = Without<UploadRequest>;
 
-export async function uploadFile(file: File | undefined, options: Options) {
+function checkSize(file: File | undefined): asserts file is File {
   if (!file?.size || file.size > UPLOAD_BYTES) throw new UserError('Bitte eine Datei bis 25 MB wählen.');
+}
+
+/** Of what no gallery takes one hears before one has written about it. */
+export async function checkMedium(file: File): Promise<void> {
+  checkSize(file);
+  const head = await file.slice(0, HEAD_BYTES).arrayBuffer();
+  if (!mediaTypeOf(new Uint8Array(head))) throw new UserError('Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.');
+}
+
+export async function uploadFile(file: File | undefined, options: Options) {
+  checkSize(file);
   const profile = profileNow();
   // Other words for it are no other upload.
   const purpose = { ...options, title: '', body: '' };
