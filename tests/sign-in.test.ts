@@ -150,7 +150,12 @@ test('a sign-in that its server ended is over here too, with what was typed kept
   await through(app, () => app.call('sign-in', { action: 'login', email, password }));
   await app.until(({ connected }) => connected);
   const { profileKey } = await app.state();
+  await app.call('workspace', { detach: 'inbox', enabled: true });
+  const inbox = await until(() => app.shell?.windows.find(({ path }) => path.includes('surface=inbox')));
+  await inbox.focus();
+  await app.window.hide();
   await through(app, async () => server.accounts.signOut(tokenOf(app)));
+  assert.ok(app.window.visible, 'whoever was in a window of its own reads why it is gone');
   const { account, accountSessionExpired, config } = await app.state();
   assert.deepEqual([account, accountSessionExpired], [null, true]);
   assert.match(config.name, /^Gast-/);

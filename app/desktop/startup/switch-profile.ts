@@ -1,4 +1,5 @@
 // Somebody else is at this computer now, or nobody who is signed in.
+import { isInOwnWindow } from '../windows/open.ts';
 import type { App } from './app.ts';
 
 /**
@@ -6,6 +7,7 @@ import type { App } from './app.ts';
  * window ever sees half of it. Afterwards the app stands as if it had just been started with that profile.
  */
 export function switchProfile(app: App): void {
+  const wasInOwnWindow = isInOwnWindow(app);
   app.console.giveUp();
   app.browsers.profileChanged();
   app.website.profileChanged();
@@ -18,5 +20,7 @@ export function switchProfile(app: App): void {
   app.layers.embedded.profileChanged();
   app.save.quietly();
   app.desk.renew();
+  // That window goes. The main one tells why, and may be hidden.
+  if (wasInOwnWindow) app.front.main();
   app.workspace.restore();
 }

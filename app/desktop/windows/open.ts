@@ -95,6 +95,10 @@ function openWindows(app: App): ReadonlyMap<WindowKey, ShellWindow> {
   return new Map(all.flatMap(([key, window]) => (window ? [[key, window] as const] : [])));
 }
 
+/** Somebody is at work in a window beside the main one. */
+export const isInOwnWindow = (app: App): boolean =>
+  [...openWindows(app)].some(([key, { focused }]) => key !== 'main' && focused);
+
 export const openSaveDrafts = (app: App): SaveDrafts => createSaveDrafts(() => openWindows(app), app.clock);
 
 /**
