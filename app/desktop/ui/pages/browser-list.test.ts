@@ -37,9 +37,11 @@ const favourite = { id: 'f', url: 'https://backtag.example/', title: 'Backtag' }
 const withList = (browsers: readonly BrowserGroup[], change: Partial<AppState> = {}) =>
   someState({ browsers, browserView: { order: [], collapsed: {} }, workspaceFavorites: [favourite], ...change });
 
-test('tabs at one address share a row, and the one in front speaks for them', () => {
-  const hidden = row(5, 'https://bank.example/', { privacyRestricted: true });
-  const tabs = [row(1, SHOES), row(2, `${SHOES}#rot`, { active: true }), row(3, `${SHOES}?seite=2`), hidden, hidden];
+test('tabs at one address share a row, and of the visible ones that in front speaks for them', () => {
+  const bank = row(5, 'https://bank.example/', { privacyRestricted: true });
+  const hidden = row(4, SHOES, { active: true, visible: false });
+  const shown = [row(1, SHOES), row(2, `${SHOES}#rot`, { active: true }), row(3, `${SHOES}?seite=2`)];
+  const tabs = [hidden, ...shown, bank, bank];
   assert.deepEqual(
     oneRowPerAddress(tabs).map(({ id }) => id),
     [2, 3, 5, 5],

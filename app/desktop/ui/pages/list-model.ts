@@ -71,19 +71,21 @@ export function roomOf(rooms: Rooms, id: string | null): Rooms[number] | undefin
 /** Nothing may be told or done about such a tab. */
 export const isPrivate = (tab: BrowserTabRow): boolean => tab.privacyRestricted || displayOf(tab).restricted;
 
-/** Tabs at one address share a row; the one that the user looks at speaks for them. */
+const weight = ({ visible, active }: BrowserTabRow) => 2 * Number(visible) + Number(active);
+
+/**
+ * Tabs at one address share a row. A visible one speaks for them, since its page has a chat whatever the others are,
+ * and best the one that the user looks at.
+ */
 export function oneRowPerAddress(tabs: readonly BrowserTabRow[]): BrowserTabRow[] {
   const rows: BrowserTabRow[] = [];
   const places = new Map<string, number>();
   for (const tab of tabs) {
     const address = isPrivate(tab) ? '' : displayOf(tab).fullAddress.replace(/#.*/, '');
-    const place = places.get(address);
-    if (address && place !== undefined) {
-      if (tab.active && !rows[place]?.active) rows[place] = tab;
-      continue;
-    }
-    if (address) places.set(address, rows.length);
-    rows.push(tab);
+    const place = places.get(address) ?? rows.length;
+    const row = rows[place];
+    if (!row || weight(tab) > weight(row)) rows[place] = tab;
+    if (address) places.set(address, place);
   }
   return rows;
 }
