@@ -298,6 +298,14 @@ test('a bank’s home page opens without a chat', async () => {
   await until(() => asked('open-page').some((page) => (page as { url: string }).url === bank.url));
 });
 
+test('a page that is hidden in one browser opens from there as long as another one shows it', async () => {
+  const hidden = row(11, SHOES, { visible: false });
+  await alone.push(withList([group('Chrome', [hidden]), group('Brave', [row(12, SHOES)])]));
+  await alone.page.click('[data-tab="11"] .go');
+  const opened = await until(() => asked('open-page').find((page) => (page as { title: string }).title === 'Tab 11'));
+  assert.deepEqual(opened, { url: SHOES, title: 'Tab 11' });
+});
+
 test('the app follows the browser, but never while somebody writes', async () => {
   const target = { key: 3, browser: 'Brave', tab: 7, url: SHOES, title: 'Schuhe' };
   await alone.page.fill('#message', 'Ich schreibe ger');

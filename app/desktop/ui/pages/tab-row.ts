@@ -36,11 +36,15 @@ function refusal(tab: BrowserTabRow, state: AppState): string | undefined {
   return state.paused ? t('Setze die Chats oben mit „Fortsetzen“ fort.') : undefined;
 }
 
+/** A hidden tab isn't opened itself, but its page may be: in another tab or browser, it can be visible. */
+const asTab = (group: ListedGroup, { id, visible }: BrowserTabRow) =>
+  visible ? { browserId: group.id, tabId: id } : {};
+
 async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }: Rows): Promise<void> {
   const why = refusal(tab, state);
-  const { url, title, id } = tab;
+  const { url, title } = tab;
   if (why) toast(why);
-  else if (await ask('open-page', { url, title, browserId: group.id, tabId: id })) chosen();
+  else if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen();
 }
 
 const options = (tab: BrowserTabRow, { markTab }: TabRows): MenuEntry[] => [
@@ -73,7 +77,7 @@ function buttons(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): Templat
     title: tab.title,
     name,
     disabled: closed,
-    ...(group.controls ? { browserId: group.id, tabId: tab.id } : {}),
+    ...(group.controls ? asTab(group, tab) : {}),
   };
   return html`
       ${rows.panes.draw(source)}
