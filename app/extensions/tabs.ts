@@ -83,11 +83,12 @@ export function createTabs(parts: TabParts, world: World) {
     if (!listed || mine !== sequence || socket !== liveSocket(link) || !isWanted()) return;
 
     const tabs = listed.filter(({ id }) => isAvailable(id));
-    const seen = window?.focused
-      ? tabs.find((tab) => tab.active && tab.windowId === window.id && !tab.incognito)
-      : undefined;
+    const front = tabs.find((tab) => tab.active && tab.windowId === window?.id && !tab.incognito);
+    const seen = window?.focused ? front : undefined;
     look(seen);
-    const allTabs = clean(tabs.slice(0, MOST_TABS));
+    // However many are open: this one has its chat, also once its user has turned to the app.
+    const ordered = front && tabs.indexOf(front) >= MOST_TABS ? [front, ...tabs] : tabs;
+    const allTabs = clean(ordered.slice(0, MOST_TABS));
     const shown = allTabs.filter(isShown);
     const focused =
       seen?.id !== undefined && shown.some(({ id }) => id === seen.id)

@@ -191,13 +191,14 @@ test('another language doesn’t bring back a connection that has just ended', a
   assert.equal(it.stored.status, 'offline');
 });
 
-test('the first 500 tabs are sent, and fewer when their addresses are too long for one message', async () => {
-  for (const [length, least, most] of [
-    [1, 500, 500],
-    [1000, 100, 200],
+test('the first 500 tabs are sent and the one in front, fewer when they are too long for one message', async () => {
+  for (const [length, least, most, front] of [
+    [1, 500, 500, 3],
+    [1, 500, 500, 599],
+    [1000, 100, 200, 599],
   ] as const) {
     const tabs = Array.from({ length: 600 }, (_, id) =>
-      tab(id, `https://shop.example/${'schuhe/'.repeat(length)}${id}`),
+      tab(id, `https://shop.example/${'schuhe/'.repeat(length)}${id}`, { active: id === front }),
     );
     const it = browser({ ...PAIRED }, { tabs });
     await it.start();
@@ -205,7 +206,7 @@ test('the first 500 tabs are sent, and fewer when their addresses are too long f
     assert.ok(sent.length >= least && sent.length <= most, `${sent.length}`);
     assert.deepEqual(
       sent.map(({ id }) => id),
-      tabs.slice(0, sent.length).map(({ id }) => id),
+      [...(front < 500 ? [] : [front]), ...tabs.keys()].slice(0, sent.length),
     );
   }
 });
