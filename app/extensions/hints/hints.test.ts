@@ -54,6 +54,15 @@ test('without consent nothing is asked or told, and whoever takes it back is for
   assert.equal(it.asked.length, length);
 });
 
+test('of hundreds of pages, others learn of the one that somebody reads', async () => {
+  const tabs = Array.from({ length: 250 }, (_, id) => tab(id, `https://shop.example/${id}`, { active: id === 249 }));
+  const it = browser({ ...HINTS }, { tabs });
+  await it.start();
+  await it.pass(1000);
+  const [told = []] = reports(it);
+  assert.deepEqual([told.length, told[0], told[1]], [200, tabs[249]?.url, tabs[0]?.url]);
+});
+
 test('the app, the web app’s pages and the eye each keep tabs back', async () => {
   const tabs = [SHOES, SOCKS, tab(5, 'https://tivora.example/app/')];
   const it = browser({ ...HINTS }, { tabs });

@@ -74,6 +74,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
         const tabs = await api.tabs.query({});
         return tabs
           .filter(takesPart)
+          .sort((one, other) => Number(other.active) - Number(one.active))
           .map(({ url }) => namesOf(url))
           .filter((names) => names !== null);
       },

@@ -14,7 +14,7 @@ export interface PresenceParts {
   readonly server: AskServer;
   readonly switches: Switches;
   visitor(): Promise<string>;
-  /** The names of each tab's page that others may learn of, in the browser's order. */
+  /** The names of each tab's page that others may learn of. There may be too many: those in front come first. */
   pages(): Promise<readonly PageNames[]>;
   /** Raised by whatever changes that. */
   epoch(): number;
