@@ -42,6 +42,7 @@ export function createUser32Windows(browserProcess: number, identity: WindowIden
     }, 0);
     return found;
   };
+  let isFirst = true;
   return {
     pointer() {
       const found = { x: 0, y: 0 };
@@ -49,7 +50,9 @@ export function createUser32Windows(browserProcess: number, identity: WindowIden
       return { ...found, pressed: keyState(MAIN_BUTTON) < 0 };
     },
     expect() {
-      const before = new Set(windows());
+      // The browser comes up with its first window, often before anybody waits for that one.
+      const before = new Set(isFirst ? [] : windows());
+      isFirst = false;
       return async () => {
         const id = await findNewWindow(before, windows);
         if (id === undefined) return undefined;

@@ -20,10 +20,11 @@ test('hides the new window of another process, and brings it back also when it w
   assert.ok(editor.pid);
   // A browser that is replaced, or a message box beside the app, needs this a second time.
   createUser32Windows(editor.pid, undefined);
-  const findNew = createUser32Windows(editor.pid, undefined).expect();
+  const windows = createUser32Windows(editor.pid, undefined);
   await until(() => find('Notepad', null));
   const id = find('Notepad', null);
-  const window = (await findNew()) ?? assert.fail('not found');
+  const window = (await windows.expect()()) ?? assert.fail('not found');
+  assert.equal(await windows.expect()(), undefined, 'only the first one may be there already');
 
   await window.hide();
   await until(() => !isVisible(id));
