@@ -47,7 +47,9 @@ export interface IconLook {
 /** False while there is no task bar to show it in. */
 export function showIcon(window: number, { message, icon, tooltip, isNew }: IconLook): boolean {
   const uFlags = HAS_MESSAGE | HAS_ICON | HAS_TIP | SHOW_TIP;
-  const shown = call(isNew ? ADD : CHANGE, window, { uFlags, uCallbackMessage: message, hIcon: icon, szTip: tooltip });
+  const look = { uFlags, uCallbackMessage: message, hIcon: icon, szTip: tooltip };
+  // Windows tells of a new task bar also when only the screen's scale has changed, and there the icon still is.
+  const shown = (isNew && call(ADD, window, look)) || call(CHANGE, window, look);
   if (shown && isNew) call(SET_VERSION, window, { uVersion: 4 });
   return shown;
 }
