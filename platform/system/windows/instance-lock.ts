@@ -21,5 +21,5 @@ export function lockFolder(folder: string): boolean {
   throw new WindowsError('CreateFileW', code);
 }
 
-/** The user has just started us: only we can pass on the right to come forward. */
+/** The user has just started us, or pressed our icon: only we can pass on the right to come forward. */
 export const letForward = (): void => void allowForeground(ANYBODY);

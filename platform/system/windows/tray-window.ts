@@ -4,6 +4,7 @@ import koffi from 'koffi';
 import { assertNever } from '../../../app/shared/assert-never.ts';
 import type { Point } from '../../shell/shell.ts';
 import { destroyIcon, iconFromPng } from './icon.ts';
+import { letForward } from './instance-lock.ts';
 import { kernel32, user32 } from './native.ts';
 import { removeIcon, showBalloon, showIcon } from './notify-icon.ts';
 import type { FromTray, MenuEntry, ToTray } from './tray.ts';
@@ -11,6 +12,11 @@ import type { FromTray, MenuEntry, ToTray } from './tray.ts';
 const port = parentPort;
 if (!port) throw new Error('The icon needs a thread of its own');
 const tell = (message: FromTray) => port.postMessage(message);
+/** What somebody pressed brings windows forward, and those are the browser's. */
+function tellPressed(message: FromTray): void {
+  letForward();
+  tell(message);
+}
 
 const FROM_ICON = 0x8001;
 const POWER = 0x218;
@@ -94,7 +100,7 @@ function onMessage(window: number, message: number, a: number, b: number): numbe
   if (message === FROM_ICON) {
     const event = b & 0xffff;
     const told = EVENTS[event];
-    if (told) tell({ kind: told });
+    if (told) tellPressed({ kind: told });
     // Screens may lie left of the first one: the halves have a sign.
     if (event === CONTEXT_MENU) tell({ kind: 'menu-wanted', at: { x: (a << 16) >> 16, y: a >> 16 } });
     return 0;
@@ -118,7 +124,7 @@ function showMenu({ x, y }: Point, items: readonly MenuEntry[]): void {
   forward(window);
   const chosen = track(menu, ASK, x, y, window, null);
   destroyMenu(menu);
-  if (chosen) tell({ kind: 'chosen', index: chosen - 1 });
+  if (chosen) tellPressed({ kind: 'chosen', index: chosen - 1 });
 }
 
 /** False when the icon is to go. */
