@@ -119,6 +119,8 @@ export interface System {
   browserExecutable(id: string): string | undefined;
   /** Shows a page in that browser, whichever is the usual one. Fails when it doesn't start. */
   startBrowser(program: string, address: string): Promise<void>;
+  /** All programs end: the machine shuts down, or its user signs out. Only Windows tells. */
+  sessionEnds?(): boolean;
   /** The machine woke from sleep. */
   onResume(listener: () => void): () => void;
 }

@@ -16,7 +16,7 @@ import { deleteText, writeText } from './windows/registry.ts';
 import { windowsSecrets } from './windows/secrets.ts';
 import { writeShortcut } from './windows/shortcut.ts';
 import { createTray, type WindowsTray } from './windows/tray.ts';
-import { languages, useAppId } from './windows/user.ts';
+import { languages, sessionEnds, useAppId } from './windows/user.ts';
 
 const RUN_KEY = 'Software\\Microsoft\\Windows\\CurrentVersion\\Run';
 const instanceCalls: InstanceCalls = {
@@ -44,6 +44,7 @@ export function windowsSystem(): System {
       },
     },
     firstInstance: (dataDir, args, onArgs) => firstInstance(dataDir, args, onArgs, instanceCalls),
+    sessionEnds,
     onResume: resume.on,
     programBehind,
     languages,

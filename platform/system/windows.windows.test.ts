@@ -104,7 +104,8 @@ test('the first app on a folder hears from the second', async () => {
   assert.deepEqual(heard, [['tivora:ü']]);
 });
 
-test('languages and folders', () => {
+test('languages and folders, and no end of the session', () => {
+  assert.equal(system.sessionEnds?.(), false);
   assert.match(system.languages()[0] ?? '', /^[a-z]{2}/);
   assert.match(system.folders().appData, /Roaming$/);
 });

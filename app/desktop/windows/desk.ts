@@ -10,6 +10,8 @@ import { unawaited } from './unawaited.ts';
 export interface DeskParts {
   startShell(): Promise<Shell>;
   isQuitting(): boolean;
+  /** The system ends all programs. */
+  sessionEnds(): boolean;
   /** Every new browser needs the requests anew. */
   prepare(shell: Shell): void;
   /** Path and query of the main window's page. */
@@ -71,6 +73,8 @@ export function createDesk(parts: DeskParts): Desk {
       const { visible = true } = main ?? {};
       parts.lost();
       main = undefined;
+      // Another browser could no longer start: the system would say so, and be held up by that.
+      if (parts.sessionEnds()) return parts.quit();
       // A browser that dies under a working interface is replaced; before that, the start has failed.
       if (!parts.isReady()) parts.failed();
       else unawaited(open().then(() => (visible ? show() : undefined), parts.failed));

@@ -82,6 +82,7 @@ async function openDesk(change: Partial<DeskParts> = {}) {
       return shell;
     },
     isQuitting: () => false,
+    sessionEnds: () => false,
     prepare: () => {},
     mainPath: () => '/desktop/ui/index.html',
     savedBounds: () => saved.bounds,
@@ -125,6 +126,11 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   early.shells[0]?.crash();
   await settled();
   assert.deepEqual([early.shells.length, early.seen.at(-1)], [1, 'failed']);
+
+  const last = await openDesk({ sessionEnds: () => true });
+  last.shells[0]?.crash();
+  await settled();
+  assert.deepEqual([last.shells.length, last.seen.at(-1)], [1, 'quit'], 'where all programs end, it does, too');
 });
 
 test('a window comes back into sight when its screen was unplugged while it was hidden', async () => {

@@ -1,10 +1,12 @@
-import { kernel32, shell32, textBuffer } from './native.ts';
+import { kernel32, shell32, textBuffer, user32 } from './native.ts';
 
 const preferredLanguages = kernel32.func(
   'int __stdcall GetUserPreferredUILanguages(uint32 flags, _Out_ uint32 *count, _Out_ uint16 *names, _Inout_ uint32 *length)',
 );
 const setAppId = shell32.func('int32 __stdcall SetCurrentProcessExplicitAppUserModelID(str16 id)');
+const metric = user32.func('int __stdcall GetSystemMetrics(int which)');
 const BY_NAME = 8;
+const SHUTTING_DOWN = 0x2000;
 
 /** First choice first. */
 export function languages(): string[] {
@@ -17,3 +19,5 @@ export function languages(): string[] {
 
 /** The task bar and the notices know this process by it. */
 export const useAppId = (id: string): void => void setAppId(id);
+
+export const sessionEnds = (): boolean => metric(SHUTTING_DOWN) !== 0;
