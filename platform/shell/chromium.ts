@@ -75,7 +75,6 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     for (const window of windows) window.emit('closed');
   });
 
-  let first = launched.hasWindow ? newcomer.expect(NOWHERE) : undefined;
   // All at once: while the browser comes up, each answer takes its time.
   const ready = Promise.all([
     devtools.send('Browser.getVersion'),
@@ -92,6 +91,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     devtools.send('Target.setDiscoverTargets', { discover: true }),
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
   ]);
+  let first = launched.hasWindow ? newcomer.expect(NOWHERE, ready) : undefined;
   // Each document's own policy says who may use them. The browser takes its time for this, and nobody needs it yet.
   const permissions = options.mapping ? [...PERMISSIONS, 'loopbackNetwork'] : PERMISSIONS;
   void devtools.send('Browser.grantPermissions', { permissions, origin: ORIGIN }).catch(() => {});

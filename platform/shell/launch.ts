@@ -38,8 +38,11 @@ export const ORIGIN = 'https://app.tivora.invalid';
  */
 export const NOWHERE = `${ORIGIN}:1/`;
 
-/** Firms can forbid remote control by policy: the pipe then stays silent for ever. */
-const SILENCE = 20_000;
+/**
+ * Firms can forbid remote control by policy: the pipe then stays silent for ever. On a busy machine, as right after a
+ * sign-in, it only takes long.
+ */
+const SILENCE = 60_000;
 const PORT_FILE = 'DevToolsActivePort';
 
 /** Pages of the browser's own address bar, which no window of ours has: a process, and a second or two of its work. */
@@ -131,12 +134,7 @@ export function launchBrowser(options: LaunchOptions): Browser {
   return { ...launched, hasWindow };
 }
 
-export function spawnBrowser(
-  program: string,
-  folder: string,
-  flags: readonly string[],
-  patience = SILENCE,
-): Omit<Browser, 'hasWindow'> {
+export function spawnBrowser(program: string, folder: string, flags: readonly string[]): Omit<Browser, 'hasWindow'> {
   const child = spawn(
     program,
     [`--user-data-dir=${folder}`, '--remote-debugging-pipe', ...QUIET, ...rootFlags(), ...flags],
@@ -145,7 +143,7 @@ export function spawnBrowser(
   const failed = new Promise<never>((_, reject) => {
     child.once('error', reject);
     child.once('exit', (code) => reject(new Error(`The browser ended at once (${code})`)));
-    setTimeout(() => reject(new Error('The browser does not answer')), patience).unref();
+    setTimeout(() => reject(new Error('The browser does not answer')), SILENCE).unref();
   });
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});

@@ -11,8 +11,8 @@ export interface Born {
 }
 
 export interface Newcomer {
-  /** One at a time: only so is it clear which new window belongs to which page. */
-  expect(url: string): Promise<Born>;
+  /** One at a time: only so is it clear which new window belongs to which page. Its time counts once `up` settles. */
+  expect(url: string, up?: Promise<unknown>): Promise<Born>;
   /** False when nobody waits for this page. */
   come(url: string, target: string, session: string): boolean;
   fail(error: Error): void;
@@ -21,21 +21,21 @@ export interface Newcomer {
 export function createNewcomer(native: NativeWindows | undefined): Newcomer {
   let expected: { readonly url: string; come(page: Omit<Born, 'native'>): void; fail(error: Error): void } | undefined;
 
-  async function expect(url: string): Promise<Born> {
+  async function expect(url: string, up: Promise<unknown>): Promise<Born> {
     const { promise, resolve, reject } = Promise.withResolvers<Omit<Born, 'native'>>();
-    const timer = setTimeout(() => reject(new Error('The browser opened no window')), PATIENCE);
+    const count = () => void setTimeout(reject, PATIENCE, new Error('The browser opened no window')).unref();
+    void up.then(count, reject);
     const findNative = native?.expect();
     expected = { url, come: resolve, fail: reject };
     try {
       return { ...(await promise), native: await findNative?.() };
     } finally {
-      clearTimeout(timer);
       expected = undefined;
     }
   }
   return {
-    expect(url) {
-      const born = expect(url);
+    expect(url, up = Promise.resolve()) {
+      const born = expect(url, up);
       // It may fail before anybody waits for it.
       born.catch(() => {});
       return born;

@@ -8,8 +8,6 @@ import { findBrowser } from './find-browser.ts';
 import { endBrowser, hostRules, prepareFolder, spawnBrowser } from './launch.ts';
 
 const FOLDER = 'sites';
-/** The app's own browser has answered, so this one will: on a busy machine it only takes longer. */
-const PATIENCE = 60_000;
 
 /** The first would show sites a robot. The others open dialogs that nobody sees, and the site would wait for ever. */
 const WITHOUT =
@@ -61,7 +59,7 @@ export function launchSites(options: SiteBrowserOptions): SiteBrowserProcess {
     ...hostRules(mapping),
     ...publicPlaces(mapping),
   ];
-  const launched = spawnBrowser(findBrowser(), folder, flags, PATIENCE);
+  const launched = spawnBrowser(findBrowser(), folder, flags);
   return {
     devtools: launched.devtools,
     failed: launched.failed,
