@@ -18,6 +18,8 @@ export async function startAreas(app: App): Promise<void> {
     // An update brings an app of its own: the old one must not be back before it.
     if (app.isQuitting()) return app.updates.state().update.status === 'installing';
     if (linksIn(args).filter(links.activate).length > 0) return;
+    // A sign-in starts the app in its own time, maybe after its user has.
+    if (args.includes('--hidden')) return;
     // The window may not be there yet.
     hidden = false;
     app.front.all();
