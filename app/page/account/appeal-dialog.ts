@@ -29,8 +29,10 @@ function labelOf(status: string): string {
   return wordFor(labels, status);
 }
 
-function verdict({ restricted, reason = '', expires }: AppealState): string {
+function verdict({ restricted, reason: given, expires }: AppealState): string {
   if (!restricted) return t('Für diese Kennung liegt keine aktive Zugangssperre vor.');
+  // Operators can leave it out.
+  const reason = given || t('kein Grund genannt');
   return expires
     ? t('Zugang gesperrt: {reason} · bis {expiry}', { reason, expiry: timeOf(expires) })
     : t('Zugang gesperrt: {reason} · bis zur Aufhebung', { reason });

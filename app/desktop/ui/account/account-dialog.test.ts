@@ -170,6 +170,7 @@ test('an appeal that Escape took stands there again, without its password', asyn
   alone.answers.appeal = () => ({ ok: true, restricted: true, items });
   await page.click('text=Status & Antworten');
   await until(async () => (await body.inputValue()) === '');
+  await page.getByText('Zugang gesperrt: kein Grund genannt · bis zur Aufhebung').waitFor();
   await page.keyboard.press('Escape');
   await close();
 });
