@@ -99,6 +99,8 @@ test('somebody registers for an institution, with a proposed address, and invite
   await jonas.keyboard.press('Enter');
   await jonas.getByText('Einladung wartet auf deine Bestätigung').waitFor();
   await press(jonas, 'Institution verwalten');
+  // Whoever was invited may have one of their own in mind.
+  await jonas.getByRole('button', { name: 'Institutionszugang erstellen' }).waitFor();
   await press(jonas, 'Einladung als berechtigter Vertreter annehmen');
   await jonas.getByText('Gespeichert.').waitFor();
   const { id } = server.accounts.byEmail('jonas@post.example') ?? assert.fail();

@@ -54,6 +54,9 @@ export async function manageInstitutions(
   let busy = false;
   let status: Status = { text: '' };
   const isHere = () => host.dataset.institutionView === owner && host.isConnected;
+  /** Anybody may invite: that alone keeps nobody from an institution of their own. */
+  const canBegin = (all: readonly Institution[]) =>
+    mayBegin ? all.every(({ membershipStatus }) => membershipStatus === 'invited') : !all.length;
 
   function say(text: string, tone?: 'bad'): void {
     status = { text, tone };
@@ -84,7 +87,7 @@ export async function manageInstitutions(
     items = reply.items;
     forms = new Map(items.map((each) => [each.id, formOf(each)]));
     saved = '';
-    if (!items.length) forms.set('', institutionFields(undefined, false));
+    if (canBegin(items)) forms.set('', institutionFields(undefined, false));
     if (reply.pilotEnded) for (const each of forms.values()) each.endPilot();
     say(t('Persönliche Vertreter und bestätigte Kontingente. Den Zahlungsstand findest du beim Unternehmenstarif.'));
   }
@@ -125,7 +128,7 @@ export async function manageInstitutions(
     render(
       html`<h3>${t('Unternehmen & Institution')}</h3>
         ${status.tone ? statusLine(status) : html`<p class="note" role="status">${status.text}</p>`}
-        ${items && !items.length ? beginning() : nothing}${items ? repeat(items, ({ id }) => id, card) : nothing}`,
+        ${items ? repeat(items, ({ id }) => id, card) : nothing}${items && canBegin(items) ? beginning() : nothing}`,
       host,
     );
   }
