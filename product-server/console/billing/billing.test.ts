@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import type { BillingOverview, BillingSegment, BillingSettings } from '../../../app/shared/console/billing-actions.ts';
 import type { OrganizationDirectory } from '../../../app/shared/console/organizations-actions.ts';
+import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { askAt, openAlone } from '../../../tests/endpoint.ts';
@@ -39,7 +40,16 @@ async function openOffice(more: Parameters<typeof openAlone>[2] = {}) {
 test('a payment is given back once, with its mark, and all figures agree', async () => {
   const { jonas, admin, page, membership, pass } = await openOffice();
   const ledger = pay({ membership }, jonas.id);
-  membership.subscriptions.askForCheck(jonas.id, 'requested');
+  const health = async () => {
+    const { pages } = (await admin('admin-nav-health')) as unknown as { pages: { memberships: PageHealth } };
+    return pages.memberships.health;
+  };
+  const waits = [];
+  for (const by of ['pending', 'requested'] as const) {
+    membership.subscriptions.askForCheck(jonas.id, by);
+    waits.push(await health());
+  }
+  assert.deepEqual(waits, ['ok', 'attention'], 'nobody here decides for the provider');
   assert.equal((await page('private')).counts.pendingIdentity, 1);
   const decision = { user: jonas.id, status: 'verified', reference: ' Termin ', reason: '', seen: 'requested' };
   assert.equal((await admin('admin-billing-identity', { ...decision, reference: '' })).status, 400);
