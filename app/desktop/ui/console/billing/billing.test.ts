@@ -259,6 +259,13 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await page.keyboard.press('Escape');
   await able('false true');
   assert.equal(await chosen.inputValue(), id('a'));
+  // Another operator has had it open, too.
+  console.answers['admin-billing-cancellation'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
+  await done.click();
+  const reload = page.locator('dialog').getByRole('button', { name: 'Aktuellen Stand laden' });
+  await reload.click();
+  await reload.waitFor({ state: 'detached' });
+  console.answers['admin-billing-cancellation'] = {};
   await done.click();
   assert.deepEqual(
     [await sent(console, 'admin-billing-cancel-subscription'), await sent(console, 'admin-billing-cancellation')],

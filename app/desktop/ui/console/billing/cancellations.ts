@@ -159,7 +159,9 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
     reload: {
       label: 'Aktuellen Stand laden',
       async run(edit) {
-        if (await page.refresh()) catchUp(edit);
+        const isCurrent = await page.refresh();
+        if (isCurrent) catchUp(edit);
+        return isCurrent;
       },
     },
     leave: 'Schließen',
