@@ -66,12 +66,14 @@ function openInBrowser(address: string): void {
   } else location.assign(address);
 }
 
-const refusal = (reply: unknown) => (isRecord(reply) && typeof reply.error === 'string' ? reply.error : '');
+function refuseUnopened(reply: unknown): void {
+  if (!isRecord(reply) || reply.ok !== false) return;
+  throw UserError.of(typeof reply.error === 'string' && reply.error ? reply.error : 'Bitte erneut versuchen.');
+}
 
 export async function openAtProvider(address: string): Promise<void> {
   if (!host?.openExternal) return openInBrowser(address);
-  const reply = await host.openExternal(address);
-  if (isRecord(reply) && reply.ok === false) throw UserError.of(refusal(reply) || 'Bitte erneut versuchen.');
+  refuseUnopened(await host.openExternal(address));
 }
 
 export async function openPage(address: string): Promise<{ readonly ok: boolean } | undefined> {
@@ -79,3 +81,6 @@ export async function openPage(address: string): Promise<{ readonly ok: boolean 
   window.open(address, '_blank', 'noopener,noreferrer');
   return { ok: true };
 }
+
+/** The same, and what doesn't open fails. */
+export const readPage = async (address: string): Promise<void> => refuseUnopened(await openPage(address));

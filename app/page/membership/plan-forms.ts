@@ -9,7 +9,7 @@ import {
 } from '../../shared/membership/memberships.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { keepTyped } from '../kit/form.ts';
-import type { AskPlan } from './host.ts';
+import { type AskPlan, readPage } from './host.ts';
 import { download, party, rows } from './invoice-document.ts';
 import { openPlanDialog, type PlanDialog } from './plan-dialog.ts';
 
@@ -28,8 +28,8 @@ export function order(given: {
   const readable = terms?.protocol === 'https:' && !terms.username && !terms.password;
   openPlanDialog({
     heading: institution ? 'Unternehmenstarif kostenpflichtig bestellen' : 'Mitgliedschaft kostenpflichtig bestellen',
-    body: () => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
-      ${readable ? html`<p><a href=${terms.href} target="_blank" rel="noopener noreferrer">Vertragsbedingungen lesen</a></p>` : nothing}
+    body: ({ act }) => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
+      ${readable ? html`<p><a href=${terms.href} target="_blank" rel="noopener noreferrer" @click=${act(() => readPage(terms.href))}>Vertragsbedingungen lesen</a></p>` : nothing}
       <label class="check"><input type="checkbox" name="accepted"><span>Ich akzeptiere die Vertragsbedingungen und bestelle die Mitgliedschaft für ${price} monatlich.</span></label>`,
     foot: ({ act, close, element, signal }) => {
       const go = act(async () => {

@@ -67,6 +67,8 @@ async function openMembership(): Promise<void> {
 
 test('nothing is ordered without the tick, and no address opens that the provider doesn’t have', async () => {
   const { page } = alone;
+  const termsUrl = 'https://tivora.example/agb.html';
+  replies['membership-status'] = { ...(replies['membership-status'] as object), termsUrl };
   await openMembership();
   assert.match(await page.locator('.membership-dialog .price').innerText(), /1,38\s€ \/ Monat/);
   assert.equal(await page.innerText(':focus'), 'Verifizierte Mitgliedschaft');
@@ -89,6 +91,11 @@ test('nothing is ordered without the tick, and no address opens that the provide
   assert.deepEqual(opened(), []);
   await order({ url: PAY }, 'Der Anbieter wurde geöffnet.');
   assert.deepEqual([opened(), sent('membership-checkout').length, sent('membership-status').length], [[PAY], 3, 1]);
+
+  // The app's windows open no others by themselves.
+  await button('Mit Stripe · 1,38 € / Monat').click();
+  await page.getByText('Vertragsbedingungen lesen').click();
+  await until(() => alone.asked.some(([name, address]) => name === 'open-share-service' && address === termsUrl));
 });
 
 test('what is paid can be looked at and cancelled, and another account sees none of it', async () => {
