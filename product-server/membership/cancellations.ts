@@ -23,8 +23,8 @@ export interface Cancellations {
   receive(request: string, form: CancellationForm, language?: Language): Received;
   /** Gives the state before. */
   change(id: string, state: CancellationState, contract: string | undefined): string | null;
-  /** An operator ends this contract for it. */
-  assign(id: string, contract: string): void;
+  /** An operator ends this contract for it. Gives when it came, in milliseconds. */
+  assign(id: string, contract: string): number;
   /** Once more, where it has failed. False if it does again. */
   sendAgain(id: string): Promise<boolean>;
 }
@@ -145,8 +145,9 @@ export function createCancellations(
       return before as string | null;
     },
     assign(id, contract) {
-      const { number, state } = known(id);
+      const { number, state, created } = known(id);
       change.run(state === 'completed' ? 'completed' : 'processing', contract, Number(number));
+      return Number(created);
     },
     async sendAgain(id) {
       const { number, email, created, mail: state, language } = known(id);

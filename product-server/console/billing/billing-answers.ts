@@ -31,6 +31,7 @@ import {
 } from '../../../app/shared/console/billing-actions.ts';
 import type { ConsolePage } from '../../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
+import { monthsAfter } from '../../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { BILLING_FIELDS, billingOf } from '../../membership/billing-settings.ts';
 import { SUPPORT_LINKS } from '../../membership/providers.ts';
@@ -210,13 +211,19 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           const before = contracts.find(subscriptionId);
           if (!before) throw Refused.of('Diesen Vertrag gibt es nicht.', 404);
           contracts.end(subscriptionId);
-          if (requestId) cancellations.assign(requestId, subscriptionId);
+          // Between the two, it has renewed itself once more.
+          const isLate =
+            requestId !== undefined &&
+            cancellations.assign(requestId, subscriptionId) < monthsAfter(before.began, before.months - 1);
           log(
             target,
             { state: before.state },
             { state: contracts.find(subscriptionId)?.state, cancellation: requestId },
           );
-          return { message: 'Der Anbieter hat bestätigt: Dieser Vertrag verlängert sich nicht mehr.' };
+          const late = isLate
+            ? ' Nach dem Eingang der Kündigung wurde noch ein Monat abgebucht: Prüfe, ob du ihn erstatten musst.'
+            : '';
+          return { message: `Der Anbieter hat bestätigt: Dieser Vertrag verlängert sich nicht mehr.${late}` };
         },
       },
       'admin-billing-dispute-resolve': {

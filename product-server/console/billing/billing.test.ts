@@ -90,11 +90,15 @@ test('a payment is given back once, with its mark, and all figures agree', async
 
   // An older month is given back, and the contract goes on.
   const first = pay({ membership }, jonas.id);
+  const { id: requestId } = membership.cancellations.receive('one', { ...FORM, reference: '' });
   pass(32 * DAY);
   membership.contracts.renewNext();
   const { message } = await admin('admin-billing-refund', { ledger: first, reason: 'Kulanz' });
   assert.doesNotMatch(String(message), /beendet/);
-  assert.equal(membership.contracts.runs(membership.contracts.of(jonas.id)), true);
+  const contract = membership.contracts.of(jonas.id);
+  assert.equal(membership.contracts.runs(contract), true);
+  const ended = await admin('admin-billing-cancel-subscription', { subscriptionId: contract?.id, requestId });
+  assert.match(String(ended.message), /noch ein Monat abgebucht/, 'he had cancelled before');
 });
 
 test('a cancellation is done once its contract no longer renews, and its member is found however old', async () => {
