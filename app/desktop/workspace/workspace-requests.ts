@@ -117,7 +117,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     else if (mode === 'split') {
       const [, right] = slots(record());
       // What stands on the right stays as long as the left side is free, and no website is seen there.
-      place(record(), 'inbox', right && !parts.isWebsiteSeen() ? 'auto' : 'right');
+      place(record(), 'inbox', right && !parts.isWebsiteOpen() ? 'auto' : 'right');
     }
   }
 

@@ -188,7 +188,7 @@ test('a conversation from the list comes beside the chat that stands alone in it
   ] as const) {
     await call('open-page', { url: SHOES }, 'main');
     await act({ clearSlot: 'left' });
-    website.seen = seen;
+    website.open = seen;
     await act({ conversation: 'a'.repeat(32), privateMode: 'split' });
     assert.deepEqual(slots(config.workspace), expected);
   }

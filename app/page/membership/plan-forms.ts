@@ -28,7 +28,9 @@ export function order(given: {
   const readable = terms?.protocol === 'https:' && !terms.username && !terms.password;
   openPlanDialog({
     heading: institution ? 'Unternehmenstarif kostenpflichtig bestellen' : 'Mitgliedschaft kostenpflichtig bestellen',
-    body: ({ act }) => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
+    body: ({
+      act,
+    }) => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
       ${readable ? html`<p><a href=${terms.href} target="_blank" rel="noopener noreferrer" @click=${act(() => readPage(terms.href))}>Vertragsbedingungen lesen</a></p>` : nothing}
       <label class="check"><input type="checkbox" name="accepted"><span>Ich akzeptiere die Vertragsbedingungen und bestelle die Mitgliedschaft für ${price} monatlich.</span></label>`,
     foot: ({ act, close, element, signal }) => {
