@@ -211,17 +211,16 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           const before = contracts.find(subscriptionId);
           if (!before) throw Refused.of('Diesen Vertrag gibt es nicht.', 404);
           contracts.end(subscriptionId);
-          // Between the two, it has renewed itself once more.
-          const isLate =
-            requestId !== undefined &&
-            cancellations.assign(requestId, subscriptionId) < monthsAfter(before.began, before.months - 1);
+          const asked = requestId ? cancellations.assign(requestId, subscriptionId) : clock.now();
+          // It has renewed itself since.
+          const isLate = asked < monthsAfter(before.began, before.months - 1);
           log(
             target,
             { state: before.state },
             { state: contracts.find(subscriptionId)?.state, cancellation: requestId },
           );
           const late = isLate
-            ? ' Nach dem Eingang der Kündigung wurde noch ein Monat abgebucht: Prüfe, ob du ihn erstatten musst.'
+            ? ' Nach dem Eingang der Kündigung wurde weiter abgebucht: Prüfe, ob du etwas erstatten musst.'
             : '';
           return { message: `Der Anbieter hat bestätigt: Dieser Vertrag verlängert sich nicht mehr.${late}` };
         },

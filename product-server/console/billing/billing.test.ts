@@ -98,7 +98,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
   const contract = membership.contracts.of(jonas.id);
   assert.equal(membership.contracts.runs(contract), true);
   const ended = await admin('admin-billing-cancel-subscription', { subscriptionId: contract?.id, requestId });
-  assert.match(String(ended.message), /noch ein Monat abgebucht/, 'he had cancelled before');
+  assert.match(String(ended.message), /weiter abgebucht/, 'he had cancelled before');
 });
 
 test('a cancellation is done once its contract no longer renews, and its member is found however old', async () => {
