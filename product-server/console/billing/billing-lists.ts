@@ -103,7 +103,7 @@ export const INSTITUTIONS = `SELECT institutions.id, name,
 
 /** Whether somebody waits. */
 export const WAITS = {
-  // Many open the provider's page and leave it again: nobody here can decide about those.
+  // All others wait for the provider, and many who left its page half-way do so for good.
   identities: "SELECT 1 FROM memberships WHERE identity = 'requested' LIMIT 1",
   payments: `SELECT 1 FROM cancellations WHERE ${OPEN}
     UNION SELECT 1 FROM payment_disputes WHERE state <> 'resolved' LIMIT 1`,
