@@ -42,6 +42,8 @@ export const hostOfNow = (): MembershipHost | undefined => host;
 /** Ends when somebody else is signed in. */
 export const accountSignal = (): AbortSignal => generation.signal;
 
+const refusal = (reply: unknown) => (isRecord(reply) && typeof reply.error === 'string' ? reply.error : '');
+
 export function createAsk(): AskPlan {
   const mine = accountSignal();
   const stay = () => {
@@ -52,8 +54,7 @@ export function createAsk(): AskPlan {
     const reply = await host?.request({ ...fields, action });
     stay();
     if (isRecord(reply) && reply.ok !== false) return reply;
-    const reason = isRecord(reply) && typeof reply.error === 'string' ? reply.error : '';
-    throw UserError.of(reason || 'Die Anfrage konnte nicht bestätigt werden.');
+    throw UserError.of(refusal(reply) || 'Die Anfrage konnte nicht bestätigt werden.');
   };
 }
 
@@ -67,8 +68,7 @@ function openInBrowser(address: string): void {
 }
 
 function refuseUnopened(reply: unknown): void {
-  if (!isRecord(reply) || reply.ok !== false) return;
-  throw UserError.of(typeof reply.error === 'string' && reply.error ? reply.error : 'Bitte erneut versuchen.');
+  if (isRecord(reply) && reply.ok === false) throw UserError.of(refusal(reply) || 'Bitte erneut versuchen.');
 }
 
 export async function openAtProvider(address: string): Promise<void> {
