@@ -46,6 +46,7 @@ export function committed(node: Element): void {
   for (const [key] of drafts.entries()) if (key.startsWith(`editor:${id}:`)) drafts.remove(key);
 }
 
+/** The event is for composers of scripts outside this app: ours keep every word as it is typed. */
 function save(): Promise<Flushed> {
   capture();
   window.dispatchEvent(new Event('tivora-save-drafts'));
