@@ -8,6 +8,8 @@ const PATIENCE = 45_000;
 
 export interface Readiness {
   readonly ready: boolean;
+  /** No page is there, nor a browser for one: that has a time limit of its own. */
+  suspend(): void;
   /** A new document stands in the main window: it has to confirm anew. */
   reset(): void;
   confirm(): void;
@@ -30,13 +32,17 @@ export function createReadiness(
     stopWatching();
     void app.recover();
   };
+  const suspend = () => {
+    ready = false;
+    stopWatching();
+  };
   return {
     get ready() {
       return ready;
     },
+    suspend,
     reset() {
-      ready = false;
-      stopWatching();
+      suspend();
       stopWatching = clock.after(PATIENCE, () => {
         if (!ready) recover();
       });

@@ -51,7 +51,10 @@ test('a page that never comes up is noticed after 45 seconds, once', () => {
   pass(60_000);
   assert.deepEqual([readiness.ready, recoveries], [true, 0]);
   readiness.reset();
-  assert.equal(readiness.ready, false);
+  readiness.suspend();
+  pass(60_000);
+  assert.deepEqual([readiness.ready, recoveries], [false, 0], 'a browser that comes up late is no page that hangs');
+  readiness.reset();
   pass(45_000);
   readiness.recover();
   assert.equal(recoveries, 1);

@@ -28,6 +28,8 @@ export interface DeskParts {
   opened(): void;
   /** The browser died, and every window with it. */
   lost(): void;
+  /** Until the next browser is up, there is none. */
+  pageGone(): void;
   /** The page has to confirm that it is there. */
   pageChanged(): void;
   isReady(): boolean;
@@ -63,8 +65,8 @@ export function createDesk(parts: DeskParts): Desk {
   let leaving: ShellWindow | undefined;
 
   async function open(atOnce = false): Promise<void> {
-    // From now on, not from when the browser is up: meanwhile nobody is there to take a link, and it may hang.
-    parts.pageChanged();
+    // From now on, not from when the browser is up: meanwhile nobody is there to take a link.
+    parts.pageGone();
     const started = await parts.startShell();
     shell = started;
     parts.prepare(started);
@@ -84,6 +86,7 @@ export function createDesk(parts: DeskParts): Desk {
   }
 
   async function openMain(started: Shell, atOnce = false): Promise<void> {
+    parts.pageChanged();
     const saved = parts.savedBounds();
     const window = await started.open({
       path: parts.mainPath(),
@@ -107,7 +110,6 @@ export function createDesk(parts: DeskParts): Desk {
     // which must not go with it.
     window.on('closed', () => {
       if (main !== window || broken || parts.isQuitting()) return;
-      parts.pageChanged();
       if (parts.hasTray()) openMain(started).catch(parts.failed);
       else parts.quit();
     });

@@ -93,7 +93,8 @@ async function openDesk(change: Partial<DeskParts> = {}) {
     push: () => {},
     opened: () => {},
     lost: () => {},
-    pageChanged: note('page'),
+    pageGone: note('no page'),
+    pageChanged: () => {},
     isReady: () => true,
     failed: note('failed'),
     focused: () => {},
@@ -113,7 +114,7 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   window().fire('moved');
   const before = seen.length;
   shells[0]?.crash();
-  assert.deepEqual(seen.slice(before), ['page'], 'links wait at once, for nobody is there to take them');
+  assert.deepEqual(seen.slice(before), ['no page'], 'links wait at once, for nobody is there to take them');
   await settled();
   await settled();
   assert.equal(shells.length, 2);
