@@ -8,6 +8,7 @@ import { leaveEditorFor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { showPane } from '../ground/show-pane.ts';
 import { appState } from '../ground/state.ts';
+import { waiting } from '../ground/waiting.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */
@@ -18,6 +19,7 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     toast(t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.'), { tone: 'bad' });
     return undefined;
   }
+  const waits = waiting();
   const chosen = await choosePage(choices);
   if (!chosen) return undefined;
   const before = addressOf(appState()?.workspace.layerTarget);
@@ -26,7 +28,8 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
   if (opened) {
     leaveEditorFor(chosen.url, before);
-    showPane('layer');
+    // Its page was confirmed first, and may be slow: who writes elsewhere by then goes on there.
+    if (waits()) showPane('layer');
   }
   return opened;
 }
