@@ -108,7 +108,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.rebuild();
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
-      const position = next.mode === 'both' ? 'left' : 'auto';
+      const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';
       void layers.openLayer(layerTarget(next, value.publication), position, true, turn);
     }
     if (next.openChat) rooms.selectTab(room, page.id);

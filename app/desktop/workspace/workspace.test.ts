@@ -243,8 +243,11 @@ test('the website view moved on: its conversations go along where they stand, an
   await act({ close: 'websites' });
   await goOn(SOCKS, SHOES);
   assert.deepEqual([...shown(), slots(config.workspace)], [SOCKS, [], ['layer', null]]);
+  await act({ place: 'layer', position: 'full' });
+  await goOn(SHOES, SOCKS);
+  assert.equal(config.workspace.split, false, 'it still has the whole middle');
   await act({ clearSlot: 'left' });
-  assert.equal((await goOn(SHOES, SOCKS)).ok, true);
+  assert.equal((await goOn(SOCKS, SHOES)).ok, true);
   assert.deepEqual(slots(config.workspace), [null, null]);
 });
 
