@@ -54,13 +54,17 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     return pagePaneSlots(workspace, { layer: next.openLayer, chat: next.openChat, fromSidebar });
   }
 
-  /** The website went on. What stands beside it goes along; what was closed would come back all over it. */
-  function alongside(next: Navigation): Navigation {
+  /**
+   * The website went on. What stands beside it goes along, also while it is hidden: shown again, it would be another
+   * page's. What was closed would come back all over it.
+   */
+  function alongside(value: PageRequest, address: string): Navigation {
     const { workspace } = config;
     const dock = slots(workspace);
+    const next = navigation({ ...value, mode: 'both' }, context, address);
     return {
       ...next,
-      openLayer: next.openLayer && dock.includes('layer'),
+      openLayer: dock.includes('layer'),
       openChat: next.openChat && (dock.includes('websites') || workspace.detached.websites === true),
     };
   }
@@ -89,8 +93,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
 
     const { workspace } = config;
     const wentOn = value.replaceURL !== undefined;
-    const wanted = navigation(value, context, address);
-    const next = wentOn ? alongside(wanted) : wanted;
+    const next = wentOn ? alongside(value, address) : navigation(value, context, address);
     if (!next.openLayer && !next.openChat) return done(next, checked);
     if (turn < shown || (next.openLayer && layers.isLate(turn))) return openBehind(value, next, checked);
     const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);

@@ -228,7 +228,9 @@ test('a message that comes takes nobody’s place', async () => {
 
 test('the website view moved on: its conversations go along where they stand, and what was closed stays away', async () => {
   const { config, chat, workspace, call, act } = await open();
-  const goOn = (url: string, replaceURL: string) => call('open-page', { url, replaceURL, preservePanes: true }, 'main');
+  // As while the chat is hidden.
+  const hidden = { mode: 'layer', preservePanes: true };
+  const goOn = (url: string, replaceURL: string) => call('open-page', { url, replaceURL, ...hidden }, 'main');
   const shown = () => [config.workspace.layerTarget?.page?.url, chat.rooms.tabs.all().map(({ page }) => page)];
   await call('open-page', { url: SHOES }, 'main');
   await goOn(SOCKS, SHOES);
