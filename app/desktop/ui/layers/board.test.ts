@@ -826,10 +826,13 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
   const lists = () => server.asked.filter((action) => action === 'list').length;
   const before = lists();
   await alone.push({ ...say(4), anonymous: true });
-  // The board is there anew.
+  // The board is there anew, and takes the cursor away at some moment.
   await until(() => lists() > before);
-  await words.press('Enter');
-  await frame.getByText('Anonym lesen ist aktiv.', { exact: false }).waitFor();
+  const reason = frame.getByText('Anonym lesen ist aktiv.', { exact: false }).first();
+  await until(async () => {
+    await words.press('Enter');
+    return reason.isVisible();
+  });
   assert.equal(await words.inputValue(), 'Ja, ich');
 });
 
