@@ -9,14 +9,14 @@ import { openCancellationPage } from './cancellation-page.ts';
 function openForm() {
   const server = openAlone(openAccount);
   const { answer } = openCancellationPage(server);
-  const cancel = (email: string, reason = '') =>
+  const cancel = (email: string, reason = '', request = '') =>
     answer({
       method: 'POST',
       host: '',
       url: new URL('https://a.example'),
       headers: {},
       sender: '',
-      body: Readable.from([Buffer.from(String(new URLSearchParams({ name: 'Mira', email, reason })))]),
+      body: Readable.from([Buffer.from(String(new URLSearchParams({ name: 'Mira', email, reason, request })))]),
     });
   return { server, cancel };
 }
@@ -50,4 +50,14 @@ test('with every address that an account can have, a contract can be ended', asy
     const to = server.letters.slice(-2).map((letter) => letter.to.toLowerCase());
     assert.deepEqual(to, [mailed, mailed]);
   }
+});
+
+test('pressed twice, the form ends one contract; who goes back and corrects it is heard anew', async () => {
+  const { server, cancel } = openForm();
+  const answered: number[] = [];
+  for (const email of ['mira@pots.example', 'mira@pots.example', 'mira@post.example']) {
+    await cancel(email, '', 'a'.repeat(32));
+    answered.push(server.letters.length);
+  }
+  assert.deepEqual(answered, [1, 1, 2]);
 });

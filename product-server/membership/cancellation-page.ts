@@ -3,6 +3,7 @@ import { maxLength, minLength, object, pipe, string, trim } from 'valibot';
 import { escaped } from '../../app/shared/escaped.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
+import { hashOf } from '../account/accounts.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
@@ -85,7 +86,9 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
       const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, typed(name)]));
       try {
         const wanted = check(form, words);
-        if (!cancellations.find(known)) {
+        // Whoever goes back to it, and corrects their address or names another contract, is heard anew.
+        const once = hashOf(known + JSON.stringify(wanted));
+        if (!cancellations.find(once)) {
           if (forms.isReached(networkOf(request))) {
             throw new Refused(
               'Aus deinem Netzwerk kamen gerade sehr viele Kündigungen. Bitte versuche es in einer Stunde noch einmal.',
@@ -94,7 +97,7 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
           }
           forms.count(networkOf(request));
         }
-        const { id, created } = cancellations.receive(known, wanted, language);
+        const { id, created } = cancellations.receive(once, wanted, language);
         const say = sayIn(language);
         return sitePage(
           language,
