@@ -76,7 +76,8 @@ export const deletionForm = (ask: AskManage, username: string, done: () => void)
   more: cancel,
   async submit(form) {
     const [confirmUsername, password] = [form.get('confirmUsername'), form.get('currentPassword')].map(String);
-    if (confirmUsername !== username) {
+    // Phones write a blank after a word that they proposed.
+    if (confirmUsername?.trim() !== username) {
       return { ok: false, error: t('Bitte gib deinen Benutzernamen genau so ein.'), field: 'confirmUsername' };
     }
     return tried(ask('delete', { confirmUsername: username, currentPassword: password ?? '' }), done);

@@ -158,7 +158,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
         await ask('register-code', {
           profileVersion: 2,
           email,
-          username: text('username'),
+          username: text('username').trim(),
           ...passwords,
           profile: personalDataIn(data),
           ...institution.value(),

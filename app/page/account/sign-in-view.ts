@@ -77,7 +77,8 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       hidden: !registering,
       required: true,
       autofocus: true,
-      pattern: USER_NAME_PATTERN,
+      // Phones write a blank after a word that they proposed.
+      pattern: `${USER_NAME_PATTERN} *`,
       maxlength: 24,
       rule: t(
         'Bitte einen Benutzernamen mit 3 bis 24 Zeichen wählen: Buchstaben und Ziffern, nach dem ersten Zeichen auch _ . und -',

@@ -33,7 +33,8 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
   const page = await person();
   await page.setViewportSize({ width: 360, height: 740 });
   await page.goto(`${PAGE}?mode=register`);
-  const typed = { username: 'Jonas', email: 'jonas@post.example', 'reg-firstName': 'Jonas', 'reg-lastName': 'Wolff' };
+  // As its keyboard writes a word that it proposed.
+  const typed = { username: 'Jonas ', email: 'jonas@post.example', 'reg-firstName': 'Jonas', 'reg-lastName': 'Wolff' };
   for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
   await page.fill('#account-reg-birthDate', '1990-05-23');
   await page.selectOption('#account-reg-country', { label: 'Österreich' });
@@ -113,7 +114,7 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.keyboard.type(authenticatorCode(secret, Date.now() + 30_000));
   await page.keyboard.press('Enter');
   await page.click('#account-delete');
-  await page.fill('#account-delete-username', 'Mira');
+  await page.fill('#account-delete-username', 'Mira ');
   await page.fill('#account-current-password', mira.password);
   await page.keyboard.press('Enter');
   await says('Dein Konto ist gelöscht.');
