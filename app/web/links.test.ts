@@ -93,6 +93,11 @@ test('a newcomer is spoken to in their language, until they choose another', asy
   await page.goto(`https://${PRODUCT_HOST}/konto.html`);
   await page.waitForSelector('#account-heading');
   assert.equal(await spoken(), 'en');
+  await page.goto(`https://${PRODUCT_HOST}/open.html`);
+  await page.selectOption('.site-head select', 'de');
+  await page.getByRole('link', { name: 'So bekommst du Tivora' }).click();
+  await page.waitForURL(/mitmachen\.html/);
+  assert.equal(await spoken(), 'de');
   await page.context().close();
 });
 

@@ -5,7 +5,7 @@ import { openAskByFetch } from '../../page/ask-by-fetch.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { toast } from '../../page/kit/toast.ts';
 import { locale, t } from '../../page/texts.ts';
-import { pageAddress } from '../../shared/site-pages.ts';
+import { CHOSEN, INVITED, pageAddress } from '../../shared/site-pages.ts';
 import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';
 import { here, siteFoot, siteHead, startDisplay } from '../site-frame.ts';
@@ -40,7 +40,7 @@ function draw(): void {
       ${page ? html`<p class="where">${page.url.replace('https://', '')}</p>` : nothing}
       <a class="btn main huge" href=${link} @click=${copy}>${t('App öffnen')}</a>
       <p class="aside">${t('Nichts passiert? Dann fehlt die App hier noch.')}
-        <a href=${here(pageAddress('mitmachen', locale()))}>${t('So bekommst du Tivora')}</a></p>
+        <a href=${here(`${pageAddress(INVITED, locale())}?${CHOSEN}`)}>${t('So bekommst du Tivora')}</a></p>
     </main>${siteFoot()}`,
     document.getElementById('page') as HTMLElement,
   );
