@@ -96,12 +96,25 @@ test('what was ordered under an earlier name is charged under the new one', asyn
   const [mira] = people as [(typeof people)[0]];
   await mira.ask('organization-create', { organization: LIBRARY });
   const [{ id: institution = '', name = '' } = {}] = await mira.items();
-  const { orders, invoices } = membership;
+  const { contracts, orders, invoices } = membership;
   const order = { account: mira.id, institution, organization: name, provider: 'stripe', cents: 250_000 } as const;
   const secret = orders.place(order);
   const organization = { ...LIBRARY, name: 'Stadtbücherei' };
   await mira.ask('organization-save', { organizationId: institution, organization });
   orders.pay(orders.bySecret(secret) ?? assert.fail());
-  const [invoice] = invoices.of(mira.id, institution);
-  assert.equal(invoices.find(mira.id, invoice?.id ?? '').customer?.name, 'Stadtbücherei');
+  const billedTo = () => {
+    const [invoice] = invoices.of(mira.id, institution);
+    return invoices.find(mira.id, invoice?.id ?? '').customer?.name;
+  };
+  assert.equal(billedTo(), 'Stadtbücherei');
+  // Who enters only where invoices go leaves their own name there.
+  const rest = { address: 'Uferweg 12', postal: '01796', city: 'Pirna', country: 'DE', email: 'kasse@post.example' };
+  for (const [entered, billed] of [
+    ['Mira Wolff', 'Stadtbücherei'],
+    ['Stadt Pirna', 'Stadt Pirna (Stadtbücherei)'],
+  ]) {
+    await mira.ask('billing-customer-save', { customer: { name: entered, ...rest } });
+    contracts.begin({ ...order, organization: 'Stadtbücherei' }, `pi_${entered}`);
+    assert.equal(billedTo(), billed);
+  }
 });

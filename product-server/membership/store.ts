@@ -32,10 +32,9 @@ export function openMembershipStore(
   const billing = billingOf(ground.settings);
   const invoices = createInvoices(ground);
   const customers = createCustomers(ground);
-  const contracts = createContracts(ground, invoices, ({ account, organization }) => ({
-    ...customers.of(account),
-    ...(organization && { name: organization }),
-  }));
+  const contracts = createContracts(ground, invoices, ({ account, organization }) =>
+    customers.of(account, organization),
+  );
   const orders = createOrders(ground, contracts);
   const disputes = createDisputes(ground);
   const subscriptions = createSubscriptions(ground, contracts);

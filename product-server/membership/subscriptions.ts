@@ -95,8 +95,8 @@ export function createSubscriptions(
 }
 
 export interface Customers {
-  /** As far as it is known. */
-  of(account: string): InvoiceParty;
+  /** As far as it is known. An institution is always named, beside whoever else its owner has entered. */
+  of(account: string, organization?: string | null): InvoiceParty;
   save(account: string, customer: BillingCustomer): void;
 }
 
@@ -105,14 +105,21 @@ export function createCustomers({ database, accounts }: Pick<Ground, 'database' 
   growMembership(database);
   const find = database.prepare('SELECT customer FROM billing_customers WHERE account = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');
+  function registered(account: string): InvoiceParty {
+    const { profile, email = '' } = accounts.find(account) ?? {};
+    if (!profile) return {};
+    const { firstName, lastName, street, houseNumber, postalCode: postal, city } = profile;
+    return { name: `${firstName} ${lastName}`, address: `${street} ${houseNumber}`.trim(), postal, city, email };
+  }
   return {
-    of(account) {
+    of(account, organization) {
+      const own = registered(account);
       const kept = find.get(account)?.customer;
-      if (kept) return JSON.parse(String(kept));
-      const { profile, email = '' } = accounts.find(account) ?? {};
-      if (!profile) return {};
-      const { firstName, lastName, street, houseNumber, postalCode: postal, city } = profile;
-      return { name: `${firstName} ${lastName}`, address: `${street} ${houseNumber}`.trim(), postal, city, email };
+      const customer: InvoiceParty = kept ? JSON.parse(String(kept)) : own;
+      if (!organization) return customer;
+      const { name } = customer;
+      const isOther = name !== own.name && name !== organization;
+      return { ...customer, name: isOther ? `${name} (${organization})` : organization };
     },
     save: (account, customer) => void keep.run(account, JSON.stringify(customer)),
   };
