@@ -125,6 +125,11 @@ function ways(status: MembershipStatus, wishes: PlanWishes): TemplateResult {
       ['active', 'past_due', 'pending'].includes(subscription?.status ?? '') && !subscription?.cancelAtPeriodEnd
         ? html`<button type="button" class="btn quiet" @click=${wishes.cancel}>Mitgliedschaft zum Laufzeitende kündigen</button>`
         : nothing
+    }${
+      // One's own says so among its steps.
+      wishes.institution && subscription?.cancelAtPeriodEnd
+        ? html`<p class="note">${subscriptionName('canceling')}</p>`
+        : nothing
     }</div>
     <div><button type="button" class="btn quiet" @click=${wishes.refresh}>Zahlungs- & Identitätsstand aktualisieren</button>
       <button type="button" class="btn quiet" @click=${wishes.editCustomer}>Rechnungsdaten bearbeiten</button></div></div>`;

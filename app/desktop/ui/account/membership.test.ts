@@ -175,6 +175,11 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await until(() => sent('organization-get').length > loads);
   await status('Gespeichert.').waitFor();
   assert.equal(await field.inputValue(), 'Uferweg Pirna');
+
+  const subscription = { id: 's1', status: 'active', cancelAtPeriodEnd: true, paidUntil: 1_787_000_000 };
+  replies['membership-status'] = { ok: true, membership: { subscription } };
+  await button(/^Unternehmenstarif, Rechnungen/).click();
+  await page.getByText('Gekündigt · bezahlter Zeitraum bleibt aktiv').waitFor();
 });
 
 test('a name carries its marks, and membership only as long as the server confirms it', async () => {
