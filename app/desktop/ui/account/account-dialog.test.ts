@@ -245,4 +245,18 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.reload({ waitUntil: 'commit' });
   await page.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await close();
+
+  // Whoever was at their settings may have another address by now.
+  alone.answers.state = () => someState({ account: mira });
+  alone.answers['browser-sign-in'] = () => ({ ok: true });
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
+  await page.click('#account-open');
+  await page.getByRole('button', { name: 'Anmeldung & Sicherheit' }).click();
+  await status('Die Einstellungen sind im Browser geöffnet.');
+  alone.answers.state = () => ended;
+  await page.reload();
+  await heading('Willkommen zurück.');
+  assert.equal(await page.inputValue('#account-email'), '');
+  await close();
 });

@@ -32,7 +32,14 @@ async function show(mode: Mode, saved: SavedLogin | undefined, email?: string, f
   const { account, accountSessionExpired: expired = false } = appState() ?? {};
   known = account?.email ?? '';
   if (account && !expired && email === undefined) {
-    await openYourAccount({ account, saved, signInAgain: (address = '') => show('login', saved, address) });
+    await openYourAccount({
+      account,
+      saved,
+      signInAgain: (address = '') => show('login', saved, address),
+      wentToSettings() {
+        known = '';
+      },
+    });
   } else {
     await openSignIn({ mode, saved, expired: expired || email !== undefined, email, forPost });
   }

@@ -31,9 +31,11 @@ export interface YourAccountWishes {
   readonly saved: SavedLogin | undefined;
   /** The server doesn't know the sign-in any more. */
   signInAgain(email: string | undefined): void;
+  /** Their address may be another one when they come back. */
+  wentToSettings(): void;
 }
 
-export function openYourAccount({ account, saved, signInAgain }: YourAccountWishes): void {
+export function openYourAccount({ account, saved, signInAgain, wentToSettings }: YourAccountWishes): void {
   const element = document.getElementById('account-dialog') as HTMLDialogElement;
   let dialog: OpenDialog | undefined;
   let hasSaved = saved?.saved === true;
@@ -66,6 +68,7 @@ export function openYourAccount({ account, saved, signInAgain }: YourAccountWish
   const openSecurity = () =>
     sending.run(async () => {
       await openAccountSecurity();
+      wentToSettings();
       sending.say(t('Die Einstellungen sind im Browser geöffnet. Verwende dort dasselbe Tivora-Konto.'));
       return { ok: true };
     });
