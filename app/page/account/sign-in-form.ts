@@ -42,7 +42,7 @@ export interface SignInHost {
   quickest?(): unknown;
   /** Asks the person's device; true once they are signed in, false when they gave it up. */
   passkey?(signal: AbortSignal): Promise<boolean>;
-  /** Goes on in the person's own browser. */
+  /** Goes on in the person's own browser, and tells so. */
   browser?(mode: Mode): Promise<void>;
   /** There, and not in this form, an account begins. */
   readonly browserRegistration?: boolean;
@@ -52,8 +52,9 @@ export interface SignInHost {
 
 /** `kept` is where somebody was before the page was loaded anew. */
 export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: Waiting) {
+  const { browser } = host;
   const start = (to: Mode) =>
-    startOf(to, to === 'register' && host.browserRegistration === true && host.browser !== undefined);
+    startOf(to, to === 'register' && host.browserRegistration === true && browser !== undefined);
   let place = kept?.place ?? start(mode);
   let device: AbortController | undefined;
   /** Grows with every new beginning; what was asked before belongs to nobody. */
@@ -237,15 +238,6 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     host.signedIn({ credentialSaved: false });
   }
 
-  async function goElsewhere(): Promise<void> {
-    await host.browser?.(place.mode);
-    sending.say(
-      place.mode === 'register'
-        ? t('Die Registrierung ist im Browser geöffnet.')
-        : t('Die Anmeldung ist im Browser geöffnet.'),
-    );
-  }
-
   const unlessBusy =
     <Given extends unknown[]>(run: (...given: Given) => void) =>
     (...given: Given) => {
@@ -269,7 +261,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     }),
     resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
     passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
-    browser: host.browser && (() => sending.run(() => only(goElsewhere()))),
+    browser: browser && (() => sending.run(() => only(browser(place.mode)))),
   };
   const now = () => ({
     place,

@@ -188,6 +188,8 @@ test('an account begins in the browser, and a passkey that is given up there is 
   await page.waitForSelector('#account-browser:focus');
   await page.dblclick('#account-browser');
   await page.waitForSelector('#account-dialog:not([open])', { state: 'attached' });
+  // The browser may lie behind the app.
+  await page.locator('#toast', { hasText: 'Die Registrierung ist im Browser geöffnet.' }).waitFor();
 
   await page.click('#account-open');
   await page.click('#account-method-passkey');

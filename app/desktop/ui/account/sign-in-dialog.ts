@@ -7,6 +7,7 @@ import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { BrowserSignIn, SavedLogin } from '../../../shared/account/account-requests.ts';
 import { askSignIn, done } from '../ground/asking.ts';
@@ -62,6 +63,12 @@ export function openSignIn({ mode, saved: known, expired, email, forPost = false
   async function openElsewhere(wish: BrowserSignIn): Promise<void> {
     await done(request('browser-sign-in', wish));
     dialog?.close();
+    // It may open behind this window: nothing would seem to have happened.
+    const text =
+      wish.mode === 'register'
+        ? t('Die Registrierung ist im Browser geöffnet.')
+        : t('Die Anmeldung ist im Browser geöffnet.');
+    toast(text, { longer: true });
   }
   async function signInWithPasskey(signal: AbortSignal): Promise<boolean> {
     const giveUp = () => void request('browser-sign-in', { mode: 'passkey-cancel' }).catch(() => {});
