@@ -394,12 +394,20 @@ test('a picture for a chat is published once, and its link comes with the words'
     said.push(text);
     return { ok: true };
   };
+  const drop = (content: string, ending: string) =>
+    page.locator('#composer').evaluate(
+      (form, [bytes, kind]) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File([bytes], `steg.${kind}`, { type: `image/${kind}` }));
+        form.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+      },
+      [content, ending] as const,
+    );
   await alone.push(someState({ account: MIRA }));
-  await page.locator('#composer').evaluate((form) => {
-    const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File(['x'], 'steg.png', { type: 'image/png' }));
-    form.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
-  });
+  await drop('\0\0\0\x18ftypheic', 'heic');
+  await page.locator('#toast', { hasText: 'Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.' }).waitFor();
+  assert.equal(await remove.count(), 0, 'nothing that holds back the next words');
+  await drop('GIF89a', 'gif');
   await page.getByText('Bild bereit', { exact: false }).waitFor();
   await page.locator('#message').press('Enter');
   await page.getByText('Gerade nicht.').waitFor();
@@ -409,7 +417,7 @@ test('a picture for a chat is published once, and its link comes with the words'
   await until(() => said.length === 1);
   assert.match(
     String(said[0]),
-    new RegExp(`^Bild: steg\\.png\\nhttps://\\S+/layers\\.php\\?file=${id(77)}&media=image$`),
+    new RegExp(`^Bild: steg\\.gif\\nhttps://\\S+/layers\\.php\\?file=${id(77)}&media=image$`),
   );
   await page.locator('#message').pressSequentially('ere?');
   assert.equal(await page.inputValue('#message'), 'Und der andere?');

@@ -11,7 +11,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
 import { appState, onState, profileNow } from '../ground/state.ts';
-import { dropTarget, shortName, uploadFile } from './drop-media.ts';
+import { checkMedium, dropTarget, shortName, uploadFile } from './drop-media.ts';
 
 /** Longer words leave no room for a link. */
 const WORDS = 1750;
@@ -70,11 +70,13 @@ export function publicComposer(
     render(pictures.has(context) ? ready : nothing, hint);
   }
 
-  function take(file: File): void {
-    const context = contextOf();
+  /** What can't be published would hold back whatever is written beside it. */
+  async function take(file: File): Promise<void> {
+    const [context, url] = [contextOf(), urlOf()];
     if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
+    await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
-    pictures.set(context, { file, url: urlOf() });
+    pictures.set(context, { file, url });
     if (!input.value.trim()) write(t('Bild: {file}', { file: file.name }));
     refresh();
   }
