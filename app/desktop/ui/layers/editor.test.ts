@@ -403,10 +403,13 @@ test('a picture for a chat is published once, and its link comes with the words'
       },
       [content, ending] as const,
     );
+  await alone.push(someState());
+  await drop('GIF89a', 'gif');
+  await page.getByRole('button', { name: 'Weiter als Gast' }).click();
   await alone.push(someState({ account: MIRA }));
   await drop('\0\0\0\x18ftypheic', 'heic');
   await page.locator('#toast', { hasText: 'Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.' }).waitFor();
-  assert.equal(await remove.count(), 0, 'nothing that holds back the next words');
+  assert.equal(await remove.count(), 0, 'nothing holds back the next words');
   await drop('GIF89a', 'gif');
   await page.getByText('Bild bereit', { exact: false }).waitFor();
   await page.locator('#message').press('Enter');

@@ -10,6 +10,7 @@ import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
+import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState, profileNow } from '../ground/state.ts';
 import { checkMedium, dropTarget, shortName, uploadFile } from './drop-media.ts';
 
@@ -74,6 +75,7 @@ export function publicComposer(
   async function take(file: File): Promise<void> {
     const [context, url] = [contextOf(), urlOf()];
     if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
+    if (!requireAccount()) return;
     await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
     pictures.set(context, { file, url });
