@@ -3,6 +3,7 @@ import { after, before, beforeEach, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
+import { until } from '../../../../tests/waiting.ts';
 
 const id = 'a'.repeat(32);
 const account = { id, username: 'Mira' };
@@ -67,10 +68,14 @@ test('a message is shared, reported once however often it is sent, and taken bac
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.').waitFor();
   await report.getByLabel('Begründung').fill('Immer wieder dieselbe Werbung.');
+  // The app may restart for an update.
+  const draft = () => (sent('save-draft').at(-1) as { value: { text: string } | null } | undefined)?.value;
+  await until(() => draft()?.text === 'Immer wieder dieselbe Werbung.');
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Server nicht erreichbar.').waitFor();
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Deine Meldung zu diesem Ziel liegt bereits vor.').waitFor();
+  await until(() => draft() === null);
   const reports = sent('layer-request').filter((value) => (value as { action: string }).action === 'content-report');
   assert.equal(reports.length, 2);
   assert.deepEqual(reports[0], reports[1]);

@@ -13,6 +13,7 @@ import { REPORT_CATEGORIES, REPORT_REASONS, type ReportCategory } from '../../..
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
@@ -89,6 +90,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
         return { ok: false, error: t('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.') };
       }
       const { duplicate } = await send({ category: data.get('category') as ReportCategory, details, requestId });
+      committed(dialog.element);
       sent = true;
       delete dialog.element.dataset.explicitClose;
       sending.say(
@@ -119,6 +121,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
       <button type="button" class="btn quiet out" @click=${close}>${sent ? t('Schließen') : t('Abbrechen')}</button>
       ${statusLine(sending.status)}`,
   });
+  dialog.element.dataset.editor = '';
   keepTyped(dialog);
   return dialog;
 }

@@ -15,6 +15,7 @@ import {
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
 import { request } from '../ground/bridge.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { onState } from '../ground/state.ts';
 import { deviceFacts } from './device-facts.ts';
@@ -112,6 +113,7 @@ async function open(state: AppState | undefined): Promise<void> {
       });
       if (!reply.ok) return reply;
       const { ticket } = reply;
+      committed(form.element);
       // Closed meanwhile, it has arrived all the same.
       if (form.signal.aborted) toast(savedAs(ticket), { longer: true });
       else form.signal.addEventListener('abort', () => thank(ticket, receipt && email.trim() !== ''));
@@ -125,6 +127,7 @@ async function open(state: AppState | undefined): Promise<void> {
     })
     // Without the server, nothing is sent either.
     .catch(() => {});
+  form.element.dataset.editor = '';
   keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
   // Address, words and picture are none of the next one's business. As with Escape, its author finds the words again.
