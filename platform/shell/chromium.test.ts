@@ -116,6 +116,20 @@ test('a page calls and is known, a frame inside it is told apart, and pushes rea
   assert.equal(window.closed, true);
 });
 
+test('a window lies within a screen that is lower than its least size', async () => {
+  let room = 0;
+  const window = await shell.open({
+    path: '/frame.html',
+    place([screen]) {
+      room = screen?.work.height ?? 0;
+      return { width: 600, height: room };
+    },
+    minSize: { width: 600, height: 5000 },
+  });
+  assert.equal(window.bounds.normal.height, room);
+  await window.close();
+});
+
 test('nothing foreign opens in a window of ours; it is only reported', async () => {
   pages['/links.html'] = `<!doctype html><title>Here</title><script>
     addEventListener('load', () => setTimeout(() => {

@@ -18,6 +18,7 @@ import { servePages } from './serving.ts';
 import type { Caller, Screen, Shell, ShellOptions, WindowOptions } from './shell.ts';
 import { openSiteWindow } from './site-window.ts';
 import { clearSites } from './view-browser.ts';
+import { leastSize } from './window-place.ts';
 
 const MEDIA_ORIGIN = 'https://media.tivora.invalid';
 
@@ -173,7 +174,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       origin: ORIGIN,
       windowId,
       born,
-      minSize: wanted.minSize ?? { width: 200, height: 200 },
+      minSize: leastSize(wanted.minSize ?? { width: 200, height: 200 }, screens),
       native: nativeWindow,
       dialogs,
       isPressed: () => native?.pointer().pressed === true,

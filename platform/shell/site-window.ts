@@ -7,7 +7,7 @@ import type { FileDialogs } from './file-dialogs.ts';
 import type { Born } from './newcomer.ts';
 import type { Off, Screen, WindowOptions } from './shell.ts';
 import { type Allowed, holdWebPage, type WebPage } from './web-page.ts';
-import { WindowPlace } from './window-place.ts';
+import { leastSize, WindowPlace } from './window-place.ts';
 
 export interface SiteOptions extends Allowed, Required<Pick<WindowOptions, 'place' | 'minSize'>> {}
 
@@ -92,8 +92,9 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
       parts.screens(session),
       native?.hide(),
     ]);
+    const minSize = leastSize(options.minSize, screens);
     const place = new WindowPlace(
-      { devtools, windowId, born: bounds, minSize: options.minSize, headless, isPressed: () => false },
+      { devtools, windowId, born: bounds, minSize, headless, isPressed: () => false },
       () => !page.closed,
       () => {},
     );

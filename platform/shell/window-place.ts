@@ -1,6 +1,6 @@
 // Where a window stands: its place, its state, and whether its user is moving it.
 import type { DevTools, Message } from './devtools-pipe.ts';
-import type { Rect, WindowEvent, WindowState } from './shell.ts';
+import type { Rect, Screen, WindowEvent, WindowState } from './shell.ts';
 
 const STATES: Readonly<Record<string, WindowState>> = {
   normal: 'normal',
@@ -17,12 +17,23 @@ const LOOK_AGAIN = 20;
 /** Pixels. At 125 or 150 % of scale, sizes come back rounded; some window managers leave out a thin border. */
 const ROUNDING = 2;
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The screen of a small laptop may be lower: what doesn't fit would lie below the task bar. */
+export const leastSize = ({ width, height }: Size, screens: readonly Screen[]): Size => ({
+  width: Math.min(width, ...screens.map(({ work }) => work.width)),
+  height: Math.min(height, ...screens.map(({ work }) => work.height)),
+});
+
 export interface PlaceParts {
   readonly devtools: DevTools;
   /** The browser's name for the window, and where it was born. */
   readonly windowId: number;
   readonly born: Message;
-  readonly minSize: { readonly width: number; readonly height: number };
+  readonly minSize: Size;
   readonly headless: boolean;
   /** Whether the pointer's main button is down. */
   isPressed(): boolean;
