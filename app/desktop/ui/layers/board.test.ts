@@ -449,11 +449,14 @@ test('who takes back their review while they read it stands on the board', async
     },
   });
   await open({}, id(1));
+  // Also on a small laptop.
+  await alone.page.setViewportSize({ width: 1440, height: 520 });
   await frame.locator('.layer-head .rating').first().click();
   await frame.locator('.rating-form .deeds').click();
   await frame.getByRole('menuitem', { name: 'Eigene Bewertung löschen' }).click();
   await frame.locator('.question').getByRole('button', { name: 'Eigene Bewertung löschen' }).click();
   await frame.waitForSelector('.board');
+  await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 
 test('a post that is deleted while somebody reads it goes with all its words and pictures', async () => {
