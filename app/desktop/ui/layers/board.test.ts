@@ -451,7 +451,15 @@ test('who takes back their review while they read it stands on the board', async
   await open({}, id(1));
   // Also on a small laptop.
   await alone.page.setViewportSize({ width: 1440, height: 520 });
-  await frame.locator('.layer-head .rating').first().click();
+  const rate = () => frame.locator('.layer-head .rating').first().click();
+  await rate();
+  // A look at it costs no words.
+  const words = frame.getByLabel('Deine Erfahrung');
+  await words.fill('Gut, und gut erklärt');
+  await frame.getByRole('button', { name: 'Bewertung und Kommentare öffnen' }).click();
+  await frame.waitForSelector('.rating-form', { state: 'detached' });
+  await rate();
+  await until(async () => (await words.inputValue()) === 'Gut, und gut erklärt');
   await frame.locator('.rating-form .deeds').click();
   await frame.getByRole('menuitem', { name: 'Eigene Bewertung löschen' }).click();
   await frame.locator('.question').getByRole('button', { name: 'Eigene Bewertung löschen' }).click();

@@ -48,9 +48,10 @@ function criterion({ key, label, help, count: people, average }: RatedCriterion,
     <label class="none"><input type="radio" name=${key} value="0" ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
 }
 
-function words({ review, canRate }: Known, close: () => void): TemplateResult {
+function words({ review, canRate }: Known, dismiss: () => void): TemplateResult {
   const toReview = () => {
-    close();
+    // Whoever only looks at what stands there goes on with their words afterwards.
+    dismiss();
     tell('tivora-review-open', { id: review?.id });
   };
   return html`<section class="more-than-stars"><h3>${t('Mehr als Sterne')}</h3>
@@ -106,7 +107,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       }`,
     send: t('Bewertung speichern'),
     meanwhile: t('Wird gespeichert …'),
-    fields({ close }) {
+    fields() {
       if (!known) return failed ? nothing : loading(t('Lade Bewertung …'));
       const all = known;
       const ask = () => void (all.canRate || requireAccount());
@@ -115,7 +116,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
         <div class="judged" @click=${ask}><p class="note">${levels()
           .map((name, index) => `${index + 1} ${name}`)
           .join(' · ')}</p>${all.rating.dimensions.map((each) => criterion(each, all))}</div>
-        ${kind === 'website' ? words(all, close) : nothing}`;
+        ${kind === 'website' ? words(all, () => form.element.close()) : nothing}`;
     },
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
     ready: () => known?.canRate === true,
