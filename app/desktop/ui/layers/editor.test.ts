@@ -302,18 +302,27 @@ test('an own post changes with all that it has, and nobody is kept out', async (
 
 test('who changed their post on another device meanwhile decides which words hold', async () => {
   const own = { canDelete: true, body: 'Vom Handy' };
-  server.items.push(post(1, own));
-  await openBoard();
-  await button('Beitrag 1').click();
-  await button('Bearbeiten').click();
-  await frame.getByLabel('Beitrag', { exact: true }).fill('Vom Rechner');
-  server.items[0] = post(1, { ...own, edited: 1 });
-  await button('Änderungen speichern').click();
-  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
-  assert.equal(sent.length, 0);
-  await button('Änderungen speichern').click();
-  await until(() => sent.length === 1);
-  assert.equal(sent[0]?.body, 'Vom Rechner');
+  // Also where a first sending got no answer, and has never arrived.
+  for (const lost of [0, 1]) {
+    sent = [];
+    server.items.splice(0, server.items.length, post(1, own));
+    await openBoard();
+    await button('Beitrag 1').click();
+    await button('Bearbeiten').click();
+    await frame.getByLabel('Beitrag', { exact: true }).fill('Vom Rechner');
+    if (lost) {
+      replies.push({ ok: false, error: 'Keine Verbindung.' });
+      await button('Änderungen speichern').click();
+      await frame.getByText('Keine Verbindung.', { exact: false }).waitFor();
+    }
+    server.items[0] = post(1, { ...own, edited: 1 });
+    await button(lost ? 'Veröffentlichung bestätigen' : 'Änderungen speichern').click();
+    await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
+    assert.equal(sent.length, lost);
+    await button('Änderungen speichern').click();
+    await frame.getByText('Änderungen gespeichert.').waitFor();
+    assert.deepEqual([sent.length, sent.at(-1)?.body], [lost + 1, 'Vom Rechner']);
+  }
 });
 
 test('several pictures that are dropped together all belong to the post, and what is cut off when pasted is told', async () => {

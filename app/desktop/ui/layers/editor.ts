@@ -18,7 +18,7 @@ import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
-import { send, unconfirmed, wasOurs } from '../writing/publishing.ts';
+import { isThere, send, unconfirmed, wasOurs } from '../writing/publishing.ts';
 import { createAttachments } from './editor-media.ts';
 import { draftKey, isBlank, missingIn, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
 import { confirmPublished } from './receipt.ts';
@@ -111,11 +111,19 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
 
   /** Changed on another device meanwhile. That is told once: who saves again then has decided. */
   async function isOutdated(): Promise<boolean> {
-    if (!item || draft.submission) return false;
-    const { edited } = (await askServer('get', { id: item.id })).content;
-    const known = draft.since;
-    keep({ since: edited });
-    return edited !== known;
+    if (!item) return false;
+    const { since, submission } = draft;
+    try {
+      const { content } = await askServer('get', { id: item.id });
+      // What wasn't confirmed may stand there. If not, it would come now, over newer words.
+      if (content.edited === since || (submission && isThere(content, submission))) return false;
+      keep({ since: content.edited, submission: null });
+      return true;
+    } catch (error) {
+      // Deleted since: whether it had arrived before, its sending tells.
+      if (submission && isRefused(error)) return false;
+      throw error;
+    }
   }
 
   const media = createAttachments({

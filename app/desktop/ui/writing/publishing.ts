@@ -2,6 +2,7 @@
 
 import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
+import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -16,15 +17,18 @@ export async function send(submission: Submission): Promise<Published> {
   return reply;
 }
 
+/** These very words are published. */
+export const isThere = (content: LayerContent, { title, body, quote = '' }: Submission): boolean =>
+  content.title === title && content.body === body && (content.quote ?? '') === quote;
+
 /**
  * The server knows the request already. Two windows may have written on the same draft, and the other one published
  * first: then these words are still to be sent. `first`: they had never been on their way before.
  */
 export async function wasOurs({ id }: Published, submission: Submission, first: boolean): Promise<boolean> {
-  const { title, body, quote = '' } = submission;
   try {
     const { content } = await askServer('get', { id });
-    if (content.title === title && content.body === body && (content.quote ?? '') === quote) return true;
+    if (isThere(content, submission)) return true;
     // What was changed since is newer than these words.
     return !first && content.edited > 0;
   } catch (error) {
