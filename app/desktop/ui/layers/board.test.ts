@@ -414,8 +414,9 @@ test('nobody is offered to save stars that they may not give', async () => {
 test('a heading without a review is given back, and stars alone leave a review as it is', async () => {
   const rating = unrated();
   const saved: unknown[] = [];
+  let review: object | null = null;
   Object.assign(server.answers, {
-    'rating-get': () => ({ rating, canRate: true, review: null, public: true }),
+    'rating-get': () => ({ rating, canRate: true, review, public: true }),
     'rating-set': ({ review }: { review?: unknown }) => {
       saved.push(review);
       return { rating, review: null };
@@ -433,6 +434,19 @@ test('a heading without a review is given back, and stars alone leave a review a
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await until(() => saved.length > 0);
   assert.deepEqual(saved, [undefined]);
+
+  // Whoever writes here as well decides which words hold.
+  await frame.waitForSelector('.rating-form', { state: 'detached' });
+  await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
+  await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
+  await frame.getByLabel('Deine Erfahrung').fill('Vom Rechner');
+  review = { id: id(1), title: 'Vom Handy', body: 'Vom Handy' };
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
+  assert.equal(saved.length, 1);
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await until(() => saved.length > 1);
+  assert.deepEqual(saved[1], { title: '', body: 'Vom Rechner' });
 });
 
 test('who takes back their review while they read it stands on the board', async () => {

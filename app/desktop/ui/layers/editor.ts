@@ -18,7 +18,7 @@ import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
-import { isThere, send, unconfirmed, wasOurs } from '../writing/publishing.ts';
+import { changedElsewhere, isThere, send, unconfirmed, wasOurs } from '../writing/publishing.ts';
 import { createAttachments } from './editor-media.ts';
 import { draftKey, isBlank, missingIn, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
 import { confirmPublished } from './receipt.ts';
@@ -109,7 +109,6 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     return publish();
   }
 
-  /** Changed on another device meanwhile. That is told once: who saves again then has decided. */
   async function isOutdated(): Promise<boolean> {
     if (!item) return false;
     const { since, submission } = draft;
@@ -142,12 +141,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
       if (media.busy) throw new UserError('Bitte warte, bis der Anhang bereit ist.');
       const missing = draft.submission ? undefined : missingIn(draft);
       if (missing) return { ok: false, field: missing, error: complaint(missing, isReview) };
-      if (await isOutdated()) {
-        const error = t(
-          'Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.',
-        );
-        return { ok: false, field: null, error };
-      }
+      if (await isOutdated()) return { ok: false, field: null, error: changedElsewhere() };
       published = await publish();
       drafts.remove(key);
       void drafts.flush();

@@ -10,7 +10,7 @@ import { starField, stars } from '../../../page/kit/stars.ts';
 import { loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
-import type { RatedCriterion } from '../../../shared/layers/ratings.ts';
+import type { RatedCriterion, WrittenReview } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -18,9 +18,15 @@ import { committed, hostWrittenAbout } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
+import { changedElsewhere } from '../writing/publishing.ts';
 import { type Rated, ratingWords, repaint } from '../writing/rated.ts';
 
 type Known = MeetingActions['rating-get']['out'];
+type Words = Omit<WrittenReview, 'id'>;
+
+/** As the form has them. */
+const says = (review: WrittenReview | null, { title, body }: Words): boolean =>
+  (review ? ownTitle(review) : '') === title && (review?.body ?? '') === body;
 
 const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t('Ausgezeichnet')];
 
@@ -66,9 +72,11 @@ function words({ review, canRate }: Known, dismiss: () => void): TemplateResult 
 
 export async function openRating({ kind, target }: Rated, title: string): Promise<void> {
   let known: Known | undefined;
+  /** What its author had written, as far as this form has heard. */
+  let there: Known['review'] = null;
   let failed = false;
 
-  async function commit(values: Readonly<Record<string, number>>, review?: { title: string; body: string }) {
+  async function commit(values: Readonly<Record<string, number>>, review?: Words) {
     const saved = await askServer('rating-set', { kind, target, values, ...(review ? { review } : {}) });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
@@ -134,14 +142,20 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
-      const { title = '', body = '' } = known.review ? { ...known.review, title: ownTitle(known.review) } : {};
-      return commit(values, review?.title === title && review.body === body ? undefined : review);
+      if (!review || says(known.review, review)) return commit(values);
+      const { review: now } = await askServer('rating-get', { kind, target });
+      const isNews = JSON.stringify(now) !== JSON.stringify(there);
+      there = now;
+      // After a lost answer, they are these.
+      if (isNews && !says(now, review)) return { ok: false, field: null, error: changedElsewhere() };
+      return commit(values, review);
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
   try {
     known = await askServer('rating-get', { kind, target });
+    there = known.review;
     form.redraw();
     keepWords(form, `rating:${kind}:${target}`);
   } catch (error) {

@@ -17,6 +17,10 @@ export async function send(submission: Submission): Promise<Published> {
   return reply;
 }
 
+/** On another device. That is told once: who saves again then has decided. */
+export const changedElsewhere = (): string =>
+  t('Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.');
+
 /** These very words are published. */
 export const isThere = (content: LayerContent, { title, body, quote = '' }: Submission): boolean =>
   content.title === title && content.body === body && (content.quote ?? '') === quote;
