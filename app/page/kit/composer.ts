@@ -108,7 +108,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
                   ?disabled=${idle}>${icon('send')}</button>`
           }
         </div>
-        <div class="under">
+        <div class="under ${slow ? 'slow' : ''}">
           <span class="cut">${slow ? t('Wird gesendet …') : hint}</span>
           ${button ? '' : html`<span id=${ids?.count ?? nothing}>${text.length} / ${length}</span>`}
         </div>

@@ -40,6 +40,10 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   await write('Und gibt es sie in Blau?');
   await page.fill('#message', 'Größe 41');
   assert.deepEqual(sent(), [{ text: '  Passen die?\n', room: 'one' }]);
+  // On a slow line they are nowhere to be seen: that is said in a low window, too.
+  await page.setViewportSize({ width: 1440, height: 520 });
+  await page.getByText('Wird gesendet …').waitFor();
+  await page.setViewportSize({ width: 1440, height: 900 });
 
   // The answers come after a change of room: they leave its field alone.
   await alone.push(someState({ selected: 'two', selectedPage: 'two' }));
