@@ -144,6 +144,8 @@ export function createConversationList({ preferences, own, open, loaded, left, r
     const found = (conversation: string, message?: string) => {
       // With one message found, nobody looks for names any more.
       query = '';
+      // Its dialogue has given the cursor back to the field: the next words are for who was found.
+      document.querySelector<HTMLElement>('.inbox-search input')?.blur();
       open(conversation, message);
       redraw();
     };

@@ -217,6 +217,14 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await alone.push(state(conversation, account));
 });
 
+test('whoever looks for somebody by name writes to them next, and not into the search', async () => {
+  const { page } = alone;
+  await page.fill('.inbox-search input', 'jonas');
+  await page.press('.inbox-search input', 'Enter');
+  await page.locator('.message-search .talk', { hasText: 'Jonas' }).first().click();
+  await page.waitForFunction(() => document.activeElement?.id === 'private-message');
+});
+
 test('a recording waits for the next message, and a failed upload costs no second one', async () => {
   const { page, answers } = alone;
   const uploads: string[] = [];
