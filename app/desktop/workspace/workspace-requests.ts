@@ -162,7 +162,8 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
       rooms.closeGlobal();
       place(workspace, 'inbox');
-    } else if (!rooms.communityOpen) surfaces.close('inbox');
+      // In a window of its own, the list of all others stands beside it.
+    } else if (!rooms.communityOpen && !workspace.detached.inbox) surfaces.close('inbox');
   }
 
   function setChatMode(mode: unknown): void {

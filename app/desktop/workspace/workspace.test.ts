@@ -304,6 +304,8 @@ test('a pane leaves for a window of its own, and comes back where it is dropped'
   await main.hide();
   await call('workspace', { conversation: 'talk' }, 'inbox');
   assert.equal(main.visible, false);
+  await call('workspace', { conversation: '' }, 'inbox');
+  assert.ok(workspace.windows.get('inbox'), 'the others are still chosen there');
   await call('workspace', { detach: 'inbox', enabled: false }, 'inbox');
   assert.ok(main.visible, 'the way back leads to where one sees it');
 });
