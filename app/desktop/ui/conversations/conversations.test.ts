@@ -314,8 +314,11 @@ test('a file that nobody can send keeps back none that was dropped with it', asy
   answers.upload = () => promise;
   for (const name of ['Karte.txt', 'Rast.txt']) await drop(name);
   await page.locator('#toast').getByText('Bitte den laufenden Upload abwarten.').waitFor();
+  // Whoever sends words meanwhile sees that it isn't among them.
+  const card = page.locator('.ready li', { hasText: 'Karte.txt' });
+  await card.getByText('Datei wird vorbereitet …').waitFor();
   resolve({ ok: true, file: 'd'.repeat(32), mime: 'text/plain' });
-  await page.locator('.ready').getByText('Karte.txt').waitFor();
+  await card.getByRole('button').waitFor();
 });
 
 test('news that could not be asked for are there once the connection is back', async () => {

@@ -39,6 +39,8 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   let wanted = '';
   /** How files came that were added on this page. */
   const notes = new Map<string, string>();
+  /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
+  const coming = new Map<File, string>();
   window.addEventListener('tivora-draft-deleted', redraw);
 
   async function add(
@@ -79,8 +81,12 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     <button type="button" class="btn icon small" title=${t('Anhang entfernen')} aria-label=${t('Anhang entfernen')}
       @click=${() => writing.detach(conversation, file)}>${icon('close')}</button></li>`;
 
+  const arriving = ({ name }: File) => html`<li>${icon('clip', 's')}<b class="cut" dir="auto">${name}</b>
+    <span>${t('Datei wird vorbereitet …')}</span></li>`;
+
   function compose(conversation: string, to: TemplateResult): TemplateResult {
     const { text, files } = writing.draft(conversation);
+    const dropped = [...coming.keys()].filter((file) => coming.get(file) === conversation);
     const sending = writing.isSending(conversation);
     const idle = !ready || (!text.trim() && !files.length);
     const action = sending ? t('Wird gesendet …') : t('Senden');
@@ -98,7 +104,12 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
           aria-label=${t('Deine Nachricht')} ?disabled=${!ready} .value=${current(text)} @keydown=${enterToSend}
           @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
-        ${files.length ? html`<ul class="ready" @click=${once}>${files.map((file) => attachment(conversation, file))}</ul>` : ''}
+        ${
+          files.length || dropped.length
+            ? html`<ul class="ready" @click=${once}>${files.map((file) => attachment(conversation, file))}
+                ${dropped.map(arriving)}</ul>`
+            : ''
+        }
         <div class="tools">
           ${button('clip', t('Datei hinzufügen'), () => addFile(conversation))}
           ${button('mic', t('Sprachnachricht'), () => addVoice(conversation))}
@@ -124,14 +135,20 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       const field = document.getElementById(FIELD) as HTMLTextAreaElement | null;
       const conversation = shown;
       if (field && field.form !== form) {
-        const take = (file: File) =>
-          add(
+        const take = (file: File) => {
+          coming.set(file, conversation);
+          redraw();
+          return add(
             conversation,
             // Others get it without its name; its sender knows it by that.
             async () => ({ ...(await uploadFile(file, { conversation })), name: file.name }),
             undefined,
             'Bis zu acht Anhänge.',
-          );
+          ).finally(() => {
+            coming.delete(file);
+            redraw();
+          });
+        };
         if (field.form) dropTarget(field.form, take, { all: true });
       }
       form = field?.form;
