@@ -270,6 +270,8 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   answers.upload = () => other;
   await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
   await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
+  // The next Enter sends it, and opens no second dialogue.
+  await page.waitForFunction(() => document.activeElement?.id === 'private-message');
   await page.locator('.ready li', { hasText: 'zum' }).getByRole('button').click();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });

@@ -96,9 +96,15 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       // The next words belong here, also after a press on the button.
       document.getElementById(FIELD)?.focus();
     };
-    const button = (sign: string, name: string, run: () => unknown) =>
-      html`<button type="button" class="btn small" title=${name} aria-label=${name} ?disabled=${!ready}
-        @click=${run}>${icon(sign)}<span class="t">${name}</span></button>`;
+    const button = (sign: string, name: string, run: () => unknown) => {
+      const press = () => {
+        // The way back from the dialogue leads there: the next Enter sends what was added.
+        document.getElementById(FIELD)?.focus();
+        run();
+      };
+      return html`<button type="button" class="btn small" title=${name} aria-label=${name} ?disabled=${!ready}
+        @click=${press}>${icon(sign)}<span class="t">${name}</span></button>`;
+    };
     return html`<form class="composer" @submit=${submit}>
       <div class="box">${to}
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
