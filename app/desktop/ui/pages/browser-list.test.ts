@@ -318,5 +318,17 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await until(() => asked('follow-browser').length > 0);
   assert.deepEqual(asked('follow-browser')[0], { key: 3 });
   assert.ok(asked('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
+
+  // In a window of its own, the chat would close.
+  const listed = (...items: object[]) => ({ ok: true, profile: 'guest', items });
+  alone.answers.drafts = () => listed({ key: 'chat:two', value: { text: 'Ich schreibe ger' }, at: 0 });
+  const workspace = { ...someState().workspace, detached: { websites: true } };
+  const looks = asked('drafts').length;
+  await alone.push(withList([], { browserFollowTarget: { ...target, key: 4 }, workspace, selected: 'two' }));
+  await until(() => asked('drafts').length > looks + 1);
+  const hasFollowed = () => asked('follow-browser').some((wish) => (wish as typeof target).key === 4);
+  assert.ok(!hasFollowed());
+  alone.answers.drafts = () => listed();
+  await until(hasFollowed);
   await alone.push(withList([]));
 });

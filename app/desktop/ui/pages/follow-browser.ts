@@ -2,12 +2,18 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
+import { textOf } from '../ground/draft-cache.ts';
+import { drafts } from '../ground/drafts.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
 
 const AGAIN = 1000;
 
 const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused ? undefined : target?.key);
+
+/** The chat's own window would close in the middle of a sentence. Here, only the drafts tell of that. */
+const isWritingOutside = async ({ selected, workspace }: AppState) =>
+  workspace.detached.websites === true && textOf(await drafts.getFresh(`chat:${selected}`)).trim() !== '';
 
 export function followBrowser(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -19,7 +25,7 @@ export function followBrowser(): void {
     clearTimeout(timer);
     const state = appState();
     const key = state && targetOf(state);
-    if (asking || key === undefined || document.hidden) return;
+    if (asking || !state || key === undefined || document.hidden) return;
     // The same wish at most once a second: its refusal brings a snapshot, and that would ask again.
     const early = key === asked ? askedAt + AGAIN - performance.now() : 0;
     if (early > 0 || isEditing()) {
@@ -29,7 +35,8 @@ export function followBrowser(): void {
     asking = true;
     asked = key;
     askedAt = performance.now();
-    const reply = await request('follow-browser', { key }).catch(() => undefined);
+    const waits = await isWritingOutside(state);
+    const reply = waits ? undefined : await request('follow-browser', { key }).catch(() => undefined);
     if (reply?.ok) addressBar()?.goAlong();
     asking = false;
     void follow();
