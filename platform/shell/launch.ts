@@ -91,6 +91,8 @@ const PREFERENCES = {
   download: { prompt_for_download: true },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
+  // Or it keeps what was typed into fields, and offers it to whoever sits at this computer next.
+  autofill: { profile_enabled: false },
 };
 
 /** The browser refuses to run as root with its sandbox; our users aren't root. */
