@@ -1,4 +1,4 @@
-import { boolean, exactOptional, maxLength, object, picklist, pipe, record, string } from 'valibot';
+import { boolean, exactOptional, literal, maxLength, object, picklist, pipe, record, string, union } from 'valibot';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
@@ -22,6 +22,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const searching = createSearching(ground, board);
   const inLine = createLines(1, LONGEST_LINE);
   const named = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
+  const guestNamed = database.prepare('SELECT name FROM guests WHERE id = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
   function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
@@ -84,19 +85,30 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     },
     blocked: {
       takes: object({}),
-      run: (_, { member }) => ({
-        users: blocks.of(`u:${member.id}`).flatMap((person) => {
-          const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
-          return account ? [{ id: account.id, username: account.username }] : [];
-        }),
-      }),
+      run(_, { member }) {
+        const people = blocks.of(`u:${member.id}`);
+        return {
+          users: people.flatMap((person) => {
+            const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
+            return account ? [{ id: account.id, username: account.username }] : [];
+          }),
+          guests: people.flatMap((id) => {
+            const guest = guestNamed.get(id);
+            return guest ? [{ id, name: String(guest.name) }] : [];
+          }),
+        };
+      },
     },
     block: {
-      takes: object({ username: string(), value: boolean() }),
-      run({ username, value }, { member }) {
-        const target = accounts.named(username);
-        if (!target || target.id === member.id) throw new Refused('Dieses Konto gibt es nicht.', 404);
-        blocks.set(`u:${member.id}`, `u:${target.id}`, value);
+      takes: union([
+        object({ username: string(), value: boolean() }),
+        object({ guest: string(), value: literal(false) }),
+      ]),
+      run(wanted, { member }) {
+        const account = 'username' in wanted ? accounts.named(wanted.username) : undefined;
+        const target = 'guest' in wanted ? wanted.guest : account && `u:${account.id}`;
+        if (!target || account?.id === member.id) throw new Refused('Dieses Konto gibt es nicht.', 404);
+        blocks.set(`u:${member.id}`, target, wanted.value);
         return {};
       },
     },

@@ -34,8 +34,19 @@ export interface MeetingActions {
   };
   /** The latest kept first, 30 a page. */
   bookmarks: { in: { readonly offset?: number }; out: Found };
-  blocked: { in: object; out: { readonly users: readonly { readonly id: string; readonly username: string }[] } };
-  block: { in: { readonly username: string; readonly value: boolean }; out: object };
+  blocked: {
+    in: object;
+    out: {
+      readonly users: readonly { readonly id: string; readonly username: string }[];
+      /** With the ids that they have in chats. */
+      readonly guests: readonly { readonly id: string; readonly name: string }[];
+    };
+  };
+  /** Guests are blocked where they are met, in the chats: there is no name at which one could take that back. */
+  block: {
+    in: { readonly username: string; readonly value: boolean } | { readonly guest: string; readonly value: false };
+    out: object;
+  };
   /** Who is at this page now, and lets others see it. */
   people: {
     in: { readonly layer: string };

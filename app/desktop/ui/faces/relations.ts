@@ -31,3 +31,9 @@ export async function blockMember(username: string, value: boolean): Promise<voi
   window.dispatchEvent(new Event('tivora-block-changed'));
   tell(username);
 }
+
+/** Back into the chats: who blocked them there finds their name nowhere. */
+export async function unblockGuest(guest: string): Promise<void> {
+  await askPeople('block', { guest, value: false });
+  window.dispatchEvent(new Event('tivora-block-changed'));
+}

@@ -4,7 +4,8 @@ import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
-import { blockMember } from '../faces/relations.ts';
+import { shownName } from '../chat/guests.ts';
+import { blockMember, unblockGuest } from '../faces/relations.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/marks.ts';
@@ -18,6 +19,11 @@ const once = firstClickOnly('button');
 /** What one can be told of, and how that is called. */
 type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 
+interface Blocked {
+  readonly name: string;
+  unblock(): Promise<void>;
+}
+
 /** Guests, and who reads anonymously, have none, and nothing is asked for them. */
 export function createAccountSettings(
   around: Pick<Around, 'signal' | 'redraw' | 'say'>,
@@ -26,7 +32,7 @@ export function createAccountSettings(
   const { signal, redraw } = around;
   const ticks = createTicks<string>(redraw);
   let prefs: LayerPreferences | undefined;
-  let blocked: readonly string[] | undefined;
+  let blocked: readonly Blocked[] | undefined;
 
   async function act(work: () => Promise<unknown>): Promise<void> {
     try {
@@ -38,9 +44,12 @@ export function createAccountSettings(
   }
   const load = async () => {
     // Other places change them, too.
-    const [kept, { users }] = await Promise.all([askServer('prefs', { prefs: {} }), askServer('blocked', {})]);
+    const [kept, { users, guests }] = await Promise.all([askServer('prefs', { prefs: {} }), askServer('blocked', {})]);
     prefs = kept.prefs;
-    blocked = users.map(({ username }) => username);
+    blocked = [
+      ...users.map(({ username }) => ({ name: username, unblock: () => blockMember(username, false) })),
+      ...guests.map(({ id, name }) => ({ name: shownName(name), unblock: () => unblockGuest(id) })),
+    ];
   };
   const choose = (key: string) => (value: boolean) =>
     act(async () => {
@@ -49,10 +58,6 @@ export function createAccountSettings(
       prefs = { ...stored, ...prefs, [key]: stored[key as keyof LayerPreferences] };
       around.say(t('Einstellung gespeichert.'));
     });
-  const unblock = (username: string) => async () => {
-    await blockMember(username, false);
-    await load();
-  };
   if (!staysHere(appState())) void act(load);
 
   const notice = ([key, name]: [string, string]) => {
@@ -60,8 +65,8 @@ export function createAccountSettings(
     return html`<li><label class="check"><input type="checkbox" .checked=${on}
       @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
   };
-  const user = (username: string) =>
-    html`<button type="button" class="btn line small" @click=${() => act(unblock(username))}>${t('{user} · Blockierung aufheben', { user: username })}</button>`;
+  const user = ({ name, unblock }: Blocked) =>
+    html`<button type="button" class="btn line small" @click=${() => act(() => unblock().then(load))}>${t('{user} · Blockierung aufheben', { user: name })}</button>`;
 
   return () =>
     prefs && blocked
