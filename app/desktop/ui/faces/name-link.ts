@@ -15,7 +15,7 @@ import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { askPeople, whom } from './ask-people.ts';
 import { face, marks, named } from './avatars.ts';
-import { blockPeer, tellBlocked } from './block-list.ts';
+import { blockPeer, contact, tellBlocked } from './block-list.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
 import { blockMember } from './relations.ts';
@@ -25,6 +25,13 @@ async function block({ id, username }: OpenProfile, name: string): Promise<void>
   const set = (value: boolean) => (appState()?.account ? blockMember(username, value) : blockPeer(`u:${id}`, value));
   await set(true);
   tellBlocked(name, () => set(false));
+}
+
+/** No profile tells of that list. */
+async function isBlockedByGuest(id: string): Promise<boolean> {
+  if (appState()?.account) return false;
+  const info = await contact({ operation: 'info', peer: `u:${id}` }).catch(() => undefined);
+  return info?.blocked === true;
 }
 
 export const cardOf = (target: AvatarTarget, label: string) =>
@@ -55,7 +62,9 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       const place = [fields.city, countryLabel(fields.country ?? '')].filter(Boolean).join(' · ');
       const write = { label: t('Private Nachricht'), sign: 'chat', run: () => openPrivateTalk(username) };
       const refuse = { label: t('Blockieren'), sign: 'block', danger: true, run: () => block(profile, name) };
-      const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, refuse];
+      const allow = { label: t('Blockierung aufheben'), sign: 'block', run: () => blockPeer(`u:${id}`, false) };
+      const last = (await isBlockedByGuest(id)) ? allow : refuse;
+      const others = [...(appState()?.account && canMessage ? [write] : []), 'line' as const, last];
       const menu = contentMenu({ kind: 'user', id, public: true, canReport: !mine });
       show({ name, status: place || t('Öffentliches Profil'), entries: [look, ...(mine ? [] : others)], menu });
     } catch (error) {

@@ -90,17 +90,19 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
 });
 
 test('the card offers what fits the reader and the profile', async () => {
-  const { page } = alone;
-  const cases: [string, object, { signedIn?: false; own?: true }, string[]][] = [
+  const { page, answers } = alone;
+  const cases: [string, object, { signedIn?: false; own?: true; blocked?: true }, string[]][] = [
     ['a stranger', {}, {}, ['Profil anschauen', 'Private Nachricht', 'Blockieren']],
     ['who wants no messages', { canMessage: false }, {}, ['Profil anschauen', 'Blockieren']],
     ['oneself', {}, { own: true }, ['Profil anschauen']],
     ['blocked', { relationship: 'blocked', fields: {} }, {}, ['Profil anschauen', 'Profil melden']],
+    ['blocked by a guest', {}, { signedIn: false, blocked: true }, ['Profil anschauen', 'Blockierung aufheben']],
     ['for a guest', {}, { signedIn: false }, ['Profil anschauen', 'Blockieren']],
   ];
-  for (const [index, [who, change, { signedIn: member = true, own }, entries]] of cases.entries()) {
+  for (const [index, [who, change, { signedIn: member = true, own, blocked }, entries]] of cases.entries()) {
     const person = own ? 999 : 10 + index;
     server['profile-get'] = ({ user }) => found(String(user), change);
+    answers['guest-contact'] = () => ({ ok: true, items: [], blocked });
     await alone.push(member ? signedIn() : someState());
     await page.evaluate((user) => {
       const { TivoraProfiles } = globalThis as unknown as {
