@@ -113,6 +113,9 @@ test('somebody shows only where they want to, and for half a minute', async () =
     [() => tell(), [1, 1]],
     [() => server.ask('presence', { device, website: [], layer: [] }, token), [0, 0]],
     [() => tell(), [1, 1]],
+    // Their app pauses.
+    [() => tell({ chatOnline: false, website: [], layer: [] }), [0, 0]],
+    [() => tell(), [1, 1]],
     [() => server.accounts.remove(id), [0, 0]],
   ] as const) {
     await act();

@@ -30,7 +30,7 @@ export interface Presence {
   of(account: string): PublicPresence | undefined;
   /** What it does where, as far as others may see it. */
   activity(account: string): PresenceActivity;
-  /** The app of this sign-in reads anonymously, or is about to end. One that hasn't told yet is as all others are. */
+  /** The app of this sign-in reads anonymously, pauses or ends. One that hasn't told yet is as all others are. */
   isHiding(account: string, signIn: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
@@ -89,8 +89,9 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   return {
     report(account, report, unseen, signIn = '') {
       const anonymous = accounts.get(account)?.get(report.device)?.anonymous ?? false;
-      // An app that ends says no more whether it chats.
-      const hidden = anonymous || unseen || report.chatOnline === undefined;
+      // An app that pauses or ends tells of no place.
+      const isSomewhere = report.chatOnline || report.website.length > 0 || report.layer.length > 0;
+      const hidden = anonymous || unseen || !isSomewhere;
       keep(account, report.device, { signIn, anonymous, report: hidden ? undefined : report });
     },
     readAnonymously(account, device, anonymous, signIn = '') {
