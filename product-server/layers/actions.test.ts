@@ -101,6 +101,8 @@ test('somebody shows only where they want to, and for half a minute', async () =
     // Two devices are still one person.
     [() => tell({ device: 'e'.repeat(32) }), [1, 1]],
     [() => wish({ layerVisible: false }), [1, 0]],
+    [() => wish({ websiteVisible: false }), [0, 0]],
+    [() => wish({ websiteVisible: true }), [1, 0]],
     [() => wish({ visible: false }), [0, 0]],
     [() => wish({ layerVisible: true }), [1, 1]],
     [() => server.pass(30_000), [0, 0]],

@@ -81,7 +81,10 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   }
   /** Of the account's devices, those that others may know of. */
   function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
-    if (!devices || !preferences.of(account).visible) return [];
+    if (!devices) return [];
+    const { visible, websiteVisible, layerVisible } = preferences.of(account);
+    // Whoever hides in both places is online for nobody.
+    if (!visible || !(websiteVisible || layerVisible)) return [];
     return [...devices.values()].flatMap(({ report, until }) => (report && until > clock.steady() ? report : []));
   }
   const all = () => Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
