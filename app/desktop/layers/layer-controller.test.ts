@@ -269,7 +269,12 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   await settled();
   assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'a pause makes invisible, too');
 
-  config.paused = false;
+  Object.assign(config, { chatIdentity: 'guest', paused: false });
+  controller.refresh();
+  await settled();
+  assert.deepEqual(asked.at(-1)?.activity, [{ layer, place: 'layer' }], 'a guest’s chat isn’t told of by name');
+
+  config.chatIdentity = 'account';
   invisible.add(MOON);
   controller.refresh();
   await settled();

@@ -45,7 +45,8 @@ export function createPresence(parts: PresenceParts): Presence {
     const all = seen().flatMap(([key, view]) => {
       const { open, active: layer, chatShown } = view;
       if (!open || !layer || !parts.isViewVisible(key)) return [];
-      const chat = views.chatAllowed(view);
+      // A friend who reads of that chat would know which of its guests it is.
+      const chat = isSeenInChats() && views.chatAllowed(view);
       return [
         { layer, place: 'layer' as const },
         ...(chat ? [{ layer, place: 'website' as const }] : []),
