@@ -63,25 +63,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'Nutzungsstatistik',
-        '[Freiwillige Nutzungsstatistik] ist aus, bis du sie einschaltest. Dann kommen Gruppen wie dein Alter an, und der Server zählt sie nur zu Summen eines Monats zusammen.',
+        '[Freiwillige Nutzungsstatistik] ist an, bis du sie ausschaltest. Es kommen Gruppen wie dein Alter und deine Minuten in jedem Bereich der App an, und der Server zählt sie nur zu Summen eines Monats zusammen.',
         'die Summen ohne Ende',
         OPERATORS.de,
       ],
       en: [
         'Usage statistics',
-        '[Freiwillige Nutzungsstatistik] is off until you turn it on. Then groups such as your age arrive, and the server only adds them up to sums of a month.',
+        '[Freiwillige Nutzungsstatistik] is on until you turn it off. Groups such as your age and your minutes in each area of the app arrive, and the server only adds them up to sums of a month.',
         'the sums, without end',
         OPERATORS.en,
       ],
       es: [
         'Estadísticas de uso',
-        '[Freiwillige Nutzungsstatistik]: desactivadas hasta que las actives. Entonces llegan grupos como tu edad, y el servidor solo los suma en totales de un mes.',
+        '[Freiwillige Nutzungsstatistik]: activadas hasta que las desactives. Llegan grupos como tu edad y tus minutos en cada área de la app, y el servidor solo los suma en totales de un mes.',
         'los totales, sin límite',
         OPERATORS.es,
       ],
       fr: [
         'Statistiques d’utilisation',
-        '[Freiwillige Nutzungsstatistik] : inactives tant que tu ne les actives pas. Des groupes comme ton âge arrivent alors, et le serveur les additionne seulement en totaux d’un mois.',
+        '[Freiwillige Nutzungsstatistik] : actives tant que tu ne les désactives pas. Des groupes comme ton âge et tes minutes dans chaque partie de l’app arrivent, et le serveur les additionne seulement en totaux d’un mois.',
         'les totaux, sans limite',
         OPERATORS.fr,
       ],

@@ -215,7 +215,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'Die Erweiterung überträgt nur, was *Tabs übertragen* freigibt. Suchbegriffe und andere private Teile der Adresse schneidet sie vorher ab.',
         'Private Fenster, Banken, Postfächer und Anmeldeseiten bleiben außen vor. Erkennt sie eine vertrauliche Seite nicht, verstecke sie mit dem Auge.',
-        'Die [Freiwillige Nutzungsstatistik] in den [Einstellungen] ist aus, bis du sie einschaltest.',
+        'Die [Freiwillige Nutzungsstatistik] in den [Einstellungen] ist an, bis du sie ausschaltest.',
       ],
     },
     en: {
@@ -229,7 +229,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'The extension sends only what *Share tabs* allows. Before that, it cuts off search terms and other private parts of the address.',
         'Private windows, banks, mailboxes and sign-in pages stay out of it. If it doesn’t recognise a confidential page, hide that with the eye.',
-        'The [Freiwillige Nutzungsstatistik] in the [Einstellungen] is off until you turn it on.',
+        'The [Freiwillige Nutzungsstatistik] in the [Einstellungen] is on until you turn it off.',
       ],
     },
     es: {
@@ -243,7 +243,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'La extensión envía solo lo que permite *Compartir pestañas*. Antes recorta las búsquedas y otras partes privadas de la dirección.',
         'Las ventanas privadas, los bancos, el correo y las páginas de inicio de sesión quedan fuera. Si no reconoce una página confidencial, ocúltala con el ojo.',
-        'Las [Freiwillige Nutzungsstatistik] de los [Einstellungen] están desactivadas hasta que las actives.',
+        'Las [Freiwillige Nutzungsstatistik] de los [Einstellungen] están activadas hasta que las desactives.',
       ],
     },
     fr: {
@@ -257,7 +257,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'L’extension n’envoie que ce que permet *Partager les onglets*. Avant cela, elle retire les recherches et les autres parties privées de l’adresse.',
         'Les fenêtres privées, les banques, les messageries et les pages de connexion restent en dehors. Si elle ne reconnaît pas une page confidentielle, masque-la avec l’œil.',
-        'Les [Freiwillige Nutzungsstatistik] des [Einstellungen] sont inactives tant que tu ne les actives pas.',
+        'Les [Freiwillige Nutzungsstatistik] des [Einstellungen] sont actives tant que tu ne les désactives pas.',
       ],
     },
   },
