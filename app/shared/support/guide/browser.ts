@@ -427,7 +427,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'Klicke oben auf [◉ Sichtbarkeit]. Jede Wahl gilt sofort.',
         'Unter „Chats“ bist du mit deinem Konto dabei, mit einem Gastnamen oder gar nicht: [Chat-Funktionen ausschalten].',
-        'Unter „Second Layer“ wählst du [Anonym lesen]. Dann liest du mit, ohne dass dich jemand sieht, kannst aber nichts veröffentlichen.',
+        'Unter „Second Layer“ wählst du [Anonym lesen]. Dann liest du mit, ohne dass dich jemand sieht, kannst aber nichts veröffentlichen. In Chats schreibst du weiter mit deinem Namen.',
         'Mit einem Konto bestimmst du dort auch, ob Freunde sehen, welche Webseite du gerade ansiehst.',
       ],
     },
@@ -443,7 +443,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'Click [◉ Sichtbarkeit] at the top. Each choice applies at once.',
         'Under “Chats” you take part with your account, with a guest name, or not at all: [Chat-Funktionen ausschalten].',
-        'Under “Second Layer” you can choose [Anonym lesen]. Then nobody sees you reading, but you can’t publish anything.',
+        'Under “Second Layer” you can choose [Anonym lesen]. Then nobody sees you reading, but you can’t publish anything. In chats you still write under your name.',
         'With an account you also decide there whether friends see which website you are looking at.',
       ],
     },
@@ -459,7 +459,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'Haz clic arriba en [◉ Sichtbarkeit]. Cada elección vale al momento.',
         'En «Chats» participas con tu cuenta, con un nombre de invitado o de ninguna forma: [Chat-Funktionen ausschalten].',
-        'En «Second Layer» puedes elegir [Anonym lesen]. Así nadie te ve leer, pero no puedes publicar.',
+        'En «Second Layer» puedes elegir [Anonym lesen]. Así nadie te ve leer, pero no puedes publicar. En los chats sigues escribiendo con tu nombre.',
         'Con una cuenta también decides allí si tus amigos ven qué sitio estás mirando.',
       ],
     },
@@ -475,7 +475,7 @@ export const BROWSER: readonly GuideSection[] = [
       steps: [
         'Clique en haut sur [◉ Sichtbarkeit]. Chaque choix s’applique aussitôt.',
         'Sous « Chats », tu participes avec ton compte, avec un nom d’invité, ou pas du tout : [Chat-Funktionen ausschalten].',
-        'Sous « Second Layer », tu peux choisir [Anonym lesen]. Personne ne te voit alors lire, mais tu ne peux rien publier.',
+        'Sous « Second Layer », tu peux choisir [Anonym lesen]. Personne ne te voit alors lire, mais tu ne peux rien publier. Dans les chats, tu écris toujours sous ton nom.',
         'Avec un compte, tu y décides aussi si tes amis voient quel site tu regardes.',
       ],
     },
