@@ -2,8 +2,10 @@
 
 import { LANGUAGE_PREFERENCE, LANGUAGES } from '../../shared/texts/language.ts';
 import { FIRST_STEPS } from '../../shared/tours/first-steps.ts';
+import { consentIn } from '../../shared/usage/usage.ts';
 
 const LONGEST = 65_536;
+const USAGE = 'usage-consent';
 
 /** Free text, or only these values. */
 const KEYS: Readonly<Record<string, readonly string[] | undefined>> = {
@@ -13,7 +15,7 @@ const KEYS: Readonly<Record<string, readonly string[] | undefined>> = {
   'inbox-filter': undefined,
   'layer-layouts': undefined,
   'color-theme': ['light', 'dark'],
-  'usage-consent': undefined,
+  [USAGE]: undefined,
   'admin-inline-controls': undefined,
   [FIRST_STEPS]: undefined,
   [LANGUAGE_PREFERENCE]: LANGUAGES,
@@ -24,11 +26,12 @@ export function isPreference(key: unknown, value: unknown): value is string {
   return typeof value === 'string' && value.length <= LONGEST && (KEYS[key]?.includes(value) ?? true);
 }
 
-/** In which language and design the window stands. */
-export const lookOf = (preferences: Readonly<Record<string, string>>): Record<string, string> =>
-  Object.fromEntries(
-    [LANGUAGE_PREFERENCE, 'color-theme'].flatMap((key) => {
-      const value = preferences[key];
-      return value === undefined ? [] : [[key, value]];
-    }),
-  );
+/** Into a profile that nobody has used yet: the window's language and design, and a refusal of the statistics. */
+export function takenAlong(preferences: Readonly<Record<string, string>>): Record<string, string> {
+  const look = [LANGUAGE_PREFERENCE, 'color-theme'].flatMap((key) => {
+    const value = preferences[key];
+    return value === undefined ? [] : [[key, value]];
+  });
+  const refusal = consentIn(preferences[USAGE]).enabled ? {} : { [USAGE]: JSON.stringify({ enabled: false }) };
+  return { ...Object.fromEntries(look), ...refusal };
+}

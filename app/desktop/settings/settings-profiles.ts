@@ -10,7 +10,7 @@ import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { isSignedIn } from './account-session.ts';
 import type { AppSettings, GlobalSettings } from './app-settings.ts';
-import { isPreference, lookOf } from './interface-preferences.ts';
+import { isPreference, takenAlong } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
 import { usableProfile } from './usable-profile.ts';
 
@@ -75,7 +75,7 @@ export function createProfiles(
 
   /**
    * For a new account, and with another server for the next start: whoever chose a language and a design reads the
-   * window in them there, too.
+   * window in them there, too. Who refused the statistics would be counted at once, before they could do so again.
    */
   function prepareNext(): void {
     const next = profileKey(record);
@@ -83,7 +83,7 @@ export function createProfiles(
       delete map[prepared];
       prepared = isRecord(map[next]) ? '' : next;
     }
-    if (prepared) map[prepared] = { ...freshProfile(), rendererPrefs: lookOf(record.rendererPrefs) };
+    if (prepared) map[prepared] = { ...freshProfile(), rendererPrefs: takenAlong(record.rendererPrefs) };
   }
 
   function snapshot(): void {

@@ -192,7 +192,7 @@ test('each server and account has a profile of its own', () => {
   assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
 });
 
-test('another server’s profile begins in the language of the last one', () => {
+test('another server’s profile begins in the last one’s language, and without statistics that were refused', () => {
   const { config, profiles, saved } = start();
   const before = Object.keys(saved().profiles as object);
   config.serverUrl = 'https://typo.example/';
@@ -200,9 +200,11 @@ test('another server’s profile begins in the language of the last one', () => 
   config.serverUrl = OFFICIAL_CHAT;
   saved();
   profiles.write({ profile: profiles.key(), key: LANGUAGE_PREFERENCE, value: 'fr' });
+  const refused = JSON.stringify({ enabled: false });
+  profiles.write({ profile: profiles.key(), key: 'usage-consent', value: refused });
   const file = saved();
   const next = start(file);
-  assert.deepEqual(next.config.rendererPrefs, { [LANGUAGE_PREFERENCE]: 'fr' });
+  assert.deepEqual(next.config.rendererPrefs, { [LANGUAGE_PREFERENCE]: 'fr', 'usage-consent': refused });
   assert.deepEqual(Object.keys(file.profiles as object), [...before, next.profiles.key()]);
 });
 
