@@ -26,10 +26,13 @@ export function tabRuleKey(browser: string, url: string): string {
 }
 
 /** A guest has only the one name, whatever they chose here. */
-export const chatCredentials = (config: AppSettings): { accountToken: string; name: string } =>
-  config.chatIdentity === 'guest' && config.accountToken
-    ? { accountToken: '', name: config.guestName }
-    : { accountToken: config.accountToken, name: config.name };
+export function chatCredentials(config: AppSettings): { accountToken: string; name: string } {
+  const { accountToken, chatIdentity, guestName, name } = config;
+  if (chatIdentity !== 'guest' || !accountToken) return { accountToken, name };
+  // Called as their account is, everybody would know them all the same.
+  const isKnown = guestName.toLowerCase() === name.toLowerCase();
+  return { accountToken: '', name: isKnown ? 'Gast' : guestName };
+}
 
 export interface Profiles {
   key(): string;

@@ -117,6 +117,7 @@ test('in the chats, guests go by the name that they gave themselves, and members
     [guest, 'guest', 'Lena'],
     [member, 'account', 'Mira'],
     [member, 'guest', 'Lena'],
+    [{ ...member, guestName: 'mira' }, 'guest', 'Gast'],
   ] as const) {
     assert.equal(chatCredentials({ ...config, chatIdentity } as AppSettings).name, name);
   }
