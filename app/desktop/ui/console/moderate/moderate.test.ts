@@ -166,6 +166,15 @@ test('reported content goes once, however often somebody presses, and a note out
   await card(page, 1).getByText('Meldung bearbeiten').click();
   assert.match(await page.inputValue('dialog textarea'), /Schaue ich mir an$/);
   await button(page, 'Abbrechen').click();
+  // Who only chose another state has added nothing to the note.
+  await card(page, 2).getByText('Meldung bearbeiten').click();
+  await page.selectOption('dialog [name=status]', 'resolved');
+  await button(page, 'Bearbeitung speichern').click();
+  await page.locator('dialog').getByText('Deine Notiz bleibt erhalten').waitFor();
+  await button(page, 'Abbrechen').click();
+  await card(page, 2).getByText('Meldung bearbeiten').click();
+  assert.equal(await page.inputValue('dialog textarea'), GONE.staffNote);
+  await button(page, 'Abbrechen').click();
 
   // It is told above the page, and in sight from its end.
   await page.setViewportSize({ width: 1540, height: 480 });

@@ -16,7 +16,7 @@ import { reportedTitleOf, STATES } from './report-words.ts';
 let unsaved: { readonly page: Page; readonly id: string; readonly note: string } | undefined;
 
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
-  const { source, id, version, status, details, staffNote } = item;
+  const { source, id, version, status, details, staffNote = '' } = item;
   const own = unsaved?.page === page && unsaved.id === id ? unsaved.note : undefined;
   const note = [staffNote, own].filter(Boolean).join('\n');
   return openEdit(page, {
@@ -33,7 +33,9 @@ export const editReport = (page: Page, item: ReportedContentItem): Edit => {
       try {
         await page.ask('admin-content-report-update', { source, id, version, status: chosen, staffNote: typed });
       } catch (error) {
-        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: typed };
+        // What stood there before comes by itself.
+        const added = typed.startsWith(staffNote) ? typed.slice(staffNote.length).trim() : typed;
+        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: added };
         throw error;
       }
       if (own !== undefined) unsaved = undefined;
