@@ -155,6 +155,18 @@ test('reported content goes once, however often somebody presses, and a note out
   const sent = all('admin-content-report-delete');
   assert.equal(new Set(sent.map((fields) => JSON.stringify(fields))).size, 1);
   assert.equal(sent[0]?.staffNote, 'Werbung für ein Schneeballsystem');
+  // Somebody else has changed the report meanwhile: opened anew, the question still has the reason.
+  answers['admin-content-report-delete'] = { ok: false, status: 409, error: 'Geändert.' };
+  await remove(1);
+  await page.fill('dialog textarea', 'Schneeballsystem');
+  await button(page, 'Inhalt für alle löschen').click();
+  await page.locator('dialog').getByText('Deine Notiz bleibt erhalten').waitFor();
+  await button(page, 'Abbrechen').click();
+  answers['admin-content-report-delete'] = { deleted: true };
+  await remove(1);
+  assert.equal(await page.inputValue('dialog textarea'), 'Schneeballsystem');
+  await button(page, 'Inhalt für alle löschen').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
 
   answers['admin-content-report-update'] = { ok: false, status: 409, error: 'Geändert.' };
   await card(page, 1).getByText('Meldung bearbeiten').click();

@@ -14,10 +14,11 @@ import { reportedTitleOf, STATES } from './report-words.ts';
 
 /** Somebody else had saved first: opened anew, the report has these words below theirs. */
 let unsaved: { readonly page: Page; readonly id: string; readonly note: string } | undefined;
+const unsavedOf = (page: Page, id: string) => (unsaved?.page === page && unsaved.id === id ? unsaved.note : undefined);
 
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
   const { source, id, version, status, details, staffNote = '' } = item;
-  const own = unsaved?.page === page && unsaved.id === id ? unsaved.note : undefined;
+  const own = unsavedOf(page, id);
   const note = [staffNote, own].filter(Boolean).join('\n');
   return openEdit(page, {
     heading: 'Meldung bearbeiten',
@@ -64,6 +65,7 @@ const OWN_WORDS = [409, 428];
 export function deleteReported(page: Page, item: ReportedContentItem): Edit | undefined {
   if (!mayDelete(page, item)) return undefined;
   const { source, id, version } = item;
+  const own = unsavedOf(page, id);
   /** From the first press on, each one sends the very same. */
   let request: ReportsActions['admin-content-report-delete']['in'] | undefined;
   return openEdit(page, {
@@ -73,7 +75,8 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
       ${goesWithPost(item) ? html`<p>${WITH_POST}</p>` : nothing}
       <label class="field"><span>Interne Löschbegründung · optional</span>
-        <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}></textarea></label>`,
+        <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}
+          .defaultValue=${own ?? ''}></textarea></label>`,
     send: 'Inhalt für alle löschen',
     meanwhile: 'Löschung wird bestätigt …',
     async submit(data, requestId) {
@@ -82,10 +85,12 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
         const { deleted } = await page.ask('admin-content-report-delete', request);
         if (deleted !== true) throw UserError.of('Der Server hat die Löschung noch nicht bestätigt.');
       } catch (error) {
+        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: request.staffNote };
         if (!(error instanceof UserError) || OWN_WORDS.includes(error.status ?? 0)) throw error;
         const { status, message } = error;
         throw UserError.of(`${message} ${AGAIN}`, status === undefined ? {} : { status });
       }
+      if (own !== undefined) unsaved = undefined;
       void page.refresh();
     },
     conflict: 'Die Meldung hat sich geändert. Deine Notiz bleibt erhalten; lade den aktuellen Stand erneut.',
