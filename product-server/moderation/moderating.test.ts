@@ -143,9 +143,12 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.equal((await report({ kind: 'content', target: post })).duplicate, true);
   assert.equal((await reports('Adm')).length, 1);
 
-  // Two delete it at once: what each of them noted stays.
+  // Somebody has noted something, and two delete it at once: what each of them wrote stays.
   const other = things.post();
   await report({ kind: 'content', target: other });
+  const [open = assert.fail()] = await reports('Adm');
+  const note = { source, id: open.id, version: open.version, status: 'working', staffNote: 'Zum dritten Mal' };
+  assert.equal(await change(note), 200);
   const [seen] = await reports('Adm');
   for (const [name, staffNote] of [
     ['Adm', 'Werbung'],
@@ -155,7 +158,7 @@ test('reports outlive their subject without a word, open again, and nobody reads
     assert.equal((await ask(name, 'admin-content-report-delete', wanted)).status, 200);
   }
   const closed = (await reports('Adm', 'resolved')).find((each) => each.id === seen?.id);
-  assert.equal(closed?.staffNote, 'Werbung\nDreimal da');
+  assert.equal(closed?.staffNote, 'Zum dritten Mal\nWerbung\nDreimal da');
 
   // An author's own deletion closes none: somebody should still look.
   await ask('Author', 'delete', { id: post });

@@ -78,15 +78,13 @@ export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling
       const thing = things.thing(row.kind, row.target);
       if (refusal !== undefined || !thing) throw Refused.of(refusal ?? 'Das lässt sich hier nicht löschen.', 409);
       const note = staffNote.trim();
-      const isNewest = versionOf(row) === version;
       if (things.exists(thing)) {
-        if (!isNewest) throw changedMeanwhile();
+        if (versionOf(row) !== version) throw changedMeanwhile();
         tidy({ ...thing, reason: note }, operator);
       }
       close.run(clock.now(), row.kind, row.target);
-      // Whoever deletes what is gone already doesn't know the other one's note: both stay.
-      const notes = isNewest ? note || row.note : [row.note, note].filter(Boolean).join('\n');
-      write(row, 'resolved', notes);
+      // The question for the reason doesn't show what others have noted: both stay.
+      write(row, 'resolved', [row.note, note].filter(Boolean).join('\n'));
       madeBefore.remember(member.id, requestId, row.id);
       log(report, { status: row.status }, { status: 'resolved', deleted: { kind: thing.kind, id: thing.id } });
     },
