@@ -77,14 +77,21 @@ test('a deletion is reviewed, and the thing put back: asked for once, after any 
   answers['admin-archive-case-save'] = { ok: false, status: 409, error: 'Geändert.' };
   await button(page, 'Prüfung & Einspruch bearbeiten').click();
   await page.selectOption('[name=appeal]', 'accepted');
+  await page.fill('[name=decision]', 'Das war keine Werbung.');
   const save = button(page, 'Entscheidung speichern');
   await save.click();
   await page.locator('dialog').getByText('Deine Eingaben bleiben erhalten').waitFor();
+  // With what somebody else has saved, one's own words go on.
+  const saved = { status: 'reviewing', appeal: 'reviewing', note: 'Ich frage nach.', decision: '' } as const;
+  answers['admin-archive-detail'] = { item: archived('1', { version: 'two', case: saved }) };
+  await button(page, 'Aktuellen Stand laden').click();
+  await page.getByText('Inzwischen: In Prüfung · Einspruch in Prüfung · Ich frage nach.').waitFor();
   answers['admin-archive-case-save'] = {};
   await save.click();
   await save.waitFor({ state: 'detached' });
   const saves = all('admin-archive-case-save');
-  assert.deepEqual([saves.length, saves[1]?.appeal, saves[0]?.requestId], [2, 'accepted', saves[1]?.requestId]);
+  const own = { requestId: saves[0]?.requestId, appeal: 'accepted', decision: 'Das war keine Werbung.' };
+  assert.deepEqual([saves.length, saves[1]], [2, { id: id('1'), version: 'two', ...saved, ...own }]);
 
   const restore = button(page, 'Wiederherstellung bestätigen');
   answers['admin-archive-restore'] = {};

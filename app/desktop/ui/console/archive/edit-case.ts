@@ -1,5 +1,5 @@
 // Whether a deletion was right, and what becomes of its author's appeal.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import {
   type ArchiveItem,
   CASE_NOTE_LENGTH,
@@ -16,10 +16,18 @@ const words = (name: string, label: string, value = '') =>
     .defaultValue=${value}></textarea></label>`;
 
 export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<unknown>): Edit => {
-  const { id, version, case: reviewed } = item;
+  const { id } = item;
+  /** Somebody else may have saved it since this was opened. */
+  let { version, case: reviewed } = item;
+  let overtaken = false;
+  const standing = () =>
+    [REVIEWS[reviewOf(reviewed)], APPEALS[appealOf(reviewed)], reviewed?.note, reviewed?.decision]
+      .filter(Boolean)
+      .join(' · ');
   return openEdit(page, {
     heading: 'Prüfung & Inhaltseinspruch bearbeiten',
-    fields: () => html`<div class="fields">
+    fields: () => html`${overtaken ? html`<p class="told">Inzwischen: ${standing()}</p>` : nothing}
+      <div class="fields">
         ${pick({ name: 'status', label: 'Prüfstand', options: REVIEWS, value: reviewOf(reviewed) })}
         ${pick({ name: 'appeal', label: 'Einspruchsstand', options: APPEALS, value: appealOf(reviewed) })}</div>
       ${words('note', 'Interne Prüfnotiz', reviewed?.note)}${words('decision', 'Entscheidungsbegründung', reviewed?.decision)}`,
@@ -37,5 +45,13 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
       void changed();
     },
     conflict: CONFLICT,
+    reload: {
+      label: 'Aktuellen Stand laden',
+      async run() {
+        ({ version, case: reviewed } = (await page.ask('admin-archive-detail', { id })).item);
+        overtaken = true;
+        return true;
+      },
+    },
   });
 };
