@@ -68,9 +68,8 @@ function thingsOf(
         assert.equal((await server.ask('profile-save', { anonymous: false, profile }, token)).status, 200);
         return id;
       }),
-    said() {
-      const person = { sender: 'me', name: 'Author', person: `u:${author}` };
-      return String(JSON.parse(messages.add(GLOBAL_ROOM, person, 'Hallo')).id);
+    said(by = { name: 'Author', person: `u:${author}` }) {
+      return String(JSON.parse(messages.add(GLOBAL_ROOM, { sender: 'me', ...by }, 'Hallo')).id);
     },
   };
 }

@@ -80,7 +80,7 @@ export function createArchive(ground: Ground): Archive {
     const deletedBy = person(row.removedBy, row.remover);
     const guest = thing?.part === 'chat' &&
       !author &&
-      thing.record && { id: 'Gast', username: String(thing.record.name) };
+      thing.record && { id: String(thing.record.person), username: String(thing.record.name) };
     const reported = row.category === null ? '' : REPORT_REASONS[row.category as ReportCategory];
     return {
       id: String(row.removal),

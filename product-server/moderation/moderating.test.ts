@@ -181,6 +181,21 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.deepEqual([kept.accountErased, kept.preview.body, kept.canRestore, kept.files], [true, '', false, []]);
 });
 
+test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {
+  const { server, ask, things, reports } = await openPlace();
+  const guest = { name: 'Paula', person: `g:${'1'.repeat(32)}` };
+  const said = things.said(guest);
+  await ask('Member', 'content-report', { kind: 'chat', target: said, ...words() });
+  const author = async () => (await reports('Adm'))[0]?.author;
+  const before = await author();
+  await ask('Adm', 'moderation-delete', { kind: 'chat', id: said });
+  const id = server.copies.removal('chat', said)?.id;
+  const archived = (await ask('Adm', 'admin-archive-detail', { id })).item as ArchiveItem;
+  const known = { id: guest.person, displayName: 'Paula' };
+  assert.deepEqual([before, await author()], [known, known]);
+  assert.deepEqual(archived.author, { id: guest.person, username: 'Paula' });
+});
+
 test('who was shut out appeals, and reads the answer', async () => {
   const { server, author, ask } = await openPlace();
   const account = askAt<keyof AccountActions>(openAccount(server));

@@ -89,8 +89,8 @@ export function createReportCards(ground: Ground): ReportCards {
   const shared = createSharedItems(ground);
   const things = createReportedThings(ground);
 
-  function personOf(id: string | null, name: string | null = null): ReportPerson {
-    if (id === null) return name === null ? { unavailable: true } : { displayName: name };
+  function personOf(id: string | null): ReportPerson {
+    if (id === null) return { unavailable: true };
     const account = accounts.find(id);
     if (!account) return { id, unavailable: true };
     return {
@@ -103,7 +103,7 @@ export function createReportCards(ground: Ground): ReportCards {
     };
   }
   function cardOf(row: ReportRow): ReportedContentItem {
-    const { id, kind, target, body, category, note } = row;
+    const { id, kind, target, author, name, body, category, note } = row;
     const now = shared(kind, target, undefined);
     const thing = things.thing(kind, target);
     const rated = RATED[kind];
@@ -125,7 +125,7 @@ export function createReportCards(ground: Ground): ReportCards {
       ...(row.details && { details: row.details }),
       kind,
       target,
-      author: personOf(row.author, row.name),
+      author: author === null && name !== null ? { ...things.guestOf(target), displayName: name } : personOf(author),
       reporter: personOf(row.reporter),
       preview: {
         title: row.title && headingOf(kind, row.title),

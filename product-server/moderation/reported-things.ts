@@ -12,6 +12,8 @@ export interface ReportedThings {
   partOf(kind: string, target: string): PublicPart;
   /** Of a chat message: its room, the page that it is about, and what its author was called. */
   placeOf(kind: string, target: string): Readonly<Record<'room' | 'url' | 'name', string | null>>;
+  /** Who has said it without an account, also once it is deleted. They may be called otherwise by now. */
+  guestOf(message: string): { readonly id: string } | undefined;
   /** People, pages and the ratings of a thing can't be taken away. What is gone has its own id. */
   thing(kind: string, target: string): PublicThing | undefined;
   /** Also what only some may see today. */
@@ -33,6 +35,8 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
   const said = database.prepare('SELECT room, url, name FROM chat_messages WHERE id = ?');
+  const guest = database.prepare(`SELECT person AS id FROM chat_messages WHERE id = ?1 AND person GLOB 'g:*'
+    UNION ALL SELECT record ->> 'person' FROM protected_copies WHERE target = ?1 AND record ->> 'person' GLOB 'g:*'`);
   const exist = Object.entries(EXIST).map(([kind, sql]) => [kind, database.prepare(sql)] as const);
   const known = new Map(exist);
 
@@ -46,6 +50,7 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
       const { room = null, url = null, name = null } = (kind === 'chat' && said.get(target)) || {};
       return { room, url, name } as ReturnType<ReportedThings['placeOf']>;
     },
+    guestOf: (message) => guest.get(message) as { readonly id: string } | undefined,
     thing(kind, target) {
       if (kind !== 'media') return known.has(kind) ? { kind: kind as PublicKind, id: target } : undefined;
       // In a Second Layer it goes with what it was published with.

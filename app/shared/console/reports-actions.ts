@@ -17,7 +17,7 @@ export type ReportFilter = (typeof REPORT_FILTERS)[number];
 
 /** Times are Unix seconds. */
 export interface ReportPerson {
-  /** Guests have none. */
+  /** Of a guest, as the list of guests has it. */
   readonly id?: string;
   /** The account no longer exists. */
   readonly unavailable?: boolean;
