@@ -139,6 +139,8 @@ test('reported content goes once, however often somebody presses, and a note out
   await remove(4);
   const more = page.locator('dialog').getByText('Gelöscht wird der ganze Beitrag');
   await more.waitFor();
+  // Many are called the same.
+  await page.locator('dialog').getByText('Jetzt arbeite ich vom Gipfel aus.').waitFor();
   await button(page, 'Abbrechen').click();
   answers['admin-content-report-delete'] = { ok: false, status: 500, error: 'Serverfehler' };
   await remove(1);

@@ -1,5 +1,6 @@
 // What members have published, as every page of the console tells it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { beginningOf } from '../../../../shared/clean-text.ts';
 import { bytes, date } from '../../../../shared/console/formats.ts';
 import type { PublicItem, PublicView } from '../../../../shared/moderation/moderation-actions.ts';
 import { isServerId } from '../../../../shared/server-ids.ts';
@@ -38,6 +39,11 @@ const TYPES: Readonly<Record<string, string>> = {
 export const typeOf = ({ type, kind }: Pick<PublicItem, 'type' | 'kind'>): string => TYPES[type] ?? (type || kind);
 export const kindOf = ({ kind }: Pick<PublicItem, 'kind'>): string => VIEWS[kind] ?? kind;
 export const headingOf = (item: PublicItem): string => item.title || typeOf(item);
+
+const BEGINNING = 160;
+/** For who decides about one of many that are called the same, such as comments below a post. */
+export const beginning = (body: string): TemplateResult | typeof nothing =>
+  body ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}</p>` : nothing;
 
 export function contentAuthor(page: Page, { publicAuthor, username, created }: PublicItem): TemplateResult {
   const { id, displayName, username: named } = publicAuthor ?? {};

@@ -10,6 +10,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
+import { beginning } from './public-item.ts';
 import { reportedTitleOf, STATES } from './report-words.ts';
 
 /** Somebody else had saved first: opened anew, the report has these words below theirs. */
@@ -71,7 +72,7 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
   return openEdit(page, {
     heading: 'Gemeldeten Inhalt endgültig löschen?',
     danger: true,
-    fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>
+    fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>${beginning(item.preview.body)}
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
       ${goesWithPost(item) ? html`<p>${WITH_POST}</p>` : nothing}
       <label class="field"><span>Interne Löschbegründung · optional</span>
