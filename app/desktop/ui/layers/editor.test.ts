@@ -415,6 +415,9 @@ test('a picture for a chat is published once, and its link comes with the words'
   await alone.push(someState());
   await drop('GIF89a', 'gif');
   await page.getByRole('button', { name: 'Weiter als Gast' }).click();
+  await alone.push(someState({ account: MIRA, anonymous: true }));
+  await drop('GIF89a', 'gif');
+  await page.locator('#toast', { hasText: 'Öffentliche Uploads sind pausiert.' }).waitFor();
   await alone.push(someState({ account: MIRA }));
   await drop('\0\0\0\x18ftypheic', 'heic');
   await page.locator('#toast', { hasText: 'Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.' }).waitFor();

@@ -75,6 +75,7 @@ export function publicComposer(
   async function take(file: File): Promise<void> {
     const [context, url] = [contextOf(), urlOf()];
     if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
+    if (appState()?.anonymous) throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
     if (!requireAccount()) return;
     await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
