@@ -453,7 +453,7 @@ test('who takes back their review while they read it stands on the board', async
   server.items.push(post(1, { type: 'review', rating: 4, author: MIRA?.id ?? '' }));
   const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 1, average: 4 };
   const rating = { count: 1, average: 4, dimensions: [overall], mine: { overall: 4 } };
-  const review = { id: id(1), title: 'Beitrag 1', body: 'Gut' };
+  let review = { id: id(1), title: 'Beitrag 1', body: 'Gut' };
   Object.assign(server.answers, {
     'rating-get': () => ({ rating, canRate: true, review, public: true }),
     'rating-set': () => {
@@ -470,10 +470,17 @@ test('who takes back their review while they read it stands on the board', async
   // A look at it costs no words.
   const words = frame.getByLabel('Deine Erfahrung');
   await words.fill('Gut, und gut erklärt');
-  await frame.getByRole('button', { name: 'Bewertung und Kommentare öffnen' }).click();
-  await frame.waitForSelector('.rating-form', { state: 'detached' });
-  await rate();
-  await until(async () => (await words.inputValue()) === 'Gut, und gut erklärt');
+  // Nor do they stand in the place of what was written there since.
+  for (const [body, shown] of [
+    ['Gut', 'Gut, und gut erklärt'],
+    ['Sehr gut', 'Sehr gut'],
+  ] as const) {
+    await frame.getByRole('button', { name: 'Bewertung und Kommentare öffnen' }).click();
+    await frame.waitForSelector('.rating-form', { state: 'detached' });
+    review = { ...review, body };
+    await rate();
+    await until(async () => (await words.inputValue()) === shown);
+  }
   await frame.locator('.rating-form .deeds').click();
   await frame.getByRole('menuitem', { name: 'Eigene Bewertung löschen' }).click();
   await frame.locator('.question').getByRole('button', { name: 'Eigene Bewertung löschen' }).click();

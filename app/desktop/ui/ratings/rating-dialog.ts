@@ -157,7 +157,8 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     known = await askServer('rating-get', { kind, target });
     there = known.review;
     form.redraw();
-    keepWords(form, `rating:${kind}:${target}`);
+    // In the place of a review that was changed since, they would take that away. The drafts still have them.
+    keepWords(form, `rating:${kind}:${target}:${JSON.stringify(there)}`);
   } catch (error) {
     failed = true;
     form.say(failureText(error), 'bad');
