@@ -77,9 +77,13 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   await assert.rejects(asTomek('profile-comment', { post, body: 'Hallo?', asModerator: false }));
   assert.deepEqual((await asMira('profile-comments', { post, offset: 0 })).items, []);
 
-  // As a guest she has another list in the chats, and still reads nothing of him there.
+  await tomek.call('workspace', { chatMode: 'guest' });
+  const guest = await tomek.until(({ connected, selfId }) => connected && selfId);
+  await mira.call('guest-contact', { operation: 'block', peer: `g:${guest}`, value: true });
+
+  // As a guest she has another list in the chats, and still reads nothing there of whom her account has blocked.
   await mira.call('workspace', { chatMode: 'guest' });
   await mira.until(({ connected }) => connected);
   const hidden = await mira.call('guest-contact', { operation: 'blocked' });
-  assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${asking?.id}` }] });
+  assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${asking?.id}` }, { target: `g:${guest}` }] });
 });

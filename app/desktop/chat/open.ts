@@ -24,8 +24,9 @@ export function openChat(app: App): Chat {
       unread: () => app.layers.rooms.unread(),
     },
     async blocked() {
-      const { users } = (await app.layers.ask({ action: 'blocked' })) as unknown as ServerActions['blocked']['out'];
-      return users.map(({ id }) => `u:${id}`);
+      const reply = await app.layers.ask({ action: 'blocked' });
+      const { users, guests } = reply as unknown as ServerActions['blocked']['out'];
+      return [...users.map(({ id }) => `u:${id}`), ...guests.map(({ id }) => id)];
     },
     isQuitting,
     isWebsiteOpen: () => app.website.isOpen(),
