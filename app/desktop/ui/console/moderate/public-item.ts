@@ -43,7 +43,9 @@ export const headingOf = (item: PublicItem): string => item.title || typeOf(item
 const BEGINNING = 160;
 /** For who decides about one of many that are called the same, such as comments below a post. */
 export const beginning = (body: string): TemplateResult | typeof nothing =>
-  body ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}</p>` : nothing;
+  body
+    ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}${body.length > BEGINNING ? ' …' : ''}</p>`
+    : nothing;
 
 export function contentAuthor(page: Page, { publicAuthor, username, created }: PublicItem): TemplateResult {
   const { id, displayName, username: named } = publicAuthor ?? {};
