@@ -82,7 +82,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   return {
     enter(place) {
       // Whoever is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
-      if (place !== words.place && (words.text || document.hasFocus())) field()?.blur();
+      const isElsewhere = words.place !== '' && place !== words.place;
+      if (isElsewhere && (words.text || document.hasFocus())) field()?.blur();
       words.enter(place);
     },
     draw({ to, host, label, placeholder, enabled, first = false, button }) {

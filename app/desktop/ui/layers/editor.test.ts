@@ -384,7 +384,7 @@ test('a picture for a chat is published once, and its link comes with the words'
   const asked: Sent[] = [];
   alone.answers['layer-request'] = (value: never) => {
     asked.push(value);
-    return { ok: true, layer: LAYER };
+    return { ok: true, layer: LAYER, items: [] };
   };
   let failures = 1;
   const files: unknown[] = [];
