@@ -233,14 +233,16 @@ test('a recording waits for the next message, and a failed upload costs no secon
     return uploads.length === 1 ? { ok: false, error: 'Keine Verbindung.' } : { ok: true, file: 'a'.repeat(32) };
   };
   await page.click('.composer [title=Sprachnachricht]');
-  await page.getByText('● Aufnahme starten').click();
+  await page.getByText('● Aufnahme starten').press('Enter');
   await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
   // The first one asks, the second one means the question.
   for (const asked of [1, 0]) {
     await page.keyboard.press('Escape');
     await until(async () => (await page.getByText('Aufnahme verwerfen?').count()) === asked);
   }
-  await page.getByText('■ Aufnahme stoppen').click();
+  // The keyboard has stayed where it was.
+  await page.waitForFunction(() => document.activeElement?.textContent === '■ Aufnahme stoppen');
+  await page.keyboard.press('Enter');
   await page.getByText('Als Anhang übernehmen').click();
   await page.locator('dialog').getByText('Keine Verbindung.').waitFor();
   await page.getByText('Als Anhang übernehmen').click();

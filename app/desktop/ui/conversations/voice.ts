@@ -119,6 +119,12 @@ export function record(conversation: string): Promise<Recorded | undefined> {
 
   const button = (kind: string, label: string, run: () => unknown, disabled = false): TemplateResult =>
     html`<button type="button" class="btn ${kind}" ?disabled=${disabled} @click=${run}>${label}</button>`;
+  /** One button all the way, and the keyboard stays at it: its neighbour throws away what was said. */
+  function mainButton(): TemplateResult | '' {
+    if (take) return button('main', t('Als Anhang übernehmen'), attach, step === 'uploading');
+    if (step === 'recording') return button('main', t('■ Aufnahme stoppen'), () => recorder?.stop());
+    return step === 'broken' ? '' : button('main', t('● Aufnahme starten'), start, step === 'asking');
+  }
   const dialog = openDialog({
     heading: t('Sprachnachricht'),
     className: 'voice-message',
@@ -126,12 +132,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     body: () => html`<p>${t('Bis zu 2 Minuten. Du kannst die Aufnahme vor dem Anhängen anhören oder verwerfen.')}</p>
       <p class=${step === 'recording' ? 'running' : 'note'} role="status">${status}</p>
       ${take ? html`<audio controls src=${take.address}></audio>` : ''}`,
-    foot: ({ close }) =>
-      html`${
-        step === 'idle' || step === 'asking' ? button('main', t('● Aufnahme starten'), start, step === 'asking') : ''
-      }${step === 'recording' ? button('main', t('■ Aufnahme stoppen'), () => recorder?.stop()) : ''}${
-        take ? button('main', t('Als Anhang übernehmen'), attach, step === 'uploading') : ''
-      }${button('quiet out', t('Verwerfen'), close, step === 'uploading')}`,
+    foot: ({ close }) => html`${mainButton()}${button('quiet out', t('Verwerfen'), close, step === 'uploading')}`,
   });
 
   const { element, signal } = dialog;
