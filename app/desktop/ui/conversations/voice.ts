@@ -125,12 +125,14 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     if (step === 'recording') return button('main', t('■ Aufnahme stoppen'), () => recorder?.stop());
     return step === 'broken' ? '' : button('main', t('● Aufnahme starten'), start, step === 'asking');
   }
+  /** Read aloud with every second, the time would stand in the recording. */
+  const spoken = () => (step === 'recording' ? 'off' : 'polite');
   const dialog = openDialog({
     heading: t('Sprachnachricht'),
     className: 'voice-message',
     stays: () => step === 'uploading',
     body: () => html`<p>${t('Bis zu 2 Minuten. Du kannst die Aufnahme vor dem Anhängen anhören oder verwerfen.')}</p>
-      <p class=${step === 'recording' ? 'running' : 'note'} role="status">${status}</p>
+      <p class=${step === 'recording' ? 'running' : 'note'} role="status" aria-live=${spoken()}>${status}</p>
       ${take ? html`<audio controls src=${take.address}></audio>` : ''}`,
     foot: ({ close }) => html`${mainButton()}${button('quiet out', t('Verwerfen'), close, step === 'uploading')}`,
   });
