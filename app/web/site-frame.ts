@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { openContentScale } from '../page/display/content-scale.ts';
 import { openDesignTheme } from '../page/display/design-theme.ts';
 import { icon } from '../page/kit/icon.ts';
+import { unfold } from '../page/kit/unfold.ts';
 import { previewBase } from '../page/preview-base.ts';
 import { locale, t } from '../page/texts.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
@@ -12,7 +13,8 @@ import { chooseLanguage } from './language.ts';
 
 const languages = () =>
   html`<label class="pick"><span class="sr">${t('Sprache')}</span>
-    <select @change=${({ target }: Event) => chooseLanguage((target as HTMLSelectElement).value)}>${Object.entries(
+    <select @keydown=${unfold}
+      @change=${({ target }: Event) => chooseLanguage((target as HTMLSelectElement).value)}>${Object.entries(
       LANGUAGE_NAMES,
     ).map(
       ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,

@@ -60,7 +60,8 @@ function nextTo(from: HTMLElement, stop: HTMLElement, key: string): HTMLElement 
   const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
   if (step) {
     const controls = controlsIn(line).filter(usable);
-    return controls[controls.indexOf(from) + step];
+    // At the end it stays: a selector would take the key for a choice.
+    return controls[controls.indexOf(from) + step] ?? from;
   }
   if (!isList) return { Home: controlsIn(stop).find(usable), End: controlsIn(stop).findLast(usable) }[key];
   const lines = [...stop.querySelectorAll(LINES)];

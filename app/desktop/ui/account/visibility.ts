@@ -6,6 +6,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
+import { unfold } from '../../../page/kit/unfold.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -94,7 +95,8 @@ function openVisibility(): void {
         say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
       }
     };
-    return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown} @change=${change}>${Object.entries(
+    return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown}
+      @keydown=${unfold} @change=${change}>${Object.entries(
       options,
     ).map(
       ([value, text]) => html`<option value=${value} ?selected=${value === shown}>${text}</option>`,

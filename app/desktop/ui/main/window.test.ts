@@ -154,6 +154,20 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   assert.equal(await page.evaluate(() => document.activeElement?.getAttribute('aria-label')), 'Links anordnen');
 });
 
+test('an arrow only opens a selector that acts at once', async () => {
+  const { page, asked } = alone;
+  await alone.push(someState());
+  asked.length = 0;
+  await page.focus('.workspace-choice select');
+  for (const key of ['ArrowLeft', 'ArrowDown', 'Escape']) await page.keyboard.press(key);
+  await page.getByRole('button', { name: 'Linke und rechte Ansicht tauschen' }).click();
+  await until(() => asked.some(([name]) => name === 'workspace'));
+  assert.deepEqual(
+    asked.filter(([name]) => name === 'workspace'),
+    [['workspace', { swap: true }]],
+  );
+});
+
 test('no side stays blank, and an error stands in the window whatever is open', async () => {
   const { page } = alone;
   const { workspace } = someState();

@@ -8,6 +8,7 @@ import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
+import { unfold } from '../../../page/kit/unfold.ts';
 import { whenTouched } from '../../../page/kit/when-touched.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
@@ -26,13 +27,6 @@ export interface PagesDialogParts {
 }
 
 type Control = HTMLButtonElement | HTMLSelectElement;
-
-/** A closed selector would take each press of an arrow for a choice, and move the page into every folder on the way. */
-function unfold(event: KeyboardEvent): void {
-  if (!/^Arrow(?:Up|Down|Left|Right)$/.test(event.key)) return;
-  event.preventDefault();
-  (event.currentTarget as HTMLSelectElement).showPicker();
-}
 
 /** Somebody may keep a thousand pages: the others are drawn as soon as the end of these comes near. */
 const AT_ONCE = 40;

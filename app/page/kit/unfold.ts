@@ -1,0 +1,13 @@
+// For selectors whose choice acts at once. A closed one takes each press of an arrow for a choice: whoever wants the
+// third, or only listens to what there is to choose, would set off all on the way.
+//   html`<select @keydown=${unfold} @change=${…}>…</select>`
+
+export function unfold(event: KeyboardEvent): void {
+  const select = event.currentTarget as HTMLSelectElement;
+  // In a tool bar, they lead on to its other buttons.
+  const leadsOn = /Left|Right/.test(event.key) && select.closest('[data-stop]');
+  // Not all browsers can open one.
+  if (!event.key.startsWith('Arrow') || event.altKey || leadsOn || !('showPicker' in select)) return;
+  event.preventDefault();
+  select.showPicker();
+}
