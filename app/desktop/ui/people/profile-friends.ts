@@ -66,7 +66,8 @@ export function openFriends(): void {
           await list.refresh();
           return refused(error);
         }
-        await list.reload();
+        // Who was answered stands among others that wait, maybe far down.
+        if (!(await list.refresh())) await list.reload();
         return { ok: true };
       });
     const write = () => sending.run(() => openPrivateTalk(username).then(() => ({ ok: true }), refused));

@@ -197,7 +197,7 @@ test('friends that change in a profile are others in the list below it, too', as
 
 test('the second click of a double click answers nobody else, and takes nothing back', async () => {
   const asking = (name: string, number: number) => ({ id: id(number), username: name, relationship: 'incoming' });
-  let all = [asking('jonas', 1), asking('lea', 2)];
+  let all = [asking('jonas', 1), asking('lea', 2), asking('tomek', 3)];
   let relationship = '';
   server = {
     'profile-get': ({ self }) => ({
@@ -219,6 +219,9 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await page.getByRole('button', { name: 'Annehmen' }).first().click();
   await page.locator('.friends .friend', { hasText: 'jonas' }).waitFor({ state: 'detached' });
   await clickAgain();
+  // The keyboard goes on at the next one.
+  await page.locator('.friend', { hasText: 'lea' }).getByRole('button', { name: 'Ablehnen' }).press('Enter');
+  await page.waitForFunction(() => document.activeElement?.closest('.friend')?.textContent?.includes('tomek'));
   await page.keyboard.press('Escape');
 
   await open({ user: id(1) });
@@ -228,7 +231,7 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await page.evaluate(() => {});
   assert.deepEqual(
     sent('friendship').map(({ operation }) => operation),
-    ['accept', 'request'],
+    ['accept', 'decline', 'request'],
   );
 });
 
