@@ -20,6 +20,8 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   const key = `tivora-scale-${kind}`;
   const control = document.createElement('details');
   control.className = 'content-scale';
+  // German on every page, as the chart of response times is: so screen readers pronounce it.
+  control.lang = 'de';
   let scale = scaleIn(kept(key));
 
   function apply(wanted: number): void {
@@ -36,7 +38,6 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   const button = (label: string, title: string, next: () => number) =>
     html`<button type="button" class="btn" title=${title} @click=${() => apply(next())}>${label}</button>`;
 
-  // In German on every page, as the chart of response times is.
   function draw(): void {
     const percent = `${Math.round(scale * 100)} %`;
     render(
