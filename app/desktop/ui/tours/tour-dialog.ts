@@ -70,7 +70,7 @@ export function openTour({ id, className, card, heading, intro, body, foot, posi
       render(
         // A card lies on the page: its head must not be taken for the page's.
         html`<header role="none"><h2 id="${id}-title">${heading()}</h2>${intro?.()}</header>
-          <div class="rest"><div class="body">${body(tour)}</div>${foot ? html`<footer role="none">${foot(tour)}</footer>` : ''}</div>
+          <div class="rest"><div class="body" aria-live="polite">${body(tour)}</div>${foot ? html`<footer role="none">${foot(tour)}</footer>` : ''}</div>
           <button type="button" class="btn icon x" title=${name} aria-label=${name} @click=${() => tour.dismiss()}>${icon('close')}</button>`,
         element,
       );
