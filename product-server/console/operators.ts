@@ -209,6 +209,8 @@ export function openOperators(
       if (!account) throw new Error(`Whose second factor? There is no account called ${username}`);
       factor.remove(account.id);
       unlocked.lockAll(account.id);
+      // It was on the same phone, and without it nobody comes as far as the console.
+      accounts.change(account.id, { authenticator: null });
     },
     reader(request, right) {
       const token = cookieToken(request);

@@ -257,8 +257,10 @@ test('who lost everything but a recovery code begins anew, and the server lets i
   assert.deepEqual((await here.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
 
   giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
+  server.accounts.change(tomek.id, { authenticator: 'on the same phone' });
   operators.resetFactor('tomek');
   assert.deepEqual((await here.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
+  assert.equal(server.accounts.find(tomek.id)?.authenticator, null);
   assert.throws(() => operators.resetFactor('Nobody'));
 
   // From a backup, without the key that sealed them.
