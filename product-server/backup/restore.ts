@@ -73,7 +73,7 @@ export function restoreAs(folder: string, order: string): number {
   try {
     if (!id || !target) throw new CannotRestore('Which backup, and where to? --restore ID=FOLDER');
     const lost = restore(join(folder, 'backups'), id, target);
-    console.log(`The backup is restored. Start a server with --data ${target}`);
+    console.log(`The backup is restored. Once the server has stopped, put this in the place of its folder: ${target}`);
     if (lost.length === 0) return 0;
     console.error(`These files are missing, as they are damaged in the backup:\n  ${lost.join('\n  ')}`);
   } catch (error) {
