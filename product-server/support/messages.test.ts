@@ -156,6 +156,11 @@ test('what goes out is what the preview showed, once', async () => {
   assert.equal((await save({ ...changed, texts: half })).status, 409);
   const [row] = (await overview()).messages;
   assert.deepEqual([row?.status, row?.targets.userIds], ['published', [mira.id]]);
+
+  const { revision, values } = (await overview()).settings;
+  const paused = { revision, values: { ...values, enabled: false } };
+  assert.equal((await ask('admin-operator-messages-settings', paused, mira.token)).status, 200);
+  assert.match((await preview(changed)).notice, /insgesamt ausgeschaltet/);
 });
 
 test('administrators write to chosen accounts, and know only their own messages', async () => {

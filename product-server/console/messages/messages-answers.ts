@@ -16,7 +16,7 @@ import type { Area } from '../console-answers.ts';
 import type { Operator } from '../operators.ts';
 import { changedMeanwhile } from '../settings.ts';
 import { createMessagesOverview } from './messages-overview.ts';
-import { noticeFor } from './notes.ts';
+import { noticeFor, PAUSED_NOTE } from './notes.ts';
 
 const stored = { id, revision };
 
@@ -98,7 +98,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
             preview: { revision, ...contentOf(message) },
             digest: digestOf(message),
             knownCompatibleSessions: all.filter(([, each]) => isFor(message.targets, each, each.account)).length,
-            notice: noticeFor(message.texts),
+            notice: settings.now().values.enabled ? noticeFor(message.texts) : PAUSED_NOTE,
           };
         },
       },

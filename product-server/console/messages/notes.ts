@@ -16,6 +16,9 @@ export const SEMANTICS: OperatorMessagesOverview['semantics'] = {
 export const COVERAGE_NOTE =
   'Gezählt werden Apps, die sich in der letzten Minute gemeldet haben. Eine Meldung an Apps ohne Versionsangabe kommt nicht an.';
 
+export const PAUSED_NOTE =
+  'Solange der Inhaber Betriebsmeldungen insgesamt ausgeschaltet hat, erscheint diese Meldung nirgends.';
+
 const NAMES = { de: 'Deutsch', en: 'Englisch', es: 'Spanisch', fr: 'Französisch' };
 const inList = new Intl.ListFormat('de');
 
