@@ -381,6 +381,10 @@ test('who is invited stands in the open list at once, and who leaves a group lat
   await page.getByRole('option', { name: 'Jonas' }).click();
   await page.getByRole('button', { name: 'Einladen', exact: true }).click();
   await members.locator('li', { hasText: 'Jonas' }).getByText('eingeladen').waitFor();
+  // Of all the rows that look alike, the question tells which one it is about.
+  await members.getByRole('button', { name: 'Entfernen' }).click();
+  await page.locator('.question').getByText('Jonas').waitFor();
+  await page.getByRole('button', { name: 'Abbrechen' }).click();
 
   const { promise, resolve } = Promise.withResolvers<void>();
   slow = { action: 'conversation-manage', until: promise };

@@ -7,7 +7,7 @@ import { t } from '../../../page/texts.ts';
 import type { ConversationOperation, MessagePage } from '../../../shared/conversations/conversation-actions.ts';
 import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { face } from '../faces/avatars.ts';
+import { face, memberName } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -37,20 +37,22 @@ export function openMembers({
     then();
     return { ok: true };
   };
-  const remove = ({ username }: ConversationMember) =>
+  const remove = ({ user, username }: ConversationMember) =>
     closeForOthers(
       openConfirm({
         heading: t('Mitglied entfernen?'),
-        text: t('Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.'),
+        text: html`${memberName({ user }, username)}${t(
+          'Der bisherige Verlauf bleibt für die übrigen Mitglieder erhalten.',
+        )}`,
         send: t('Bestätigen'),
         submit: () => act({ operation: 'remove', username }),
       }),
     );
-  const transfer = ({ username }: ConversationMember) =>
+  const transfer = ({ user, username }: ConversationMember) =>
     closeForOthers(
       openConfirm({
         heading: t('Gruppenleitung übertragen?'),
-        text: t('Diese Person kann anschließend die Gruppe verwalten.'),
+        text: html`${memberName({ user }, username)}${t('Diese Person kann anschließend die Gruppe verwalten.')}`,
         send: t('Bestätigen'),
         submit: () => act({ operation: 'transfer', username }),
       }),
