@@ -2,9 +2,14 @@
 import { html, render } from 'lit-html';
 import { floatAt } from '../../../page/kit/floating.ts';
 import { askPeople } from '../faces/ask-people.ts';
+import { named, nameNow } from '../faces/avatars.ts';
 
 const MOST_ASKED = 1000;
 const MOST_SHOWN = 50;
+
+/** Whoever goes by another name than their account's is found by both. */
+const isCalled = (username: string, typed: string) =>
+  [username, nameNow({ username }, '')].some((name) => name.toLowerCase().includes(typed));
 
 export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   let friends: string[] = [];
@@ -36,7 +41,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
 
   function paint(): void {
     const typed = input.value.toLowerCase();
-    const found = friends.filter((name) => name.toLowerCase().includes(typed)).slice(0, MOST_SHOWN);
+    const found = friends.filter((name) => isCalled(name, typed)).slice(0, MOST_SHOWN);
     // With the whole name written, it would only cover what one presses next.
     const isWritten = found.length === 1 && found[0]?.toLowerCase() === typed;
     if (!found.length || isWritten || !isHere()) {
@@ -55,7 +60,8 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
     render(
       found.map(
         (name) =>
-          html`<button type="button" role="option" aria-selected="false" dir="auto" @pointerdown=${stay} @mousedown=${stay} @click=${() => choose(name)}>${name}</button>`,
+          html`<button type="button" role="option" aria-selected="false" dir="auto" @pointerdown=${stay}
+            @mousedown=${stay} @click=${() => choose(name)} ${named({ username: name }, name)}></button>`,
       ),
       list,
     );

@@ -278,6 +278,7 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
         ],
     more: !offset,
   });
+  server.avatars = () => ({ ok: true, items: [{ id: idOf(3), username: 'Kerstin', displayName: 'Nadja Vogt' }] });
   await page.evaluate(() => {
     const { TivoraProfiles } = globalThis as unknown as {
       TivoraProfiles: { friendPicker(input: HTMLInputElement, host: HTMLElement): void };
@@ -292,10 +293,15 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   const field = page.locator('#invited');
   const names = page.locator('.friend-picker button');
   await field.focus();
-  await names.first().waitFor();
-  assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Kerstin']);
+  // As she is called everywhere else.
+  await names.filter({ hasText: 'Nadja Vogt' }).waitFor();
+  assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Nadja Vogt']);
+  await field.fill('nadja');
+  assert.deepEqual(await names.allTextContents(), ['Nadja Vogt']);
+  await names.click();
+  assert.equal(await field.inputValue(), 'Kerstin');
   await field.fill('T');
-  assert.deepEqual(await names.allTextContents(), ['Tomek', 'Kerstin']);
+  assert.deepEqual(await names.allTextContents(), ['Tomek', 'Nadja Vogt']);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   assert.equal(await field.inputValue(), 'Tomek');
