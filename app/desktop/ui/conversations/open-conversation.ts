@@ -34,6 +34,8 @@ export interface OpenConversation {
   /** Nothing until the server has told. */
   readonly about: About | undefined;
   readonly problem: string;
+  /** There is nothing to open for its reader, however often they ask. */
+  readonly over: boolean;
   /** Another page of it is on its way. */
   readonly turning: boolean;
   /** It was opened, or something was said in it, a moment ago. */
@@ -76,6 +78,7 @@ export function createOpenConversation(
   let goneRevision = '';
   let lookingBack = false;
   let problem = '';
+  let over = false;
   let turning = false;
   let goThere = false;
   let readUntil = '';
@@ -120,7 +123,7 @@ export function createOpenConversation(
       // What stands there already says more than that a refresh has failed.
       if ((about && !isGone) || message === problem) return;
       if (isGone) forget();
-      problem = message;
+      [problem, over] = [message, status === 404];
       changed();
     },
   });
@@ -185,6 +188,9 @@ export function createOpenConversation(
     },
     get problem() {
       return problem;
+    },
+    get over() {
+      return over;
     },
     get turning() {
       return turning;

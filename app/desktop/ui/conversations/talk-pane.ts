@@ -119,8 +119,13 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
   }
 
   function notShown(): TemplateResult {
-    const text = tAny(talk.problem);
-    const accept = join(talk.id);
+    const { id, problem, over } = talk;
+    const text = tAny(problem);
+    const accept = join(id);
+    if (!accept && over) {
+      return html`<div class="view-state" role="alert"><p>${text}</p>
+        <button type="button" class="btn line" @click=${() => left(id)}>${t('Schließen')}</button></div>`;
+    }
     if (!accept) return failed(text, talk.refresh);
     const action = html`<button type="button" class="btn soft" @click=${accept}>${t('Beitreten')}</button>`;
     return empty({ className: 'start', sign: 'invite', text, action });
