@@ -331,7 +331,7 @@ test('several pictures that are dropped together all belong to the post, and wha
   await frame.locator('.post-editor').evaluate((editor) => {
     const dataTransfer = new DataTransfer();
     // One that nobody can send keeps none of them back.
-    for (const name of ['a.png', 'weg.exe', 'b.png', 'c.png']) dataTransfer.items.add(new File([name], name));
+    for (const name of ['a.png', 'weg.exe', 'b.jfif', 'c.png']) dataTransfer.items.add(new File([name], name));
     editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   });
   await frame.getByText('3 Anhänge ausgewählt').waitFor();
@@ -339,8 +339,8 @@ test('several pictures that are dropped together all belong to the post, and wha
   const refused = frame.locator('#toast').getByText('Dieses Dateiformat wird nicht unterstützt.');
   await refused.waitFor({ state: 'attached' });
   assert.deepEqual(
-    uploads.map(({ title }) => title),
-    ['a.png', 'b.png', 'c.png'],
+    uploads.map(({ dropFile }) => (dropFile as File).name),
+    ['a.png', 'b.jpg', 'c.png'],
   );
   for (const [label, room] of [
     ['Beitrag', '20.000'],

@@ -53,7 +53,9 @@ export async function uploadFile(file: File | undefined, options: Options) {
   if (profileNow() !== profile) {
     throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
   }
-  const dropFile = { name: shortName(file.name), type: file.type, bytes };
+  // Windows calls many a saved JPEG so.
+  const name = shortName(file.name).replace(/\.jfif$/i, '.jpg');
+  const dropFile = { name, type: file.type, bytes };
   const reply = await request('upload', { ...options, requestId, dropFile });
   if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
   if ('canceled' in reply) throw new UserError('Keine Datei ausgewählt.');
