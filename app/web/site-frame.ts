@@ -15,10 +15,10 @@ const languages = () =>
   html`<label class="pick"><span class="sr">${t('Sprache')}</span>
     <select @keydown=${unfold}
       @change=${({ target }: Event) => chooseLanguage((target as HTMLSelectElement).value)}>${Object.entries(
-      LANGUAGE_NAMES,
-    ).map(
-      ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
-    )}</select>${icon('open', 's')}</label>`;
+        LANGUAGE_NAMES,
+      ).map(
+        ([code, name]) => html`<option value=${code} ?selected=${code === locale()}>${name}</option>`,
+      )}</select>${icon('open', 's')}</label>`;
 
 /** In a preview, the site's other pages are those of the same state. */
 export const here = (address: string): string => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');

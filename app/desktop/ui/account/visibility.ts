@@ -96,11 +96,9 @@ function openVisibility(): void {
       }
     };
     return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown}
-      @keydown=${unfold} @change=${change}>${Object.entries(
-      options,
-    ).map(
-      ([value, text]) => html`<option value=${value} ?selected=${value === shown}>${text}</option>`,
-    )}</select>${icon('open', 's')}</span></label>`;
+      @keydown=${unfold} @change=${change}>${Object.entries(options).map(
+        ([value, text]) => html`<option value=${value} ?selected=${value === shown}>${text}</option>`,
+      )}</select>${icon('open', 's')}</span></label>`;
   };
 
   const first = [chats(opened), layers(opened)];
