@@ -2,7 +2,7 @@
 //
 //   idle ──▶ asking ──▶ recording ──▶ recorded ⇄ uploading ──▶ attached
 //     ▲─────────┘ refused
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { askFirst } from '../../../page/kit/ask-first.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -117,8 +117,10 @@ export function record(conversation: string): Promise<Recorded | undefined> {
     }
   }
 
-  const button = (kind: string, label: string, run: () => unknown, disabled = false): TemplateResult =>
-    html`<button type="button" class="btn ${kind}" ?disabled=${disabled} @click=${run}>${label}</button>`;
+  /** Disabled, it would lose the keyboard. */
+  const button = (kind: string, label: string, run: () => unknown, rests = false): TemplateResult =>
+    html`<button type="button" class="btn ${kind}" aria-disabled=${rests}
+      @click=${rests ? nothing : run}>${label}</button>`;
   /** One button all the way, and the keyboard stays at it: its neighbour throws away what was said. */
   function mainButton(): TemplateResult | '' {
     if (take) return button('main', t('Als Anhang übernehmen'), attach, step === 'uploading');
