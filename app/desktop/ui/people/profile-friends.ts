@@ -40,7 +40,8 @@ export function openFriends(): void {
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),
-    key: ({ id }) => id,
+    // Who was answered goes to another place, and the keyboard on to the next one.
+    key: ({ id, relationship }) => `${relationship} ${id}`,
     row,
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
     further: () => t('Weitere laden'),

@@ -205,7 +205,9 @@ test('the second click of a double click answers nobody else, and takes nothing 
     }),
     friendships: () => ({ items: all, more: false }),
     friendship({ user, operation }) {
-      all = all.filter((each) => each.id !== user);
+      const accepted = all.filter((each) => each.id === user && operation === 'accept');
+      const friends = accepted.map((each) => ({ ...each, relationship: 'friends' }));
+      all = [...all.filter((each) => each.id !== user), ...friends];
       relationship = operation === 'request' ? 'outgoing' : '';
       return {};
     },
@@ -217,10 +219,10 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await open({ self: true });
   await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
   await page.getByRole('button', { name: 'Annehmen' }).first().click();
-  await page.locator('.friends .friend', { hasText: 'jonas' }).waitFor({ state: 'detached' });
+  await page.locator('.friends').getByText('Befreundet', { exact: true }).waitFor();
   await clickAgain();
   // The keyboard goes on at the next one.
-  await page.locator('.friend', { hasText: 'lea' }).getByRole('button', { name: 'Ablehnen' }).press('Enter');
+  await page.locator('.friend', { hasText: 'lea' }).getByRole('button', { name: 'Annehmen' }).press('Enter');
   await page.waitForFunction(() => document.activeElement?.closest('.friend')?.textContent?.includes('tomek'));
   await page.keyboard.press('Escape');
 
@@ -231,7 +233,7 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await page.evaluate(() => {});
   assert.deepEqual(
     sent('friendship').map(({ operation }) => operation),
-    ['accept', 'decline', 'request'],
+    ['accept', 'accept', 'request'],
   );
 });
 
