@@ -117,6 +117,7 @@ async function askFor(targets: ReadonlyMap<string, AvatarTarget>, asked: number)
       records.set(keyOf({ username: record.username }), record);
     }
   }
+  for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
 }
 
 async function fetchFaces(all = false): Promise<void> {
@@ -130,7 +131,6 @@ async function fetchFaces(all = false): Promise<void> {
   try {
     await askFor(targets, asked);
     if (asked === generation) {
-      for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
       const shown = new Set(there.map(({ to }) => to.key));
       if (records.size > KNOWN) for (const key of records.keys()) if (!shown.has(key)) records.delete(key);
     }
@@ -203,6 +203,10 @@ const member = directive(Member);
 /** The sizes are those of `person`. */
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
+
+/** For who is looked for by name, and stands nowhere on the page yet. */
+export const learnNames = (usernames: readonly string[]): Promise<void> =>
+  askFor(new Map(usernames.map((username) => [keyOf({ username }), { username }])), generation);
 
 /** As they stand on the page: `name` until the server has told. */
 export const nameNow = (target: AvatarTarget, name: string): string => records.get(keyOf(target))?.displayName || name;

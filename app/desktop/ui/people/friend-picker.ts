@@ -2,7 +2,7 @@
 import { html, render } from 'lit-html';
 import { floatAt } from '../../../page/kit/floating.ts';
 import { askPeople } from '../faces/ask-people.ts';
-import { named, nameNow } from '../faces/avatars.ts';
+import { learnNames, named, nameNow } from '../faces/avatars.ts';
 
 const MOST_ASKED = 1000;
 const MOST_SHOWN = 50;
@@ -31,6 +31,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
         offset += page.items.length;
         more = page.more && page.items.length > 0;
       }
+      await learnNames(friends);
     } catch {
       // The next focus asks again; until then, those that came are suggested.
       loaded = false;
