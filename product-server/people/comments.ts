@@ -12,7 +12,13 @@ const PAGE = 50;
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export interface ProfileComments {
-  of(post: string, offset: number, reader: string | undefined): Promise<PeopleActions['profile-comments']['out']>;
+  /** A preview also has what others read of somebody whom the reader has blocked. */
+  of(
+    post: string,
+    offset: number,
+    reader: string | undefined,
+    preview?: boolean,
+  ): Promise<PeopleActions['profile-comments']['out']>;
   add(comment: PeopleActions['profile-comment']['in'], member: Member): string;
   change(id: string, body: string, member: Member): void;
   /** Its author may, and the post's. Tells whether it was still there. */
@@ -47,9 +53,9 @@ export function createProfileComments(
     if (comment.body !== body) update.run(body, clock.now(), Number(roleOf(member) !== 'user'), id);
   }
   return {
-    async of(post, offset, reader) {
+    async of(post, offset, reader, preview) {
       const { author } = rights.post(post, reader);
-      const rows = await search(LIST, reader ?? '', post, offset);
+      const rows = await search(LIST, (!preview && reader) || '', post, offset);
       const items = rows.slice(0, PAGE).map((row) => ({
         id: String(row.id),
         author: String(row.author),

@@ -89,8 +89,8 @@ export function peopleAnswers(
       run: (item, { member }) => ({ id: timeline.share(item, member) }),
     },
     'profile-comments': {
-      takes: object({ post: id, offset }),
-      run: ({ post, offset }, { member }) => comments.of(post, offset, member?.id),
+      takes: object({ post: id, offset, preview: exactOptional(boolean()) }),
+      run: ({ post, offset, preview }, { member }) => comments.of(post, offset, member?.id, preview),
     },
     'profile-comment': {
       takes: object({ post: id, body: commentText, asModerator: boolean(), requestId: exactOptional(id) }),

@@ -271,8 +271,15 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
       .concat(commentsCount);
   };
   assert.deepEqual(await sizes(), [2, 1, 1, 1, 2, 1]);
+  const { id: post } = await mira.ask('profile-post-save', { body: 'Neu hier', audience: 'public', files: [] });
+  const { id } = await jonas.ask('profile-comment', { post, body: 'Na und?', asModerator: false });
   await mira.ask('block', { username: 'Jonas', value: true });
   assert.deepEqual(await sizes(), [1, 0, 0, 0, 1, 0]);
+  const hisWords = async (preview: boolean) =>
+    ((await mira.ask('profile-comments', { post, offset: 0, preview })).items as object[]).length;
+  assert.deepEqual([await hisWords(false), await hisWords(true)], [0, 1], 'others still read them on her profile');
+  await mira.ask('profile-comment-delete', { id });
+  assert.equal(await hisWords(true), 0);
   assert.equal((await mira.ask('get', { id: his })).status, 404, 'nor does it stay open');
   assert.equal((await mira.ask('comment', { ...write, body: 'Ich' })).commentsOffset, 0);
 

@@ -102,7 +102,10 @@ export interface PeopleActions {
   };
 
   /** The oldest first, 50 a page. */
-  'profile-comments': { in: { readonly post: string; readonly offset: number }; out: Found<ProfileComment> };
+  'profile-comments': {
+    in: { readonly post: string; readonly offset: number; readonly preview?: boolean };
+    out: Found<ProfileComment>;
+  };
   /** Sent again, it is there once, as in a Second Layer's discussions. */
   'profile-comment': {
     in: { readonly post: string; readonly body: string; readonly asModerator: boolean; readonly requestId?: string };

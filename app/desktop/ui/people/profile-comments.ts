@@ -28,7 +28,7 @@ import { richText } from '../writing/rich-text.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
 
 interface CommentsWishes extends Pick<ProfileFocus, 'comment' | 'commentsOffset'> {
-  /** Nobody writes there. */
+  /** As a stranger reads them. Nobody writes there. */
   readonly preview: boolean;
   /** Others stand there now: runs once, when the dialogue closes. */
   changed?(): void;
@@ -50,7 +50,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   let written = '';
 
   async function load(offset: number): Promise<Page<ProfileComment>> {
-    const page = (from: number) => askPeople('profile-comments', { post, offset: start + from });
+    const page = (from: number) =>
+      askPeople('profile-comments', { post, offset: start + from, ...(preview ? { preview } : {}) });
     let { items, more } = await page(offset);
     while (written && more && items.every(({ id }) => id !== written)) {
       const next = await page(offset + items.length);
@@ -139,7 +140,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       id: item.id,
       public: everybody,
       private: !everybody,
-      canDelete: writes() && (mine || author === me),
+      // Also in the preview: only there does the post's author see what somebody whom they have blocked said to it.
+      canDelete: mayWrite() && (mine || author === me),
       canReport: !mine && !preview,
       deleteLabel: mine ? t('Eigenen Kommentar löschen') : t('Kommentar zu meinem Beitrag löschen'),
       async onDelete() {

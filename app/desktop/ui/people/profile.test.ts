@@ -307,6 +307,20 @@ test('a link opens the comments of a post where they are meant, and who comments
   assert.equal(await field.inputValue(), 'und weiter');
 });
 
+test('who sees their profile as others do can delete there what these read of somebody blocked', async () => {
+  server = {
+    'profile-get': () => ({ profile: own() }),
+    'profile-posts': () => ({ items: [profilePost(40, { author: id(999), username: 'mira' })], more: false }),
+    'profile-comments': ({ preview }) => ({ items: preview ? [profileComment(50)] : [], more: false }),
+  };
+  await open({ user: id(999) }, true);
+  await page.locator('.profile .card').getByText('Kommentar').click();
+  const there = dialog('Kommentare');
+  await there.getByText('Kommentar 50').waitFor();
+  await there.getByRole('button', { name: 'Beitragsaktionen' }).click();
+  await there.getByRole('menuitem', { name: 'Kommentar zu meinem Beitrag löschen' }).waitFor();
+});
+
 test('who comments sees it stand there, however many others do', async () => {
   const all = Array.from({ length: 60 }, (_, index) => profileComment(index + 100));
   server = {
