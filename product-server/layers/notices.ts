@@ -118,7 +118,8 @@ export function openNotices(
       const wants = (account: string, kind: 'mentions' | 'replies') =>
         account !== author &&
         preferences.of(account)[kind] &&
-        !blocks.of(`u:${account}`).includes(`u:${author}`) &&
+        // Whoever of the two did it: nobody is led from word to word of somebody who has blocked them.
+        !blocks.between(`u:${account}`, `u:${author}`) &&
         !muted.get(account, content);
       const tell = (people: readonly string[], kind: 'mentions' | 'replies') => {
         for (const account of people) {

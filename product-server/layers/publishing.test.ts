@@ -222,6 +222,7 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   };
   const mute = (value: boolean) => asMira('edge', { content: item, kind: 'muted', value });
   const block = (value: boolean) => asMira('block', { username: 'jonas', value });
+  const blockHer = (value: boolean) => asJonas('block', { username: 'mira', value });
   const wish = (replies: boolean) => asMira('prefs', { prefs: { replies } });
   await quiet(
     () => mute(true),
@@ -230,6 +231,10 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   await quiet(
     () => block(true),
     () => block(false),
+  );
+  await quiet(
+    () => blockHer(true),
+    () => blockHer(false),
   );
   await quiet(
     () => wish(false),
