@@ -43,7 +43,7 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   const room = await mira.until(({ rooms }) => rooms.find(({ scope, count }) => scope === 'page' && count === 2));
   await mira.call('send-message', { text: 'Passen die?', room: room.id });
   await tomek.call('select-room', room.id);
-  const { accountId: user = '' } = await tomek.until(({ messages }) =>
+  const { id, accountId: user = '' } = await tomek.until(({ messages }) =>
     messages.find(({ text }) => text === 'Passen die?'),
   );
 
@@ -86,4 +86,5 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   await mira.until(({ connected }) => connected);
   const hidden = await mira.call('guest-contact', { operation: 'blocked' });
   assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${asking?.id}` }, { target: `g:${guest}` }] });
+  assert.deepEqual(await mira.call('delete-message', { id, room: room.id }), { ok: true }, 'said with her account');
 });

@@ -287,6 +287,13 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
         return isRecord(reply) ? reply : {};
       };
     },
+    async dispatchAsMember(message) {
+      const member = captureAccount(config);
+      const own = member && openTransport(parts, member.token, clock);
+      if (!(own instanceof DesktopTransport)) return {};
+      await new Promise<unknown>((ready) => own.on('open', ready).on('close', ready));
+      return own.enqueue('dispatch', message).finally(() => own.terminate());
+    },
     participants: (room) => roomParticipants(socket, room, clock),
     close: reset,
   };

@@ -22,6 +22,8 @@ export interface ChatLink {
   }): Promise<void>;
   /** A request that the server answers; only over HTTP. Nothing where the connection offers none. */
   readonly dispatch: ((message: object) => Promise<Readonly<Record<string, unknown>>>) | undefined;
+  /** The same for the signed-in account while its owner chats as a guest. */
+  dispatchAsMember(message: object): Promise<{ readonly deleted?: boolean }>;
   participants(room: string): Promise<ParticipantList>;
   close(): void;
 }

@@ -66,10 +66,14 @@ export function createMessageRequests(
             throw new UserError('Diese Nachricht ist nicht verfügbar.');
           }
           if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
-          const { deleted } = await link.dispatch({ type: 'message-delete', id, room });
-          // Gone is gone: the first answer may have been lost.
-          if (deleted !== true && !store.isDeleted(room, id))
-            throw new UserError('Die Löschung wurde nicht bestätigt.');
+          const wish = { type: 'message-delete', id, room };
+          const isDeleted =
+            (await link.dispatch(wish)).deleted === true ||
+            // Gone is gone: the first answer may have been lost.
+            store.isDeleted(room, id) ||
+            // Whoever chats as a guest now may have said it with their account.
+            (config.chatIdentity === 'guest' && (await link.dispatchAsMember(wish)).deleted === true);
+          if (!isDeleted) throw new UserError('Die Löschung wurde nicht bestätigt.');
           store.deleteMessage(room, id);
           parts.push();
           return { ok: true };
