@@ -424,6 +424,9 @@ test('a picture for a chat is published once, and its link comes with the words'
   assert.equal(await remove.count(), 0, 'nothing holds back the next words');
   await drop('GIF89a', 'gif');
   await page.getByText('Bild bereit', { exact: false }).waitFor();
+  await alone.push(someState({ account: MIRA, chatIdentity: 'guest' }));
+  await page.getByText('Dort steht dein Benutzername dabei').waitFor();
+  await alone.push(someState({ account: MIRA }));
   await page.locator('#message').press('Enter');
   await page.getByText('Gerade nicht.').waitFor();
   assert.deepEqual(said, []);

@@ -65,8 +65,12 @@ export function publicComposer(
       pictures.delete(context);
       refresh();
     };
+    const named =
+      appState()?.chatIdentity === 'guest'
+        ? html`<span>${t('Dort steht dein Benutzername dabei, auch wenn du hier als Gast schreibst.')}</span>`
+        : nothing;
     const ready = html`<span>${t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
-      <button type="button" class="btn small quiet" ?disabled=${busy}
+      ${named}<button type="button" class="btn small quiet" ?disabled=${busy}
         @click=${remove}>${t('Anhang entfernen')}</button>`;
     render(pictures.has(context) ? ready : nothing, hint);
   }
