@@ -14,6 +14,7 @@ import { layMedia } from '../../tests/layers.ts';
 import { openPublicPlace, PICTURE } from '../../tests/public-things.ts';
 import { openAccount } from '../account/actions.ts';
 import { openChat } from '../chat/actions.ts';
+import { openMessages } from '../chat/messages.ts';
 import { openArchiveMedia } from '../console/archive-answers.ts';
 import type { Ground } from '../endpoint.ts';
 
@@ -194,6 +195,15 @@ test('a guest is known by more than a name that others may have, also once their
   const known = { id: guest.person, displayName: 'Paula' };
   assert.deepEqual([before, await author()], [known, known]);
   assert.deepEqual(archived.author, { id: guest.person, username: 'Paula' });
+
+  // Taken back while somebody was reporting it.
+  const target = things.said(guest);
+  server.copies.remove({ kind: 'chat', id: target, by: guest.person, role: 'author' }, () =>
+    openMessages(server).remove(GLOBAL_ROOM, target, guest.person),
+  );
+  assert.equal((await ask('Member', 'content-report', { kind: 'chat', target, ...words() })).status, 200);
+  const [report] = await reports('Adm');
+  assert.deepEqual([report?.author, report?.preview.body, report?.publicTarget.room], [known, 'Hallo', GLOBAL_ROOM]);
 });
 
 test('who was shut out appeals, and reads the answer', async () => {

@@ -10,7 +10,7 @@ export interface PublicThing {
 
 export interface ReportedThings {
   partOf(kind: string, target: string): PublicPart;
-  /** Of a chat message: its room, the page that it is about, and what its author was called. */
+  /** Of a chat message, also of a deleted one: its room, the page that it is about, and what its author was called. */
   placeOf(kind: string, target: string): Readonly<Record<'room' | 'url' | 'name', string | null>>;
   /** Who has said it without an account, also once it is deleted. They may be called otherwise by now. */
   guestOf(message: string): { readonly id: string } | undefined;
@@ -34,7 +34,9 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
   growChat(database);
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
   const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
-  const said = database.prepare('SELECT room, url, name FROM chat_messages WHERE id = ?');
+  const said = database.prepare(`SELECT room, url, name FROM chat_messages WHERE id = ?1
+    UNION ALL SELECT record ->> 'room', record ->> 'url', record ->> 'name' FROM protected_copies
+      WHERE target = ?1 AND kind = 'chat'`);
   const guest = database.prepare(`SELECT person AS id FROM chat_messages WHERE id = ?1 AND person GLOB 'g:*'
     UNION ALL SELECT record ->> 'person' FROM protected_copies WHERE target = ?1 AND record ->> 'person' GLOB 'g:*'`);
   const exist = Object.entries(EXIST).map(([kind, sql]) => [kind, database.prepare(sql)] as const);

@@ -19,6 +19,12 @@ interface NewReport {
   readonly requestId: string;
 }
 type Answer = { readonly duplicate?: true };
+interface Reported {
+  readonly author: string;
+  readonly title: string;
+  readonly body: string;
+  readonly files?: readonly unknown[];
+}
 
 export type AddReport = (report: NewReport, member: Member) => Answer;
 
@@ -27,6 +33,12 @@ export function createReporting(ground: Ground): AddReport {
   growReports(database);
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
+  // Whoever wrote it may take it back while somebody says what is wrong with it.
+  const takenBack = database.prepare(
+    `SELECT ifnull(author, '') AS author, ifnull(record ->> 'title', '') AS title,
+      ifnull(record ->> 'body', record ->> 'text') AS body FROM protected_copies
+      WHERE kind = ? AND target = ? AND role = 'author' AND record IS NOT NULL ORDER BY number DESC LIMIT 1`,
+  );
   const known = database.prepare('SELECT duplicate FROM report_requests WHERE account = ? AND request = ?');
   const remember = database.prepare('INSERT INTO report_requests VALUES (?, ?, ?)');
   const same = database.prepare('SELECT id, status FROM reports WHERE reporter = ? AND kind = ? AND target = ?');
@@ -57,7 +69,7 @@ export function createReporting(ground: Ground): AddReport {
       return answer(before.duplicate === 1);
     }
     // Blocked people can be reported, too.
-    const item = find(kind, target, undefined);
+    const item = find(kind, target, undefined) ?? (takenBack.get(kind, target) as unknown as Reported | undefined);
     if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
     if (item.author === member.id) throw new Refused('Eigenes kannst du nicht melden.', 403);
     const earlier = same.get(member.id, kind, target);
@@ -67,7 +79,7 @@ export function createReporting(ground: Ground): AddReport {
     }
     allOrNone(database, () => {
       remember.run(member.id, requestId, earlier ? 1 : 0);
-      const { author, title, body, files } = item;
+      const { author, title, body, files = [] }: Reported = item;
       const as = [category, details, title, body, JSON.stringify(files)] as const;
       // Somebody looks at it again: that is what the answer says.
       const isClosed = earlier?.status === 'resolved' || earlier?.status === 'dismissed';
