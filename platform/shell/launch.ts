@@ -213,9 +213,12 @@ export function hostRules(mapping?: HostMapping): string[] {
   ];
 }
 
+/** Edge has a word of its own for it. Each browser passes over the other's. */
+const INCOGNITO = ['--incognito', '--inprivate'];
+
 /** A second start with the same folder hands its address to the running browser and ends. */
 export function openAppWindow(browser: string, folder: string, url: string, incognito = false): ChildProcess {
-  const flags = [...rootFlags(), ...windowFlags(url), ...preferX11(), ...(incognito ? ['--incognito'] : [])];
+  const flags = [...rootFlags(), ...windowFlags(url), ...preferX11(), ...(incognito ? INCOGNITO : [])];
   return spawn(browser, [`--user-data-dir=${folder}`, ...flags], {
     stdio: 'ignore',
     windowsHide: true,
