@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { test } from 'node:test';
+import { roomFor } from '../app/shared/addresses/urls.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { RequestName } from '../app/shared/requests.ts';
@@ -126,6 +127,33 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
     await app.call(name, value as never);
     assert.equal((await app.state()).browserFollowTarget, null, name);
   }
+});
+
+test('a browser that comes back after the machine’s sleep finds its chats, and what is unread there', async (t) => {
+  const server = await openServer(t, 'shop.example');
+  const port = await freePort();
+  const app = await openApp(t, { server, args: [`--bridge-port=${port}`] });
+  const jonas = await openApp(t, { server, name: 'Jonas' });
+  await app.until(({ bridgeReady }) => bridgeReady);
+  const { code: token } = await app.call('pairing-code');
+  const pair = async () => {
+    const browser = await dial({ port, token, clientId: 'a-browser-profile' });
+    browser.report([SOCKS, SHOES]);
+    await browser.next('presence-policy');
+    return browser;
+  };
+  const browser = await pair();
+  const room = roomFor(SHOES.url)?.id ?? '';
+  const unread = ({ rooms }: AppState) => rooms.find(({ id }) => id === room)?.unread;
+  await jonas.call('add-page', SHOES.url);
+  await jonas.until(({ rooms }) => rooms.some(({ id, count }) => id === room && count === 2));
+  await jonas.call('send-message', { text: 'Passen die?', room });
+  await app.until((state) => unread(state) === 1);
+
+  app.wake();
+  await browser.close();
+  await pair();
+  assert.equal(unread(await app.state()), 1);
 });
 
 test('one part of a board stands alone each time that somebody comes for it, and not whenever its tab does', async (t) => {

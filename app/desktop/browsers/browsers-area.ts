@@ -111,6 +111,8 @@ export interface Browsers {
 const VERSIONS = `https://${MAKER_HOST}/versions.json`;
 const BETWEEN_CHECKS = 300_000;
 const MANIFEST_LIMIT = 1_048_576;
+/** So long after the machine's sleep, browsers may be on their way back: each lets go of its old connection. */
+const RETURNING = 60_000;
 
 export function createBrowsers(parts: BrowsersParts): Browsers {
   const { config, chat, push, isQuitting } = parts;
@@ -126,6 +128,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let told: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
   let bridge: Bridge | undefined;
   let error = '';
+  let wokeAt = Number.NEGATIVE_INFINITY;
 
   /** In milliseconds: so that going through that many rows takes a small part of the time only. */
   const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
@@ -196,14 +199,22 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         rebuild();
       },
       onDisconnect(key, connection) {
-        if (isQuitting() || !browsers.remove(key, connection)) return;
-        follow.remove(key);
-        rebuild();
+        const forget = () => {
+          if (isQuitting() || !browsers.remove(key, connection)) return;
+          follow.remove(key);
+          rebuild();
+        };
+        // Meanwhile its pages keep their chats, and what is unread there.
+        if (performance.now() - wokeAt < RETURNING) timers.after(RETURNING, forget);
+        else forget();
       },
     },
   });
-  // The machine slept: what listened before may be gone without a word.
-  const endResume = parts.system.onResume(() => void recovery.ensure());
+  const endResume = parts.system.onResume(() => {
+    wokeAt = performance.now();
+    // What listened before may be gone without a word.
+    void recovery.ensure();
+  });
 
   const { save } = parts;
   const setup = createSetupRequests({
