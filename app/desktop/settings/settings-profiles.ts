@@ -78,7 +78,8 @@ export function createProfiles(
 
   /**
    * For a new account, and with another server for the next start: whoever chose a language and a design reads the
-   * window in them there, too. Who refused the statistics would be counted at once, before they could do so again.
+   * window in them there, too. Who refused the statistics would be counted at once, before they could do so again. And
+   * pages that a guest keeps to themselves would be told of under their new name.
    */
   function prepareNext(): void {
     const next = profileKey(record);
@@ -86,7 +87,11 @@ export function createProfiles(
       delete map[prepared];
       prepared = isRecord(map[next]) ? '' : next;
     }
-    if (prepared) map[prepared] = { ...freshProfile(), rendererPrefs: takenAlong(record.rendererPrefs) };
+    if (!prepared) return;
+    const { excluded, hiddenPages, rendererPrefs, tabRules } = record;
+    // A member's own are nobody else's business.
+    const ownPages = current === keyOf(record.serverUrl) ? { excluded, hiddenPages, tabRules } : {};
+    map[prepared] = { ...freshProfile(), ...ownPages, rendererPrefs: takenAlong(rendererPrefs) };
   }
 
   function snapshot(): void {

@@ -186,8 +186,11 @@ test('each server and account has a profile of its own', () => {
   assert.equal(profiles.key(), guest, 'only an account event changes it');
   profiles.switch();
   assert.notEqual(profiles.key(), guest);
-  assert.deepEqual(config.excluded, []);
+  assert.deepEqual(config.excluded, ['arbeit.example'], 'what a guest kept to themselves stays so');
   assert.deepEqual(firstStepsIn(config.rendererPrefs[FIRST_STEPS]).learningPending, { workspace: ['left:0'] });
+  Object.assign(config, { account: { id: 'jonas', username: 'Jonas' } });
+  profiles.switch();
+  assert.deepEqual(config.excluded, [], 'what a member did is nobody else’s business');
   config.accountToken = '';
   profiles.switch();
   assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
