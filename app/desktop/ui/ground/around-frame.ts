@@ -7,8 +7,10 @@ interface LayerFrame extends Window {
   readonly TivoraLayers?: { showBoard(): void };
 }
 
+/** What is published already was typed before. */
 const hasWords = (editor: HTMLElement) =>
-  editor.dataset.explicitClose === 'true' || [...editor.querySelectorAll('textarea')].some(({ value }) => value.trim());
+  editor.dataset.explicitClose === 'true' ||
+  [...editor.querySelectorAll('textarea')].some(({ value, defaultValue }) => value.trim() && value !== defaultValue);
 
 /**
  * Who turns to another Second Layer has no wish to go on writing in this one: an editor closes as if by its own button
