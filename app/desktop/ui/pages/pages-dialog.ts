@@ -4,6 +4,7 @@ import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
@@ -31,6 +32,8 @@ type Control = HTMLButtonElement | HTMLSelectElement;
 /** Somebody may keep a thousand pages: the others are drawn as soon as the end of these comes near. */
 const AT_ONCE = 40;
 const NEAR = '800px';
+/** The next one comes up under the pointer. */
+const once = firstClickOnly('button');
 
 let open: OpenDialog | undefined;
 
@@ -112,7 +115,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
       <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
         @keydown=${unfold} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
-      <span class="acts">
+      <span class="acts" @click=${once}>
         <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => changes.remove(url))}>${t('Entfernen')}</button>
       </span>
