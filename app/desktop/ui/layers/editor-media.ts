@@ -2,6 +2,7 @@
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
+import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -15,6 +16,9 @@ import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { Around } from './views.ts';
+
+/** The next one comes up under the pointer. */
+const once = firstClickOnly('button');
 
 export interface AttachmentParts {
   readonly around: Around;
@@ -124,7 +128,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       kind === 'image'
         ? html`<img src=${window.Tivora.mediaURL(file)} alt="">`
         : html`<span class="film">${icon('play')}</span>`
-    }<small><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
+    }<small @click=${once}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
   const added = (file: DraftFile, off: boolean) => {
     const label = `${t('Entfernen')}: ${file.name}`;
     const button = html`<button type="button" class="btn icon small"

@@ -363,8 +363,16 @@ test('several pictures that are dropped together all belong to the post, and wha
     });
     await frame.getByText(`Nur die ersten ${room} Zeichen`, { exact: false }).waitFor();
   }
+  // The rest of a double click meets the next picture, which has just come there.
+  const first = button('Entfernen: buche.png').first();
+  await first.click();
+  await frame.getByText('2 Anhänge ausgewählt').waitFor();
+  await first.hover();
+  await alone.page.mouse.down({ clickCount: 2 });
+  await alone.page.mouse.up({ clickCount: 2 });
   // Saved any later, it would be the next test's.
-  await until(() => draft()?.draftFiles.length === 3);
+  await until(() => draft()?.draftFiles.length === 2);
+  assert.equal(server.asked.filter((action) => action === 'draft-media-discard').length, 1);
 });
 
 test('who chooses anew lets go of pictures that are gone', async () => {
