@@ -33,6 +33,7 @@ import { openModeration } from './moderation/moderation.ts';
 import { noteFirstVisit } from './pages/newcomer.ts';
 import { openLayerPage, sayShareError } from './pages/open-layer-page.ts';
 import { openSavedPages } from './pages/open-saved-pages.ts';
+import { tellMainWindow } from './pages/own-favourites.ts';
 import { previewStatus } from './pages/preview-status.ts';
 import { savedPagesModel } from './pages/saved-list.ts';
 import { showProfileTarget } from './people/open-profile.ts';
@@ -82,6 +83,7 @@ async function boot(): Promise<void> {
   });
   try {
     const saved = surface === 'main' ? await openSavedPages(first) : undefined;
+    if (!saved) tellMainWindow();
     document.querySelector('.first-sight')?.remove();
     const { dock, frame, list, dashboard, talks, kept } = openWindow(preferences, surface, saved);
     const people = openPeople(dock.guests.name);

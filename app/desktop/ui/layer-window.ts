@@ -3,8 +3,10 @@ import { startOperatorMessages } from '../../page/support/messages/install.ts';
 import { request } from './ground/bridge.ts';
 import { appState, takeState } from './ground/state.ts';
 import { startLayer } from './layers/start-layer.ts';
+import { tellMainWindow } from './pages/own-favourites.ts';
 
 startLayer(true);
+tellMainWindow();
 const first = await request('state');
 // A push may have overtaken the answer.
 if (!appState()) takeState(first);

@@ -74,6 +74,14 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
     kept.map(({ kind }) => kind),
     ['layer'],
   );
+
+  // One in a window of its own brings its page into the list, too.
+  const url = 'https://tee.example/kanne';
+  kept.unshift({ kind: 'layer', url, title: 'Kanne' });
+  await page.evaluate((favorite) => {
+    new BroadcastChannel('favourites').postMessage({ favorite, value: true });
+  }, kept[0]);
+  await page.locator(`.room[data-page="${url}"]`).waitFor();
 });
 
 test('a page without the list of saved pages has a list of favourites, where they open and go', async () => {

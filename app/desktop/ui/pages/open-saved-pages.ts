@@ -6,7 +6,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
 import { type Favourites, ownerOfFavourites } from './favourites.ts';
-import { favourites } from './own-favourites.ts';
+import { favourites, hearOtherWindows } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
 
 /** The app may run for weeks, while its user adds pages on other devices: who comes back to it finds them. */
@@ -58,6 +58,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
     const { owner, favorite, value } = detail;
     if (owner === undefined || owner === ownerOfFavourites(appState())) pages.favoriteChanged(favorite, value);
   });
+  hearOtherWindows();
   await pages.ready();
   return { pages, favourites };
 }

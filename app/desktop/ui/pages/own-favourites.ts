@@ -15,6 +15,17 @@ declare global {
 export const announceFavourite = (detail: FavoriteChange): void =>
   void window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail }));
 
+/** The list stands in the main window. A chat or a Second Layer in a window of its own has a star, too. */
+const betweenWindows = () => new BroadcastChannel('favourites');
+
+export function tellMainWindow(): void {
+  const main = betweenWindows();
+  window.addEventListener('tivora-favorites-changed', ({ detail }) => main.postMessage(detail));
+}
+export function hearOtherWindows(): void {
+  betweenWindows().onmessage = ({ data }) => announceFavourite(data);
+}
+
 export const favourites = createFavourites({
   state: appState,
   ask: askServer,
