@@ -204,6 +204,10 @@ test('a guest is known by more than a name that others may have, also once their
   assert.equal((await ask('Member', 'content-report', { kind: 'chat', target, ...words() })).status, 200);
   const [report] = await reports('Adm');
   assert.deepEqual([report?.author, report?.preview.body, report?.publicTarget.room], [known, 'Hallo', GLOBAL_ROOM]);
+  const post = things.post();
+  await ask('Author', 'delete', { id: post });
+  await ask('Member', 'content-report', { kind: 'content', target: post, ...words() });
+  assert.equal((await reports('Mod'))[0]?.target, post, 'a post is still the business of all who moderate');
 });
 
 test('who was shut out appeals, and reads the answer', async () => {

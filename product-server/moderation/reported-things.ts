@@ -32,7 +32,8 @@ const EXIST: Readonly<Record<PublicKind, string>> = {
 
 export function createReportedThings({ database }: Pick<Ground, 'database'>): ReportedThings {
   growChat(database);
-  const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
+  const typeOf = database.prepare(`SELECT type FROM layer_contents WHERE id = ?1
+    UNION ALL SELECT record ->> 'type' FROM protected_copies WHERE target = ?1 AND kind = 'content'`);
   const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
   const said = database.prepare(`SELECT room, url, name FROM chat_messages WHERE id = ?1
     UNION ALL SELECT record ->> 'room', record ->> 'url', record ->> 'name' FROM protected_copies
