@@ -5,6 +5,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { test } from 'node:test';
 import { roomFor } from '../app/shared/addresses/urls.ts';
 import type { AppState } from '../app/shared/app-state.ts';
+import { GAVE_UP } from '../app/shared/browsers/extension-protocol.ts';
 import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { RequestName } from '../app/shared/requests.ts';
 import { call as callFrom, startApp, state as stateOf } from './app.ts';
@@ -150,10 +151,13 @@ test('a browser that comes back after the machine’s sleep finds its chats, and
   await jonas.call('send-message', { text: 'Passen die?', room });
   await app.until((state) => unread(state) === 1);
 
-  app.wake();
-  await browser.close();
-  await pair();
+  // While the machine slept, nothing came.
+  browser.socket.close(GAVE_UP);
+  await browser.closed;
+  const back = await pair();
   assert.equal(unread(await app.state()), 1);
+  await back.close();
+  await app.until(({ pluginConnected }) => !pluginConnected);
 });
 
 test('one part of a board stands alone each time that somebody comes for it, and not whenever its tab does', async (t) => {

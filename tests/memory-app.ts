@@ -13,7 +13,6 @@ import type { Box } from '../platform/shell/box.ts';
 import { createRecordingShell, type RecordedWindow, type RecordingShell } from '../platform/shell/recording.ts';
 import type { ShellOptions } from '../platform/shell/shell.ts';
 import { openSystem, withoutDesktop } from '../platform/system/open-system.ts';
-import { createResume } from '../platform/system/resume.ts';
 import { type Timers, timers } from '../platform/time/timers.ts';
 import { type ProductServer, startProductServer } from '../product-server/server.ts';
 import { temporary } from './temporary.ts';
@@ -41,8 +40,6 @@ export interface MemoryApp {
   readonly restarts: readonly (readonly string[])[];
   /** Something fails, and nobody catches it. */
   readonly failures: Failures;
-  /** The machine wakes from its sleep. */
-  wake(): void;
   /** The orderly end. */
   quit(): Promise<number>;
 }
@@ -91,14 +88,12 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   let startAgain = (_args: readonly string[]) => {};
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
   const known = await desktop;
-  const resume = createResume();
   const given = {
     options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
     // It is no part of anybody's desktop.
     system: {
       ...withoutDesktop(known, dataDir),
       folders: () => ({ ...known.folders(), downloads: dataDir }),
-      onResume: resume.on,
       async loginItem() {},
       async handleLinks() {},
     },
@@ -167,7 +162,6 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       return 'from' in reply ? '' : Buffer.from(reply.body ?? '').toString();
     },
     until: (find) => until(async () => find(await app.state())),
-    wake: resume.woke,
     quit() {
       startAgain(['--quit-for-update']);
       return ended;

@@ -4,6 +4,7 @@
 //    ▲                                                │
 //    └── paused, switched off, not paired ◀──restart──┘
 import type { BrowserCommand, FromApp, FromExtension, Heard } from '../shared/browsers/extension-messages.ts';
+import { GAVE_UP } from '../shared/browsers/extension-protocol.ts';
 import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
@@ -24,7 +25,6 @@ const PING = 15_000;
 const LONGEST_SILENCE = 45_000;
 /** Browsers refuse the standard's own code for this to scripts. */
 const UNSUPPORTED = 3002;
-const GAVE_UP = 4000;
 const REFUSED = 1008;
 const LONGEST_ID = 80;
 const BETWEEN_REFRESHES = 1000;

@@ -7,6 +7,7 @@ import { timers } from '../../../platform/time/timers.ts';
 import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import type { FromExtension, Heard, Platform } from '../../shared/browsers/extension-messages.ts';
+import { GAVE_UP } from '../../shared/browsers/extension-protocol.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { sectionIn } from '../../shared/browsers/target-section.ts';
 import { BRIDGE_PORT } from '../../shared/build-settings.ts';
@@ -33,7 +34,8 @@ export interface BridgeOptions {
   getToken(): string;
   /** A browser's tabs, or its name, are new. */
   onTabs(key: string, snapshot: BrowserSnapshot): void;
-  onDisconnect(key: string, connection: object): void;
+  /** One that `returns` has only given up this connection. */
+  onDisconnect(key: string, connection: object, returns: boolean): void;
   onOpenTarget?(target: OpenTarget): Promise<boolean>;
   onWebLogin?(challenge: string): Promise<{ readonly ok: boolean; readonly ticket?: unknown }>;
   /** The version of the extension that the app keeps for this kind of browser. */
@@ -96,11 +98,11 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
       else if (connection.key !== undefined) receive(connection, message as Message);
       else if (signIn(connection, message as Of<'auth'>)) endSignIn();
     });
-    socket.on('close', () => {
+    socket.on('close', (code) => {
       endSignIn();
       connections.delete(connection);
       connection.ended();
-      if (connection.key !== undefined) options.onDisconnect(connection.key, connection);
+      if (connection.key !== undefined) options.onDisconnect(connection.key, connection, code === GAVE_UP);
       hub.changed();
     });
   }

@@ -111,7 +111,7 @@ export interface Browsers {
 const VERSIONS = `https://${MAKER_HOST}/versions.json`;
 const BETWEEN_CHECKS = 300_000;
 const MANIFEST_LIMIT = 1_048_576;
-/** So long after the machine's sleep, browsers may be on their way back: each lets go of its old connection. */
+/** A browser that has given up its connection, as each does after the machine's sleep, is back within this time. */
 const RETURNING = 60_000;
 
 export function createBrowsers(parts: BrowsersParts): Browsers {
@@ -128,7 +128,6 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let told: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
   let bridge: Bridge | undefined;
   let error = '';
-  let wokeAt = Number.NEGATIVE_INFINITY;
 
   /** In milliseconds: so that going through that many rows takes a small part of the time only. */
   const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
@@ -198,23 +197,20 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
         reported.add(key);
         rebuild();
       },
-      onDisconnect(key, connection) {
+      onDisconnect(key, connection, returns) {
         const forget = () => {
           if (isQuitting() || !browsers.remove(key, connection)) return;
           follow.remove(key);
           rebuild();
         };
         // Meanwhile its pages keep their chats, and what is unread there.
-        if (performance.now() - wokeAt < RETURNING) timers.after(RETURNING, forget);
+        if (returns) timers.after(RETURNING, forget);
         else forget();
       },
     },
   });
-  const endResume = parts.system.onResume(() => {
-    wokeAt = performance.now();
-    // What listened before may be gone without a word.
-    void recovery.ensure();
-  });
+  // The machine slept: what listened before may be gone without a word.
+  const endResume = parts.system.onResume(() => void recovery.ensure());
 
   const { save } = parts;
   const setup = createSetupRequests({
