@@ -56,6 +56,8 @@ export function createProfiles(
   const hadProfiles = isRecord(stored.profiles);
   const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
   let current = profileKey(config);
+  /** Whose the current profile is. The address may be the next start's by now. */
+  let ofGuest = current === keyOf(config.serverUrl);
   /** The key of a profile that nobody has used yet. */
   let prepared = '';
 
@@ -79,7 +81,7 @@ export function createProfiles(
   /**
    * For a new account, and with another server for the next start: whoever chose a language and a design reads the
    * window in them there, too. Who refused the statistics would be counted at once, before they could do so again. And
-   * pages that a guest keeps to themselves would be told of under their new name.
+   * pages that a guest keeps to themselves would be told of at once.
    */
   function prepareNext(): void {
     const next = profileKey(record);
@@ -90,7 +92,7 @@ export function createProfiles(
     if (!prepared) return;
     const { excluded, hiddenPages, rendererPrefs, tabRules } = record;
     // A member's own are nobody else's business.
-    const ownPages = current === keyOf(record.serverUrl) ? { excluded, hiddenPages, tabRules } : {};
+    const ownPages = ofGuest ? { excluded, hiddenPages, tabRules } : {};
     map[prepared] = { ...freshProfile(), ...ownPages, rendererPrefs: takenAlong(rendererPrefs) };
   }
 
@@ -123,10 +125,12 @@ export function createProfiles(
       switch() {
         snapshot();
         const before = current;
+        const wasGuest = ofGuest;
         current = profileKey(record);
+        ofGuest = current === keyOf(record.serverUrl);
         prepared = '';
         restore();
-        if (before === keyOf(record.serverUrl) && current !== before) takeGuestSteps(map[before]?.rendererPrefs);
+        if (wasGuest && current !== before) takeGuestSteps(map[before]?.rendererPrefs);
       },
       write(value) {
         if (!isRecord(value) || value.profile !== current) return false;

@@ -196,8 +196,9 @@ test('each server and account has a profile of its own', () => {
   assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
 });
 
-test('another server’s profile begins in the last one’s language, and without statistics that were refused', () => {
+test('another server’s profile begins in the last one’s language, and tells no more than that did', () => {
   const { config, profiles, saved } = start();
+  config.excluded = ['arbeit.example'];
   const before = Object.keys(saved().profiles as object);
   config.serverUrl = 'https://typo.example/';
   saved();
@@ -209,6 +210,7 @@ test('another server’s profile begins in the last one’s language, and withou
   const file = saved();
   const next = start(file);
   assert.deepEqual(next.config.rendererPrefs, { [LANGUAGE_PREFERENCE]: 'fr', 'usage-consent': refused });
+  assert.deepEqual(next.config.excluded, ['arbeit.example']);
   assert.deepEqual(Object.keys(file.profiles as object), [...before, next.profiles.key()]);
 });
 
