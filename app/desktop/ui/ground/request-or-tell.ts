@@ -12,7 +12,8 @@ export async function requestOrTell<Name extends RequestName>(
   refused: string = t('Bitte erneut versuchen.'),
 ): Promise<Done<Name> | undefined> {
   try {
-    const reply = (await request(name, value as never)) as Reply<object>;
+    // Pages may be newer than the program, which used to answer some wishes with nothing: it has done them.
+    const reply = ((await request(name, value as never)) ?? { ok: true }) as Reply<object>;
     if (reply.ok) return reply as Done<Name>;
     toast(tAny(reply.error || refused), { tone: 'bad' });
   } catch {
