@@ -25,7 +25,7 @@ export function openChat(app: App): Chat {
     },
     async blocked() {
       const reply = await app.layers.ask({ action: 'blocked' });
-      const { users, guests } = reply as unknown as ServerActions['blocked']['out'];
+      const { users, guests = [] } = reply as unknown as ServerActions['blocked']['out'];
       return [...users.map(({ id }) => `u:${id}`), ...guests.map(({ id }) => id)];
     },
     isQuitting,

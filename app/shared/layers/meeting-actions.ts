@@ -38,8 +38,8 @@ export interface MeetingActions {
     in: object;
     out: {
       readonly users: readonly { readonly id: string; readonly username: string }[];
-      /** With the ids that they have in chats. */
-      readonly guests: readonly { readonly id: string; readonly name: string }[];
+      /** With the ids that they have in chats. Older servers don't tell of them. */
+      readonly guests?: readonly { readonly id: string; readonly name: string }[];
     };
   };
   /** Guests are blocked where they are met, in the chats: there is no name at which one could take that back. */

@@ -44,7 +44,10 @@ export function createAccountSettings(
   }
   const load = async () => {
     // Other places change them, too.
-    const [kept, { users, guests }] = await Promise.all([askServer('prefs', { prefs: {} }), askServer('blocked', {})]);
+    const [kept, { users, guests = [] }] = await Promise.all([
+      askServer('prefs', { prefs: {} }),
+      askServer('blocked', {}),
+    ]);
     prefs = kept.prefs;
     blocked = [
       ...users.map(({ username }) => ({ name: username, unblock: () => blockMember(username, false) })),
