@@ -441,6 +441,9 @@ test('a picture for a chat is published once, and its link comes with the words'
   await page.locator('#toast', { hasText: 'Bitte JPG, PNG, WebP, GIF, MP4 oder WebM wählen.' }).waitFor();
   assert.equal(await remove.count(), 0, 'nothing holds back the next words');
   await drop('GIF89a', 'gif');
+  await remove.click();
+  assert.equal(await page.inputValue('#message'), '', 'the next one has another name');
+  await drop('GIF89a', 'gif');
   await page.getByText('Bild bereit', { exact: false }).waitFor();
   await alone.push(someState({ account: MIRA, chatIdentity: 'guest' }));
   await page.getByText('Dort steht dein Benutzername dabei').waitFor();

@@ -27,6 +27,9 @@ interface Picture {
 /** By chat. They outlive the field, which comes and goes with its pane. */
 const pictures = new Map<string, Picture>();
 
+/** What is said with it, unless its sender has other words. */
+const nameOf = ({ name }: File): string => t('Bild: {file}', { file: name });
+
 const linkTo = (file: string): string => {
   const address = new URL('layers.php', appState()?.config.serverUrl);
   address.search = String(new URLSearchParams({ file, media: 'image' }));
@@ -61,8 +64,11 @@ export function publicComposer(
   };
   function refresh(): void {
     const context = contextOf();
+    const picture = pictures.get(context);
     const remove = () => {
       pictures.delete(context);
+      // It would stand beside the next one.
+      if (picture && input.value === nameOf(picture.file)) write('');
       refresh();
     };
     const named =
@@ -72,7 +78,7 @@ export function publicComposer(
     const ready = html`<span>${t('Bild bereit · wird beim Senden auch im Second Layer dieser Webseite veröffentlicht.')}</span>
       ${named}<button type="button" class="btn small quiet" ?disabled=${busy}
         @click=${remove}>${t('Anhang entfernen')}</button>`;
-    render(pictures.has(context) ? ready : nothing, hint);
+    render(picture ? ready : nothing, hint);
   }
 
   /** What can't be published would hold back whatever is written beside it. */
@@ -84,7 +90,7 @@ export function publicComposer(
     await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
     pictures.set(context, { file, url });
-    if (!input.value.trim()) write(t('Bild: {file}', { file: file.name }));
+    if (!input.value.trim()) write(nameOf(file));
     refresh();
   }
 
