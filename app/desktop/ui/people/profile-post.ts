@@ -20,6 +20,7 @@ import { commentWords } from '../writing/marks.ts';
 import { openLink } from '../writing/media-links.ts';
 import { publicMedium } from '../writing/medium.ts';
 import { richText } from '../writing/rich-text.ts';
+import { wayToWhole } from '../writing/whole-picture.ts';
 
 /** A new level. The signs at the words' beginning are drawn. */
 const milestone = ({ color, groupChanged, group }: Milestone) => {
@@ -46,8 +47,9 @@ interface PhotoParts {
 
 const photos = (files: readonly MediaFile[], { everybody, canReport, tidy }: PhotoParts) => {
   const name = ({ kind }: MediaFile) => (kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag'));
+  const over = (file: MediaFile) => html`${tidy?.(file)}${wayToWhole(file, name(file))}`;
   return files.length
-    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), tidy?.(file), everybody, canReport))}</div>`
+    ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), over(file), everybody, canReport))}</div>`
     : nothing;
 };
 
