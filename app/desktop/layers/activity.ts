@@ -120,11 +120,13 @@ export function createActivity(parts: ActivityParts): Activity {
     const reply = await parts.requests.request({ action: 'notifications' });
     if (stopped || config.accountToken !== token) return;
     const items = itemsIn(reply.items);
+    // The newest comes first. Below what is known, others only move up once something is taken back.
+    const first = items.findIndex(({ id }) => known.has(id));
+    const newest = first < 0 ? items : items.slice(0, first);
     const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
     // A tone belongs to each message that comes, also to one that was read at once.
-    const isOld = ({ id, seen, conversation }: Item) =>
-      known.has(id) || (seen && !(conversation && parts.isReadingTalk(conversation)));
-    const fresh = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
+    const isOld = ({ seen, conversation }: Item) => seen && !(conversation && parts.isReadingTalk(conversation));
+    const fresh = newest.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) known.add(id);
     if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();

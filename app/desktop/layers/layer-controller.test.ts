@@ -286,7 +286,7 @@ test('only what came since the app first looked is announced, a message before a
   const item = (id: string, kind: string, more = {}) => ({ id, kind, seen: false, layer: 'f'.repeat(64), ...more });
   const talk = { conversation: 'c'.repeat(32), conversationType: 'group' };
   const items: object[] = [item('1', 'messages', talk)];
-  answers.notifications = () => ({ items, unread: items.length });
+  answers.notifications = () => ({ items: items.toReversed(), unread: items.length });
   // Reading one's news is followed by a look at them.
   const look = async () => {
     await request({ action: 'prefs', prefs: {} });
@@ -309,6 +309,12 @@ test('only what came since the app first looked is announced, a message before a
   }
   assert.equal(notices.length, 1, 'who is reading there needs no notice');
   assert.equal(done.filter((event) => event === 'sound group').length, 2, 'and hears each message, however fast');
+
+  items.pop();
+  items.unshift(item('long ago', 'messages', talk));
+  done.length = 0;
+  await look();
+  assert.deepEqual(done, [], 'what moves up as another one is taken back is no news');
 
   config.paused = true;
   items.push(item('4', 'mentions'));
