@@ -213,11 +213,12 @@ test('what was confirmed in another window or withdrawn is gone, and another acc
   await none();
 
   const error = { code: 'update-failed', until: 300 };
-  given.messages = [message('b', { ...failed, published: 299 }), message('c')];
+  given.messages = [message('b', { ...failed, published: 299 }), message('c'), message('e')];
   const confirmedMessages = [{ id: 'f'.repeat(32), expires: 9e9, error }];
   await push({ confirmedMessages, update: { status: 'error', phase: 'handoff-failed' } });
   await poll();
   assert.equal(await title(), 'Meldung c', 'another window has told of the same error');
+  // The other one was confirmed on another device while it waited here.
   Object.assign(given, { messages: [], more: { revoked: ['c'.repeat(32)] } });
   await poll();
   await none();
