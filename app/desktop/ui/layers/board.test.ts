@@ -795,7 +795,7 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     page: { ...room, scope: 'page' },
     site: { ...room, scope: 'site' },
     siteMessages: [],
-    siteUnread: 0,
+    siteUnread: 3,
     messages: [said],
   } as const;
   await alone.page.setViewportSize({ width: 1800, height: 1000 });
@@ -805,6 +805,7 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     frame.locator('#sl-live-messages ol', { hasText: said.text }),
   ];
   await words.scrollIntoViewIfNeeded();
+  await part.locator('[role=tab] .unread').waitFor();
   // The other parts may still come, and move it.
   await until(async () => {
     const [around, inside] = [await part.boundingBox(), await words.boundingBox()];

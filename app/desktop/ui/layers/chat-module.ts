@@ -5,6 +5,7 @@ import { createComposer } from '../../../page/kit/composer.ts';
 import { count } from '../../../page/kit/count.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
 import { mark } from '../../../page/kit/place.ts';
+import { unreadMark } from '../../../page/kit/unread.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
@@ -107,7 +108,7 @@ export function createChatModule({ say, mayWrite, signal }: Around, redraw: () =
           label: t('Webseiten-Chat'),
           options: [
             { value: 'page', label: names.page },
-            { value: 'site', label: names.site },
+            { value: 'site', label: html`${names.site}${unreadMark(now.siteUnread)}` },
           ],
           chosen: scope,
           choose: (scope) => show(scope),
