@@ -175,6 +175,23 @@ test('a notice leads past an open editor to what it tells of', async () => {
   await until(() => draft()?.title === 'Steg');
 });
 
+test('who fetches a passage for their post from the browser sees that post, and its link, once it is out', async () => {
+  const { url, title } = LAYER;
+  const layer = layerFor(url)?.id ?? '';
+  const layerWindows = [{ key: `embedded:${layer}`, url, title, active: true }];
+  await openBoard({ layerWindows });
+  await write();
+  await frame.getByLabel('Titel').fill('Steg');
+  const layerTarget = { type: 'layer', id: layer, item: '', url, title } as const;
+  const cameBack = at({ layerWindows, workspace: { ...at().workspace, layerTarget } });
+  await alone.push(cameBack);
+  await button('Veröffentlichen').click();
+  await button('Beitragslink kopieren').waitFor();
+  // Nobody writes any more: what has waited comes now.
+  await alone.push(cameBack);
+  assert.ok(await button('Beitragslink kopieren').isVisible());
+});
+
 test('a title that only says how the text begins changes with it', async () => {
   const words = 'Glber Pfeil an der Buche';
   const own = post(5, {

@@ -100,6 +100,8 @@ export function createFrameHost(show: () => void): FrameHost {
       // Who follows a notice or a link has no wish to go on writing here.
       if (number !== wish && number !== past) leaveEditor();
       past = number;
+      // Who comes back to the page that they are writing about stays with their words, also once those are sent.
+      if (number === wish && !target.item && keyOf(target) === keyOf(sent)) sentKey = key;
       timer = setTimeout(deliver, PATIENCE);
       return;
     }
