@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { SiteViewCommand, SiteViewState } from '../../../shared/website/site-view.ts';
 import { NO_SITE_VIEW } from '../../../shared/website/site-view.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
@@ -179,6 +180,19 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   // It was about that page, and not about the next one.
   await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));
   await told('');
+});
+
+test('a link that was copied in Tivora opens there, and the bar goes along', async () => {
+  const { page } = alone;
+  const other = 'https://mond.example/finsternis';
+  await alone.push(docked('layer', null));
+  const link = `https://${PRODUCT_HOST}/public-share.php?type=content&id=${'b'.repeat(32)}`;
+  await page.fill('#page-address', link);
+  await page.press('#page-address', 'Enter');
+  await until(() => commands('open-link').length > 0);
+  assert.deepEqual(commands('open-link'), [link]);
+  await alone.push(docked('layer', null, false, other));
+  await until(async () => (await address()) === other);
 });
 
 test('an address that is refused leaves the website there, and tells why until something else is said', async () => {

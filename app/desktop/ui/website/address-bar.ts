@@ -2,12 +2,14 @@
 
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { parseTarget } from '../../../shared/addresses/share-target.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 import type { Dock } from '../dock/dock.ts';
 import { request } from '../ground/bridge.ts';
 import { openPage } from '../ground/open-page.ts';
+import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { createAddressHistory } from './address-history.ts';
 import { createAddressPanes } from './address-panes.ts';
@@ -204,7 +206,15 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       site
         ? Boolean(site.currentURL() && (by < 0 ? seen?.canGoBack : seen?.canGoForward))
         : history.at(by) !== undefined,
-    enter: () => enter(bar.text),
+    enter(): unknown {
+      const link = bar.text.trim();
+      if (!parseTarget(link)) return enter(bar.text);
+      // What was copied in Tivora opens there. The bar goes along, unless the cursor stands in it.
+      document.getElementById('page-address')?.blur();
+      Object.assign(bar, { text: bar.current, draft: false });
+      redraw();
+      return requestOrTell('open-link', link);
+    },
     external,
     turn,
     async reload(): Promise<void> {
