@@ -50,7 +50,9 @@ before(async () => {
   );
 });
 after(() => alone.close());
-beforeEach(() => {
+beforeEach(async () => {
+  // What was read in the last test is still to be read in this one.
+  await alone.page.evaluate(() => sessionStorage.clear());
   server = boardServer();
   alone.answers['layer-surface'] = ({ action, value }: { action: string; value: never }) => {
     if (action === 'set-preference') saved = value;
@@ -134,6 +136,12 @@ test('whoever has gone on from the post they came for finds the board in its tab
   const wish = (number: number) => ({ layerWish: { number } });
   await open(wish(1), id(2));
   await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  await frame.waitForSelector('.board .module');
+  // Another pane takes its place for a while.
+  await alone.push(someState(wish(1)));
+  await alone.page.waitForSelector('.layer-frame', { state: 'detached' });
+  await alone.push(at(wish(1), id(2)));
+  frame = await until(() => alone.page.frames()[1]);
   await frame.waitForSelector('.board .module');
   const { workspace } = at();
   const elsewhere = { type: 'page', page: { url: 'https://backtag.example/', title: 'Brot' } } as const;

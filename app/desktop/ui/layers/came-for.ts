@@ -1,5 +1,6 @@
 // A post that somebody came for, from a search or a notice, stays written in its layer's tab. Whoever has gone on from
 // it finds the board there the next time, until they come for it anew.
+import { fieldsOf, recordIn } from '../../../shared/is-record.ts';
 
 export interface CameFor {
   /** The reader turns from one post, or from none, to the next. */
@@ -8,18 +9,26 @@ export interface CameFor {
   isWanted(post: string | undefined, wish: number | undefined): boolean;
 }
 
+/** Outlasts the Second Layer's frame, which ends whenever another pane takes its place. */
+const KEPT = 'tivora-came-for';
+const MOST = 200;
+
 export function createCameFor(): CameFor {
-  const done = new Set<string>();
-  let last: number | undefined;
+  const { posts, wish: before } = fieldsOf(recordIn(sessionStorage.getItem(KEPT) ?? ''));
+  const done = new Set<unknown>(Array.isArray(posts) ? posts : []);
+  let last = before;
+  const keep = () => sessionStorage.setItem(KEPT, JSON.stringify({ posts: [...done].slice(-MOST), wish: last }));
   return {
     turned(from, to) {
       if (from) done.add(from);
       if (to) done.delete(to);
+      keep();
     },
     isWanted(post, wish) {
       if (post && wish !== last) done.delete(post);
       last = wish;
-      return Boolean(post) && !done.has(post as string);
+      keep();
+      return Boolean(post) && !done.has(post);
     },
   };
 }
