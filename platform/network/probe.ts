@@ -8,6 +8,8 @@ export interface ProbeTarget {
   readonly port?: number;
   /** Trusted instead of the usual authorities; for hosts that are led to this machine. */
   readonly authority?: string;
+  /** As its reader's browser would ask for it: many a site leads each to a page in their own. */
+  readonly language?: string | undefined;
 }
 
 export interface ProbeResult {
@@ -37,7 +39,7 @@ const escaped = (location: string) =>
  * Connects to exactly the given address: the name was looked up and vetted before, and a second
  * look-up could lead elsewhere. `Host` header and certificate stay those of the name.
  */
-export const probeURL: Probe = (url, { address, port, authority }, signal) =>
+export const probeURL: Probe = (url, { address, port, authority, language }, signal) =>
   new Promise((resolve, reject) => {
     const secure = url.protocol === 'https:';
     const request = (secure ? https : http).request(
@@ -47,7 +49,7 @@ export const probeURL: Probe = (url, { address, port, authority }, signal) =>
         family: isIPv6(address) ? 6 : 4,
         port: port ?? (url.port || (secure ? 443 : 80)),
         path: url.pathname + url.search,
-        headers: { ...HEADERS, Host: url.host },
+        headers: { ...HEADERS, ...(language ? { 'Accept-Language': language } : {}), Host: url.host },
         agent: false,
         maxHeaderSize: 32_768,
         signal,

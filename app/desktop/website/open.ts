@@ -29,8 +29,9 @@ const LANGUAGES: Readonly<Record<Language, readonly string[]>> = {
 
 export function openWebsite(app: App): Website {
   const { dataDir, language, mapping, options, profiles, shutdown, systemLanguage, t } = app;
+  const languages = () => LANGUAGES[resolveLanguage(language.preferred(), systemLanguage)];
   const confirmPage = createConfirmedPage({
-    check: (raw, how) => checkPageURL(raw, { ...how, mapping }),
+    check: (raw, how) => checkPageURL(raw, { ...how, mapping, language: languages().join() }),
     parse: (raw) => parseURL(raw, mapping),
     getOwner: profiles.key,
   });
@@ -43,7 +44,7 @@ export function openWebsite(app: App): Website {
         onState,
         userAgent: desktopUserAgent(app.desk.shell?.engineVersion ?? ''),
         loadFailed: (code) => t('Die Webseite konnte nicht geladen werden ({code}).', { code }),
-        languages: () => LANGUAGES[resolveLanguage(language.preferred(), systemLanguage)],
+        languages,
         texts: (site) => ({
           says: t('{site} fragt:', { site }),
           leave: t('Diese Seite verlassen? Was dort eingegeben wurde, geht vielleicht verloren.'),

@@ -70,6 +70,7 @@ test('each kind of answer has its outcome', async () => {
       'https://www.shop.de/',
     ],
     ['a redirect', home, { [home]: '/de/', 'https://shop.de/de/': 206 }, 'https://shop.de/de/'],
+    ['one of its parts', `${home}#/rad`, { [`${home}#/rad`]: '/de/', [`${home}de/#/rad`]: 200 }, `${home}de/#/rad`],
     ['a redirect into this house', home, { [home]: 'http://192.168.0.1/' }, 'unsafe_address'],
     ['a redirect to a sign-in', home, { [home]: '/login' }, 'unsafe_address'],
     ['a question about cookies first', home, { [home]: question(`/zustimmung?url=${encodeURIComponent(home)}`) }, home],
@@ -218,7 +219,7 @@ test('a mapped host is asked under its own name and authority, and no other host
   const asked: string[] = [];
   const server = https.createServer({ cert: certificate, key }, (request, response) => {
     const { servername } = request.socket as TLSSocket & { servername?: string };
-    asked.push(`${servername} ${request.headers.host}${request.url}`);
+    asked.push(`${servername} ${request.headers.host} ${request.headers['accept-language']}${request.url}`);
     if (request.url === '/') response.end();
     else response.writeHead(302, { Location: `https://${request.url?.slice(1)}/` }).end();
   });
@@ -237,10 +238,10 @@ test('a mapped host is asked under its own name and authority, and no other host
     ['laden.example/drinnen.de', 'unsafe_address'],
   ];
   for (const [typed, expected] of cases) {
-    const result = await checkPageURL(typed, { mapping, resolve: async () => ['127.0.0.1'] });
+    const result = await checkPageURL(typed, { mapping, language: 'de-DE,de', resolve: async () => ['127.0.0.1'] });
     assert.equal(result.ok ? result.url : result.code, expected, typed);
   }
-  assert.deepEqual(new Set(asked.map((line) => line.split('/')[0])), new Set(['laden.example laden.example']));
+  assert.deepEqual(new Set(asked.map((line) => line.split('/')[0])), new Set(['laden.example laden.example de-DE,de']));
 });
 
 test('at most two addresses are tried, version 4 first', async () => {

@@ -36,6 +36,8 @@ export interface PageCheckOptions {
   readonly probe?: Probe;
   /** Mapped hosts count as vetted, whatever their ending and address, and are asked where the mapping leads. */
   readonly mapping?: HostMapping | undefined;
+  /** Of whoever wants to read the page. */
+  readonly language?: string;
 }
 
 export function parseURL(raw: unknown, mapping?: HostMapping): URL | null {
@@ -211,7 +213,7 @@ class PageCheck {
     quick: boolean,
   ): Promise<ProbeResult | PageCheckFailure | Answer> {
     const budget = this.#budget;
-    const { mapping, probe = probeURL } = this.#options;
+    const { mapping, language, probe = probeURL } = this.#options;
     const route = routeOf(mapping, url.hostname);
     const versionFour = addresses.filter(isDottedIPv4);
     const tried = (versionFour.length > 0 ? versionFour : addresses).slice(0, 2);
@@ -220,7 +222,7 @@ class PageCheck {
       const slice = budget.share(limit, tried.length - index, quick ? FIRST_PROBE : LATER_PROBE);
       const target = route && mapping ? { ...route, authority: mapping.authority } : { address };
       try {
-        return await budget.run(slice, (signal) => probe(url, target, signal));
+        return await budget.run(slice, (signal) => probe(url, { ...target, language }, signal));
       } catch {
         if (budget.spent) return new Answer(failure('timeout'));
       }
@@ -244,6 +246,8 @@ class PageCheck {
       ...(this.#answeredSafely ? {} : { plainOnly: true }),
     };
     const target = location === undefined ? null : URL.parse(location, url.href);
+    // As in browsers, the fragment stays: what it names has a Second Layer of its own.
+    if (target && !target.hash) target.hash = url.hash;
     const asked = [302, 303, 307].includes(status) && target !== null && asksFirst(target, url);
     if (challenge || asked || [401, 403, 405, 429, 451].includes(status)) {
       if (!isHome(url)) return failure('unconfirmed', status);
