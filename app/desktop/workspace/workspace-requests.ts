@@ -1,6 +1,5 @@
 // Every change that the user makes to the arrangement of the workspace.
 import type { Point, ShellWindow } from '../../../platform/shell/shell.ts';
-import { roomFor } from '../../shared/addresses/urls.ts';
 import type { ChatRoom, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -14,7 +13,7 @@ import {
   slots,
   sync,
 } from '../../shared/workspace/dock-layout.ts';
-import { addressOf, nameOf } from '../../shared/workspace/layer-tabs.ts';
+import { pageBehind } from '../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../shared/workspace/workspace.ts';
 import { restoreDefault } from '../../shared/workspace/workspace-default.ts';
 import type { WorkspaceRequest } from '../../shared/workspace/workspace-requests.ts';
@@ -69,13 +68,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     return room?.scope === 'page' ? room : undefined;
   };
   const firstPage = () => [...rooms.catalogue.values()].find(({ scope }) => scope === 'page');
-  /** Addresses that differ in their query share a chat, but no Second Layer: the one that was read last, or any. */
-  function layerPage(room: ChatRoom) {
-    const last = record().layerTarget ?? record().lastLayerTarget;
-    const isRead = roomFor(addressOf(last))?.id === room.id;
-    const { url, title } = last && isRead ? nameOf(last) : (room.layerPages[0] ?? room);
-    return { url, title };
-  }
+  const layerPage = (room: ChatRoom) => pageBehind(room, record().layerTarget ?? record().lastLayerTarget);
 
   /** The website chat needs something to show: without any page, the welcome. */
   function selectSomething(): void {

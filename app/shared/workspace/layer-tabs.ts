@@ -3,7 +3,8 @@
 
 import { isPublicCommunityHome, projectPublicTab } from '../addresses/public-tab-context.ts';
 import { sanitizeTab } from '../addresses/url-privacy.ts';
-import type { OpenLayer } from '../app-state.ts';
+import { canonicalize } from '../addresses/urls.ts';
+import type { ChatRoom, OpenLayer } from '../app-state.ts';
 import { layerFor } from '../layers/second-layer.ts';
 import { isLayerId } from '../server-ids.ts';
 import { UserError } from '../user-error.ts';
@@ -145,6 +146,16 @@ export const nameOf = ({ page, title, url }: LayerTarget): { readonly title: str
   title: page?.title || title || 'Second Layer',
   url: page?.url ?? url ?? '',
 });
+
+/**
+ * The page behind a chat. Addresses that differ in their query share one, but no Second Layer, and mostly there is
+ * nothing at the chat's own address: the target's page counts, or any.
+ */
+export function pageBehind(room: ChatRoom, target: LayerTarget | null | undefined): Pick<LayerPage, 'url' | 'title'> {
+  const isThere = canonicalize(addressOf(target)) === room.url;
+  const { url, title } = target && isThere ? nameOf(target) : (room.layerPages[0] ?? room);
+  return { url, title };
+}
 
 export function list(workspace: WorkspaceRecord): OpenLayer[] {
   const tabs = restore(workspace);

@@ -13,6 +13,7 @@ import { home } from '../../../shared/addresses/home.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
+import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
 import { standing } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
@@ -193,10 +194,10 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
 
 /** The whole site's chat is entered from one of its pages. */
 function placeOf(id: string): RoomPlace | undefined {
-  const { rooms = [], selectedPage } = appState() ?? {};
+  const { rooms = [], selectedPage, workspace } = appState() ?? {};
   const room = rooms.find((each) => each.id === id);
   const page = rooms.find((each) => each.id === selectedPage && each.siteId === id);
-  return room && { url: (page ?? room).url, scope: room.scope };
+  return room && { url: pageBehind(page ?? room, workspace?.layerTarget).url, scope: room.scope };
 }
 
 const NONE: readonly ChatMessage[] = [];

@@ -32,7 +32,7 @@ export function pageGuests(): Guests {
   return guests;
 }
 
-export function createChatModule({ say, mayWrite, signal }: Around, redraw: () => void): Contents {
+export function createChatModule({ layer, say, mayWrite, signal }: Around, redraw: () => void): Contents {
   redrawShown = redraw;
   const known = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;
@@ -62,7 +62,7 @@ export function createChatModule({ say, mayWrite, signal }: Around, redraw: () =
       (room) => {
         const { page, site } = chat() ?? {};
         const scope = [page, site].find((place) => place?.id === room)?.scope;
-        return page && scope && { url: page.url, scope };
+        return scope && { url: layer.layer.url, scope };
       },
     ),
     async send(text, room) {

@@ -436,13 +436,16 @@ test('a deleted text is gone from its field, too, and a personal one waits until
       return { ok: true };
     },
   });
-  await alone.push(someState());
+  // Without its query, many a page is not there, and its draft couldn't lead back.
+  const layerPages = [{ url: 'https://shop.example/schuhe?farbe=rot', title: 'Rote Schuhe' }];
+  await alone.push(someState({ rooms: someState().rooms.map((room) => ({ ...room, layerPages })) }));
   await page.fill('#message', 'Doch nicht');
   await alone.push(someState({ chatDisabled: true }));
   await page.click('#recovered-drafts');
   const draftOf = (name: string) => page.locator('.saved-drafts').getByRole('region', { name });
   await draftOf('Persönlich & Gruppen').getByText('Weiterschreiben').click();
   await page.getByText('Die Chat-Funktionen sind ausgeschaltet.').waitFor();
+  await draftOf('Webseiten-Chat').getByText('shop.example/schuhe?farbe=rot').waitFor();
   await draftOf('Webseiten-Chat').getByText('Entwurf löschen').click();
   await page.click('.question .bad');
   await draftOf('Webseiten-Chat').waitFor({ state: 'detached' });
