@@ -9,7 +9,7 @@ import type { LayerRequests } from './layer-requests.ts';
 
 const MOST_KNOWN = 2000;
 
-type Item = Omit<ActivityNotification, 'username' | 'created' | keyof PersonMarks>;
+type Item = Omit<ActivityNotification, 'username' | keyof PersonMarks>;
 
 const BODIES = {
   invitations: 'Du hast eine Gruppeneinladung.',
@@ -54,6 +54,7 @@ function itemsIn(value: unknown): Item[] {
   return value.filter(isRecord).map((item) => ({
     id: text(item.id),
     seen: item.seen === true,
+    created: numberIn(item.created),
     kind: text(item.kind),
     conversation: text(item.conversation),
     conversationType: text(item.conversationType),
@@ -67,6 +68,8 @@ function itemsIn(value: unknown): Item[] {
 export function createActivity(parts: ActivityParts): Activity {
   const { config } = parts;
   let known = new Set<string>();
+  /** When the newest arose. What is older, and not known, has only moved up as others were taken back. */
+  let latest = 0;
   /** Whose news they are. */
   let token = '';
   /** What was there before the app looked first is no news. */
@@ -115,19 +118,19 @@ export function createActivity(parts: ActivityParts): Activity {
     if (config.accountToken !== token) {
       token = config.accountToken;
       known = new Set();
+      latest = 0;
       begun = false;
     }
     const reply = await parts.requests.request({ action: 'notifications' });
     if (stopped || config.accountToken !== token) return;
     const items = itemsIn(reply.items);
-    // The newest comes first. Below what is known, others only move up once something is taken back.
-    const first = items.findIndex(({ id }) => known.has(id));
-    const newest = first < 0 ? items : items.slice(0, first);
     const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
     // A tone belongs to each message that comes, also to one that was read at once.
-    const isOld = ({ seen, conversation }: Item) => seen && !(conversation && parts.isReadingTalk(conversation));
-    const fresh = newest.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
+    const isOld = ({ id, created, seen, conversation }: Item) =>
+      known.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));
+    const fresh = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) known.add(id);
+    latest = Math.max(latest, ...items.map(({ created }) => created));
     if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();
     unread = numberIn(reply.unread);

@@ -283,10 +283,11 @@ test('presence of one moment needs one report, and nothing shows of who reads an
 
 test('only what came since the app first looked is announced, a message before all else', async () => {
   const { config, answers, controller, done, notices, reading, request } = open();
-  const item = (id: string, kind: string, more = {}) => ({ id, kind, seen: false, layer: 'f'.repeat(64), ...more });
+  const unseen = { seen: false, created: 2, layer: 'f'.repeat(64) };
+  const item = (id: string, kind: string, more = {}) => ({ id, kind, ...unseen, ...more });
   const talk = { conversation: 'c'.repeat(32), conversationType: 'group' };
   const items: object[] = [item('1', 'messages', talk)];
-  answers.notifications = () => ({ items: items.toReversed(), unread: items.length });
+  answers.notifications = () => ({ items, unread: items.length });
   // Reading one's news is followed by a look at them.
   const look = async () => {
     await request({ action: 'prefs', prefs: {} });
@@ -310,11 +311,10 @@ test('only what came since the app first looked is announced, a message before a
   assert.equal(notices.length, 1, 'who is reading there needs no notice');
   assert.equal(done.filter((event) => event === 'sound group').length, 2, 'and hears each message, however fast');
 
-  items.pop();
-  items.unshift(item('long ago', 'messages', talk));
+  items.splice(0, items.length, item('long ago', 'messages', { ...talk, created: 1 }));
   done.length = 0;
   await look();
-  assert.deepEqual(done, [], 'what moves up as another one is taken back is no news');
+  assert.deepEqual(done, [], 'what moves up as others are taken back is no news');
 
   config.paused = true;
   items.push(item('4', 'mentions'));
