@@ -177,9 +177,11 @@ export function createController(options: ControllerOptions = {}): MessageContro
     rules.take(reply);
     const revoked = Array.isArray(reply.revoked) ? reply.revoked : [];
     notices.revoke(({ id }) => revoked.includes(id));
-    const { messages = [] } = reply;
+    const { messages } = reply;
     // What waited here may have been confirmed on another device.
-    notices.drop(({ kind, id }) => kind !== 'local' && !messages.some((each) => each.id === id));
+    if (Array.isArray(messages)) {
+      notices.drop(({ kind, id }) => kind !== 'local' && !messages.some((each) => each.id === id));
+    }
     notices.ingest(messages, aheadOf(reply.serverTime));
     slow = took > SLOW ? slow + 1 : 0;
     if (slow === 0) resolve('server-slow');
