@@ -54,7 +54,7 @@ export function parseURL(raw: unknown, mapping?: HostMapping): URL | null {
 const isHome = (url: URL) => url.pathname === '/' && !url.search;
 
 /** Newspapers ask about cookies before they show a page, and lead back to it. Nobody meets at that question. */
-const asksFirst = (question: URL, page: URL): boolean =>
+export const asksFirst = (question: URL, page: URL): boolean =>
   manualURL(question.origin + question.pathname) !== null &&
   [...question.searchParams.values()]
     .filter((next) => /^(?:https?:)?\//i.test(next))

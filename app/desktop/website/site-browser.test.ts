@@ -143,6 +143,21 @@ test('each "open" is a page load of its own in the same view, and only the lates
   assert.deepEqual([window.views.length, view().closed, states.at(-1)?.open], [1, true, false]);
 });
 
+test('a question that a site asks first counts as the page behind it', async () => {
+  const { run, view, browser } = await openBrowser();
+  await run({ action: 'open', url: SHOP });
+  view().fire({ kind: 'starts', url: SHOP });
+  const page = `${SHOP}schuhe`;
+  const question = `${SHOP}zustimmung?url=${encodeURIComponent(page)}`;
+  for (const url of [page, question]) view().fire({ kind: 'redirected', url });
+  view().arrive(question);
+  await settled();
+  const { url, pageLoadStatus } = browser.state();
+  assert.deepEqual([url, pageLoadStatus], [page, 'ready']);
+  view().arrive(`${SHOP}socken`);
+  assert.equal(browser.state().url, `${SHOP}socken`);
+});
+
 test('what fails is told once and by its own words, and the view stays usable', async () => {
   const { run, view, browser } = await openBrowser();
   const told = () => [browser.state().pageLoadStatus, browser.state().error];

@@ -4,6 +4,7 @@ import { normalizePublicDesktopURL } from '../../shared/addresses/public-challen
 import { assertNever } from '../../shared/assert-never.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import type { SiteViewState } from '../../shared/website/site-view.ts';
+import { asksFirst } from './page-url-check.ts';
 import { isThisMachine, sanitizeSiteURL } from './site-address.ts';
 
 /** A navigation that somebody broke off. */
@@ -56,6 +57,14 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   /** Something was refused: the browser tells that as a load, too. */
   let refused = false;
   let successfulLoad = -1;
+  /** What the site asks before it shows a page, and that page. */
+  let question = { url: '', page: '' };
+
+  /** Where the reader is. At a question, that is the page behind it. */
+  function arrivedAt(): string | undefined {
+    const url = sanitizeSiteURL(view().state.url);
+    return url === question.url ? question.page : url;
+  }
 
   async function start(url: string, asked = true): Promise<void> {
     const load = ++loadId;
@@ -71,7 +80,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       await view().load(url);
       if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;
       pending = '';
-      const arrived = sanitizeSiteURL(view().state.url);
+      const arrived = arrivedAt();
       if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
       push({ url: arrived, loading: false, ...cleared(), pageLoadStatus: 'ready' });
     } catch (error) {
@@ -120,9 +129,12 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         push({ loading: true, error: '' });
         break;
       }
-      case 'redirected':
+      case 'redirected': {
+        const [page, next] = [URL.parse(navigationURL), URL.parse(event.url)];
+        if (page && next && asksFirst(next, page)) question = { url: next.href, page: page.href };
         navigationURL = sanitizeSiteURL(event.url) ?? navigationURL;
         break;
+      }
       case 'loading':
         push({ loading: true, ...cleared() });
         break;
@@ -171,7 +183,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
 
   return {
     get url() {
-      return pending || (sanitizeSiteURL(view().state.url) ?? requested);
+      return pending || (arrivedAt() ?? requested);
     },
     get prepared() {
       return prepared;
