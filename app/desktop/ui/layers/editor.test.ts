@@ -392,6 +392,18 @@ test('several pictures that are dropped together all belong to the post, and wha
   assert.equal(server.asked.filter((action) => action === 'draft-media-discard').length, 1);
 });
 
+test('what somebody says about a picture is a draft only until that is published', async () => {
+  const isDraft = () => [...vault.values()].some((value) => (value as { text?: string }).text === 'Am Nordufer');
+  await openBoard();
+  await frame.locator('[data-module=images]').getByRole('button', { name: 'Hochladen' }).click();
+  await frame.fill('.upload [name=title]', 'Steg');
+  await frame.fill('.upload [name=body]', 'Am Nordufer');
+  await until(isDraft);
+  await button('Datei wählen & hochladen').click();
+  await until(() => !isDraft());
+  assert.equal(uploads.length, 1);
+});
+
 test('who chooses anew lets go of pictures that are gone', async () => {
   server.items.push(post(2, { type: 'image', files: [picture(2)] }));
   await openBoard();

@@ -6,6 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
 import { listen, request } from '../ground/bridge.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { uploadFile } from './drop-media.ts';
 
@@ -52,6 +53,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
         const reply = file ? await uploadFile(file, options) : await request('upload', { ...options, requestId });
         if (!reply.ok) return reply;
         if ('canceled' in reply) return { ok: false, error: t('Keine Datei ausgewählt.') };
+        committed(form.element);
         resolve(reply);
         return { ok: true };
       } finally {
