@@ -86,14 +86,20 @@ export function createSending(parts: SendingParts): Sending {
   async function run(work: () => Promise<Answer>): Promise<void> {
     if (busy) return;
     busy = true;
-    element().ariaBusy = 'true';
+    const place = element();
+    place.ariaBusy = 'true';
     say(meanwhile);
     const waiting = status;
     const answer = await work().catch((error): Answer => ({ ok: false, error: failureText(error) }));
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
     // Who has gone on believes it done.
-    if (parts.gone?.()) return refused === undefined ? undefined : toast(refused, { tone: 'bad' });
+    if (parts.gone?.()) {
+      if (refused === undefined) return;
+      // Whoever keeps the words hears of it.
+      place.dispatchEvent(new Event('refused'));
+      return toast(refused, { tone: 'bad' });
+    }
     element().ariaBusy = null;
     if (refused === undefined) {
       // What the work has said itself stays.

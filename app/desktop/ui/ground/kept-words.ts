@@ -77,7 +77,7 @@ export function keptWords(name: string): KeptWords {
   };
 }
 
-/** Dismissed by Escape, a dialogue finds its words again. What is on its way by then needs no second sending. */
+/** Dismissed by Escape, a dialogue finds its words again. What is on its way by then comes back if it is refused. */
 export function keepWords(
   { element, signal }: Pick<OpenDialog, 'element' | 'signal'>,
   name: string,
@@ -90,8 +90,8 @@ export function keepWords(
     const now = wordsIn(element);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
-    if (signal.reason === DISMISSED && [...now.keys()].some(isTyped) && !element.querySelector('[data-held]')) {
-      words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
-    }
+    const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
+    if (element.querySelector('[data-held]')) element.addEventListener('refused', note);
+    else if (signal.reason === DISMISSED && [...now.keys()].some(isTyped)) note();
   });
 }

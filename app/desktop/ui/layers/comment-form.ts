@@ -108,7 +108,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
     },
     draw() {
       if (!open) return '';
-      const { about, change } = open;
+      const { about, change, kept } = open;
+      const refused = ({ currentTarget }: Event) => kept.note(currentTarget as HTMLElement);
       const heading = change
         ? t('Kommentar bearbeiten')
         : about
@@ -116,7 +117,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
           : t('Kommentar schreiben');
       return html`${keyed(
         open.words,
-        html`<dialog class="answer" open data-editor data-of-page aria-labelledby="answer-heading" @keydown=${leave}>
+        html`<dialog class="answer" open data-editor data-of-page aria-labelledby="answer-heading"
+          @keydown=${leave} @refused=${refused}>
           <form novalidate @submit=${sending.submit}>
             <h3 id="answer-heading" class="cut">${heading}</h3>
             <label class="field"><span>${t('Text · @Benutzername erwähnen')}</span>

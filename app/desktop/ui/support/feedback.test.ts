@@ -91,6 +91,18 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await open();
   assert.equal(await page.inputValue('textarea[name=text]'), '');
 
+  // Whoever doesn't wait is told to send it again, and can.
+  const late = Promise.withResolvers<object>();
+  answers['send-feedback'] = () => late.promise;
+  await page.fill('textarea[name=text]', 'Mehr Formen!');
+  await page.check('[name=consent]');
+  await page.click('text=Feedback senden');
+  await page.getByRole('button', { name: 'Schließen' }).last().click();
+  late.resolve({ ok: false, error: 'Bitte später erneut senden.' });
+  await page.locator('#toast', { hasText: 'Bitte später erneut senden.' }).waitFor({ state: 'attached' });
+  await open();
+  assert.equal(await page.inputValue('textarea[name=text]'), 'Mehr Formen!');
+
   await page.fill('textarea[name=text]', 'Nur von Mira');
   const state = someState({ account, plugins, pluginConnected: true });
   await alone.push({ ...state, account: null });
