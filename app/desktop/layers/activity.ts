@@ -130,7 +130,8 @@ export function createActivity(parts: ActivityParts): Activity {
       known.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));
     const fresh = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
     for (const { id } of items) known.add(id);
-    latest = Math.max(latest, ...items.map(({ created }) => created));
+    // The first one is the newest, also when the server's clock was ahead before.
+    latest = items[0]?.created ?? latest;
     if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();
     unread = numberIn(reply.unread);

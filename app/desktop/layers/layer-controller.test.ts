@@ -316,6 +316,10 @@ test('only what came since the app first looked is announced, a message before a
   await look();
   assert.deepEqual(done, [], 'what moves up as others are taken back is no news');
 
+  items.unshift(item('after the server corrected its clock', 'messages', { ...talk, created: 1 }));
+  await look();
+  assert.deepEqual(done, ['sound group', `talk ${talk.conversation}`]);
+
   config.paused = true;
   items.push(item('4', 'mentions'));
   await look();
