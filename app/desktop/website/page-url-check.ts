@@ -55,7 +55,7 @@ const isHome = (url: URL) => url.pathname === '/' && !url.search;
 
 /** Newspapers ask about cookies before they show a page, and lead back to it. Nobody meets at that question. */
 export const asksFirst = (question: URL, page: URL): boolean =>
-  manualURL(question.origin + question.pathname) !== null &&
+  [question.origin + question.pathname, page.href].every((address) => manualURL(address) !== null) &&
   [...question.searchParams.values()]
     .filter((next) => /^(?:https?:)?\//i.test(next))
     .some((next) => canonicalize(URL.parse(next, question.href)?.href) === canonicalize(page.href));

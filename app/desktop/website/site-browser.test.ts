@@ -156,6 +156,13 @@ test('a question that a site asks first counts as the page behind it', async () 
   assert.deepEqual([url, pageLoadStatus], [page, 'ready']);
   view().arrive(`${SHOP}socken`);
   assert.equal(browser.state().url, `${SHOP}socken`);
+
+  // Sent on from a page of their own, the reader is where anybody can be.
+  const home = `${SHOP}?von=/konto`;
+  view().fire({ kind: 'starts', url: `${SHOP}konto` });
+  view().fire({ kind: 'redirected', url: home });
+  view().arrive(home);
+  assert.equal(browser.state().url, home);
 });
 
 test('what fails is told once and by its own words, and the view stays usable', async () => {
