@@ -26,10 +26,8 @@ function received({ submittedAt }: ModeratorApplication): string {
     : t('Bewerbung am {date} eingegangen.', { date: timeText(at, 'long', locale()) });
 }
 
-const form = (
-  sending: boolean,
-) => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
-    <textarea class="input" name="motivation" rows="5" dir="auto" maxlength=${TYPED_LENGTH} ?readonly=${sending} required></textarea></label>
+const form = () => html`<label class="field"><span>${t('Warum möchtest du bei Tivora moderieren?')}</span>
+    <textarea class="input" name="motivation" rows="5" dir="auto" maxlength=${TYPED_LENGTH} required></textarea></label>
   <p class="note">${t('Deine Bewerbung ist nur für das Tivora-Team bestimmt. Schreibe 20 bis 2.000 Zeichen.')}</p>`;
 
 export async function openModeratorApplication(): Promise<void> {
@@ -67,7 +65,7 @@ export async function openModeratorApplication(): Promise<void> {
       if (application === undefined) return loading(t('Dein Bewerbungsstand wird geladen …'));
       return application
         ? html`<p>${t('Danke für dein Interesse. Das Tivora-Team meldet sich bei dir, wenn wir die Moderation aufbauen.')}</p>`
-        : form(sending.busy);
+        : form();
     },
     foot: ({ close }) =>
       html`${application === null ? html`<button class="btn main" aria-disabled=${sending.busy}>${t('Bewerbung senden')}</button>` : nothing}
