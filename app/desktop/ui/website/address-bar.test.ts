@@ -134,7 +134,9 @@ test('the website alone leaves all tabs open, and nothing overwrites what is bei
   await page.click('#page-address-website');
   await until(() => commands('workspace').length > 0);
   assert.deepEqual(commands('workspace'), [{ primary: 'none' }]);
-  await page.fill('#page-address', 'mond');
+  // The first click takes the whole address.
+  await page.click('#page-address');
+  await page.keyboard.type('mond');
   await alone.site({ ...view, url: 'https://shop.example/socken', loading: false, pageLoadStatus: 'ready' });
   assert.equal(await address(), 'mond');
 });

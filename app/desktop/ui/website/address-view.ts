@@ -51,6 +51,13 @@ export function addressForm(address: AddressBar): TemplateResult {
     event.preventDefault();
     void address.enter();
   };
+  /** As in every browser, the first click takes the whole address: the next one is typed or pasted over it. */
+  const click = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement;
+    if (document.activeElement === field) return;
+    const take = () => field.selectionStart === field.selectionEnd && field.select();
+    document.addEventListener('mouseup', take, { once: true });
+  };
   const engine = !isNative ? t('Web-App') : address.isOpen() ? t('Windows-Browser') : t('Windows-App');
   const engineTip = isNative
     ? t('Webseiten direkt in der Windows-App anzeigen.')
@@ -67,7 +74,7 @@ export function addressForm(address: AddressBar): TemplateResult {
     <div class="bar">
       <input id="page-address" maxlength=${LONGEST_ADDRESS} inputmode="url" autocomplete="off" spellcheck="false"
         placeholder=${t('Webadresse eingeben …')} aria-label=${t('Webadresse')} aria-describedby="page-address-help"
-        .value=${live(bar.text)} @input=${type} @keydown=${key}>
+        .value=${live(bar.text)} @input=${type} @keydown=${key} @mousedown=${click}>
       <small id="page-browser-engine" title=${engineTip}>${engine}</small>
     </div>
     <span class="ends" data-stop="row">
