@@ -28,6 +28,7 @@ const fields = () => html`
 export const restrict = (page: Page, peer: string, name: string, lifting = false, done?: () => void): Edit =>
   openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
+    about: peer,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
     danger: !lifting,
     fields: () => (lifting ? html`<p class="note">${LIFTED}</p>` : fields()),

@@ -26,6 +26,7 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
       .join(' · ');
   return openEdit(page, {
     heading: 'Prüfung & Inhaltseinspruch bearbeiten',
+    about: id,
     fields: () => html`${overtaken ? html`<p class="told">Inzwischen: ${standing()}</p>` : nothing}
       <div class="fields">
         ${pick({ name: 'status', label: 'Prüfstand', options: REVIEWS, value: reviewOf(reviewed) })}

@@ -37,6 +37,7 @@ function refund(page: Page, document: BillingDocument, ledger: string): void {
   let message = '';
   openEdit(page, {
     heading: 'Vollständige Erstattung prüfen',
+    about: id,
     intro: () => note(`${number || id} · ${organization || username || user}`),
     fields:
       () => html`<p>Dies fordert eine tatsächliche vollständige Rückzahlung von <b class="sum">${money(grossCents, currency)}</b> beim Zahlungsanbieter an. Erst die bestätigte Anbieterantwort erzeugt die Gutschrift. Ein unklarer Status darf nicht durch erneutes Absenden umgangen werden.</p>

@@ -39,6 +39,7 @@ const DONE: Readonly<Record<string, 'online' | 'unknown'>> = {
 const decide = ({ page }: Desk, { user, username, status, reference = '' }: IdentityCheck): Edit =>
   openEdit(page, {
     heading: `Identität prüfen · ${username || 'Mitglied'}`,
+    about: user,
     fields: () => html`${note(
       'Erst nach tatsächlicher Prüfung bestätigen. Keine Ausweisnummer, Kopie, Gesundheits- oder Bankdaten eintragen. Die Referenz verweist auf den zulässigen Prüfprozess.',
     )}

@@ -2,6 +2,7 @@
 //   openEdit(page, {
 //     heading: `Konto verwalten · ${row.username}`, send: 'Änderungen speichern',
 //     fields: () => html`${pick({ name: 'role', … })}`,
+//     about: row.id,                                                                    unsent words come back for it
 //     submit: (data, id) => page.ask('…', { id, revision: row.revision, role: … }),     `id` stays the same for each try
 //     conflict: 'Keine Änderung überschrieben.',                                        after a 409 the input stays …
 //     reload: { label: 'Aktuellen Stand laden', run: … },                               … and this is the main button
@@ -19,6 +20,7 @@ import { live } from '../../../../page/live.ts';
 import { newId } from '../../../../page/new-id.ts';
 import type { Page } from '../page.ts';
 import { attempt, failureWords, forgetSecrets } from './attempt.ts';
+import { keepWords } from './kept-words.ts';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
@@ -46,6 +48,8 @@ export interface Edit extends OpenDialog {
 
 export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'submit' | 'stays' | 'into'> {
   fields(edit: Edit): unknown;
+  /** Closed before they were sent, its words stand there again when it opens for the same thing. */
+  readonly about?: string;
   /** The main button; without it there is nothing to save. */
   readonly send?: string;
   /** Until then the main button rests. */
@@ -67,7 +71,7 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
 
 export function openEdit(page: Page, content: EditContent): Edit {
   const { fields, send, ready, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
-  const { meanwhile, told, ...frame } = rest;
+  const { meanwhile, told, about, ...frame } = rest;
   const id = newId();
   let outdated = false;
   let closes = true;
@@ -79,7 +83,11 @@ export function openEdit(page: Page, content: EditContent): Edit {
   }
   const trying = (work: () => Promise<unknown>) => attempt(page, edit.element, work, { conflict, conflicted });
   const sending = sendingIn(() => edit, {
-    send: (data) => trying(async () => submit?.(data, id)),
+    send: (data) =>
+      trying(async () => {
+        await submit?.(data, id);
+        words?.forget();
+      }),
     done() {
       if (!closes) return;
       if (!told) return edit.close();
@@ -129,6 +137,8 @@ export function openEdit(page: Page, content: EditContent): Edit {
     },
   });
   keepTyped(edit);
+  const words = about === undefined ? undefined : keepWords(edit.element, about);
+  if (words?.cameBack) sending.say('Deine Worte von vorhin stehen noch da. Gespeichert sind sie nicht.');
   edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
   return { ...edit, run };
 }

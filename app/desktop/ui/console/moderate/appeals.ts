@@ -30,6 +30,7 @@ function answer(page: Page, { id, name, body, status, response, peer, revision }
     });
   const edit = openEdit(page, {
     heading: `Einspruch · ${name}`,
+    about: id,
     fields: () => html`<p class="quoted told">${body}</p>
       ${newest ? html`<p class="note told">Inzwischen „${STATES[newest.status]}“ · ${newest.response || 'ohne Antwort'}</p>` : ''}
       <label class="field"><span>Antwort · für die betroffene Person sichtbar</span>

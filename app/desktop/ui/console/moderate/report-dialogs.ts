@@ -13,34 +13,22 @@ import type { Page } from '../page.ts';
 import { beginning } from './public-item.ts';
 import { reportedTitleOf, STATES } from './report-words.ts';
 
-/** Somebody else had saved first: opened anew, the report has these words below theirs. */
-let unsaved: { readonly page: Page; readonly id: string; readonly note: string } | undefined;
-const unsavedOf = (page: Page, id: string) => (unsaved?.page === page && unsaved.id === id ? unsaved.note : undefined);
-
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
   const { source, id, version, status, details, staffNote = '' } = item;
-  const own = unsavedOf(page, id);
-  const note = [staffNote, own].filter(Boolean).join('\n');
   return openEdit(page, {
     heading: 'Meldung bearbeiten',
+    about: id,
     fields: () => html`<p class="quoted told">${details || 'Keine zusätzliche Begründung.'}</p>
       <p class="note ids">Quelle: ${source} · Änderungsstand ${version}</p>
       ${pick({ name: 'status', label: 'Bearbeitungsstand', options: STATES, value: status })}
       <label class="field"><span>Interne Moderationsnotiz · keine persönlichen Geheimnisse</span>
-        <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH} .defaultValue=${note}></textarea></label>`,
+        <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH}
+          .defaultValue=${staffNote}></textarea></label>`,
     send: 'Bearbeitung speichern',
     async submit(data) {
       const typed = String(data.get('staffNote'));
       const chosen = String(data.get('status')) as ReportState;
-      try {
-        await page.ask('admin-content-report-update', { source, id, version, status: chosen, staffNote: typed });
-      } catch (error) {
-        // What stood there before comes by itself.
-        const added = typed.startsWith(staffNote) ? typed.slice(staffNote.length).trim() : typed;
-        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: added };
-        throw error;
-      }
-      if (own !== undefined) unsaved = undefined;
+      await page.ask('admin-content-report-update', { source, id, version, status: chosen, staffNote: typed });
       void page.refresh();
     },
     conflict:
@@ -66,18 +54,18 @@ const OWN_WORDS = [409, 428];
 export function deleteReported(page: Page, item: ReportedContentItem): Edit | undefined {
   if (!mayDelete(page, item)) return undefined;
   const { source, id, version } = item;
-  const own = unsavedOf(page, id);
   /** From the first press on, each one sends the very same. */
   let request: ReportsActions['admin-content-report-delete']['in'] | undefined;
   return openEdit(page, {
     heading: 'Gemeldeten Inhalt endgültig löschen?',
+    about: id,
     danger: true,
     fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>${beginning(item.preview.body)}
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
       ${goesWithPost(item) ? html`<p>${WITH_POST}</p>` : nothing}
       <label class="field"><span>Interne Löschbegründung · optional</span>
-        <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH} ?readonly=${request !== undefined}
-          .defaultValue=${own ?? ''}></textarea></label>`,
+        <textarea class="input" name="staffNote" rows="3" maxlength=${NOTE_LENGTH}
+          ?readonly=${request !== undefined}></textarea></label>`,
     send: 'Inhalt für alle löschen',
     meanwhile: 'Löschung wird bestätigt …',
     async submit(data, requestId) {
@@ -86,12 +74,10 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
         const { deleted } = await page.ask('admin-content-report-delete', request);
         if (deleted !== true) throw UserError.of('Der Server hat die Löschung noch nicht bestätigt.');
       } catch (error) {
-        if (error instanceof UserError && error.status === 409) unsaved = { page, id, note: request.staffNote };
         if (!(error instanceof UserError) || OWN_WORDS.includes(error.status ?? 0)) throw error;
         const { status, message } = error;
         throw UserError.of(`${message} ${AGAIN}`, status === undefined ? {} : { status });
       }
-      if (own !== undefined) unsaved = undefined;
       void page.refresh();
     },
     conflict: 'Die Meldung hat sich geändert. Deine Notiz bleibt erhalten; lade den aktuellen Stand erneut.',

@@ -52,6 +52,7 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
 
   const edit = openPlain(page, {
     heading: 'Entwicklungsauftrag erteilen',
+    about: 'a new job',
     className: 'commission',
     fields:
       () => html`<label class="field"><span>Kurzer Auftragstitel</span><input class="input" name="title" maxlength=${TITLE_LENGTH.most}></label>

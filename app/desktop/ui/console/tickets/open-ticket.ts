@@ -47,6 +47,7 @@ export function openTicket(page: Page, ticket: FeedbackTicket): Edit {
 
   const dialog = openEdit(page, {
     heading: 'Rückmeldung bearbeiten',
+    about: id,
     className: 'beside ticket',
     intro: () => html`<p class="note">${date(created_at)} · ${categoryName(category)} · ${version}</p>`,
     fields:

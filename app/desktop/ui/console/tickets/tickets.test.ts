@@ -95,6 +95,14 @@ test('an operator reads a report whole, sees its picture, and loses no note when
   await page.getByAltText('Vom Nutzer beigefügter Screenshot').waitFor();
 
   await dialog.locator('textarea').fill('Geht mit 0.44.13 mit.');
+  // Closed by mistake, it has them again, and no other report does.
+  for (const [at, note] of [OLD.note, 'Geht mit 0.44.13 mit.'].entries()) {
+    await page.keyboard.press('Escape');
+    await page.waitForSelector('dialog', { state: 'detached' });
+    await button(page, 'Öffnen').nth(at).click();
+    assert.equal(await dialog.locator('textarea').inputValue(), note);
+  }
+  await dialog.getByText('Gespeichert sind sie nicht.').waitFor();
   await dialog.locator('select').selectOption('resolved');
   answers['admin-ticket-update'] = { ok: false, status: 500, error: 'Serverfehler' };
   await button(page, 'Speichern').click();

@@ -1,0 +1,43 @@
+// What was written in a dialogue and not sent stands there again when the same one opens for the same thing, however it
+// was closed: after a conflict, people are told to close it. Only texts of several lines are kept: no secret is among
+// them, and all else shows what holds now.
+//   const words = keepWords(dialog.element, row.id)      once its fields are there
+//   words.forget()                                       once they are saved
+
+export interface Words {
+  /** What stood there before. */
+  readonly given: string;
+  readonly typed: string;
+}
+
+/** By their dialogue. Whoever signs in as somebody else begins with a new page. */
+const kept = new Map<string, Map<string, Words>>();
+
+/** What others have saved there meanwhile stays, with the new words below it. */
+export function joined({ given, typed }: Words, now: string): string {
+  if (now === given) return typed || now;
+  const added = (typed.startsWith(given) ? typed.slice(given.length) : typed).trim();
+  // They may have been saved, and only the answer was lost.
+  return now.includes(added) ? now : `${now}\n${added}`.trim();
+}
+
+export interface KeptWords {
+  /** They look as if they were saved. */
+  readonly cameBack: boolean;
+  forget(): void;
+}
+
+export function keepWords(element: HTMLElement, about: string): KeptWords {
+  const key = `${element.ariaLabel} ${about}`;
+  const words = kept.get(key) ?? new Map<string, Words>();
+  kept.set(key, words);
+  let cameBack = false;
+  for (const field of element.querySelectorAll('textarea')) {
+    const { name, value: given } = field;
+    const left = words.get(name);
+    if (left) field.value = joined(left, given);
+    cameBack ||= field.value !== given;
+    field.addEventListener('input', () => words.set(name, { given, typed: field.value }));
+  }
+  return { cameBack, forget: () => words.clear() };
+}
