@@ -23,7 +23,8 @@ export async function publishAll(review: Page): Promise<void> {
     const box = review.getByLabel(`${group} · gesamte Gruppe freigeben`);
     if (await box.isDisabled()) continue;
     await box.click();
-    await until(() => box.isChecked());
+    // One is saved at a time: until that is over, the box rests.
+    await until(async () => (await box.isChecked()) && (await box.isEnabled()));
   }
   await review.getByRole('button', { name: /^Version .* veröffentlichen$/ }).click();
 }
