@@ -12,7 +12,7 @@ const PAGE = 50;
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export interface ProfileComments {
-  /** A preview also has what others read of somebody whom the reader has blocked. */
+  /** In a preview, the post's author also sees what others read of somebody whom they have blocked. */
   of(
     post: string,
     offset: number,
@@ -55,7 +55,8 @@ export function createProfileComments(
   return {
     async of(post, offset, reader, preview) {
       const { author } = rights.post(post, reader);
-      const rows = await search(LIST, (!preview && reader) || '', post, offset);
+      const asStranger = preview && author === reader;
+      const rows = await search(LIST, (!asStranger && reader) || '', post, offset);
       const items = rows.slice(0, PAGE).map((row) => ({
         id: String(row.id),
         author: String(row.author),
