@@ -10,7 +10,7 @@ const WITHIN = 900_000;
 
 const NOT_YET = 'Richte zuerst deine Authenticator-App ein.';
 const SEALED_ELSEWHERE =
-  'Dieser Server stammt aus einer Sicherung und kann deine Codes nicht prüfen. Mit --reset-factor und deinem Namen gestartet, lässt er dich deinen Authenticator neu einrichten, und schaltet auch den für die Anmeldung an deinem Konto aus.';
+  'Dieser Server stammt aus einer Sicherung und kann deine Codes nicht prüfen. Mit --reset-factor und deinem Namen gestartet, lässt er dich deinen Authenticator neu einrichten und schaltet auch den für die Anmeldung an deinem Konto aus.';
 
 type Typing = Pick<Operator, 'member' | 'token'>;
 

@@ -16,7 +16,7 @@ const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt 
 const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
   'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist: In ihm liegen alle Sicherungen und die Schlüssel.',
   `Die Sicherung in einen leeren Ordner holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: npx node product-server/main.ts --data "${resolve(folder)}" --restore "${id}=NEUER-ORDNER"`,
-  'Aus dem alten Ordner „secret.key“ und „network.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein, und schaltet auch den für die Anmeldung am Konto aus.',
+  'Aus dem alten Ordner „secret.key“ und „network.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein und schaltet auch den für die Anmeldung am Konto aus.',
   'Den Server anhalten, den alten Ordner umbenennen, den neuen an seine Stelle setzen und wie immer starten.',
   'Wer seit dieser Sicherung sein Konto oder etwas anderes gelöscht hat, wäre danach wieder da. Diese Fälle vorher notieren und noch einmal löschen. Auch Passwörter und Anmeldungen sind dann wie damals.',
 ];
