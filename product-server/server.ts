@@ -17,6 +17,7 @@ import type { Ground } from './endpoint.ts';
 import { ENDPOINTS } from './endpoints.ts';
 import type { Fault } from './faults.ts';
 import type { SyncFile } from './flush.ts';
+import { lockFolder } from './folder-lock.ts';
 import { openGround } from './ground.ts';
 import { listen } from './listening.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
@@ -95,8 +96,19 @@ interface Options extends AiFunctions {
 }
 
 export async function startProductServer(options: Options): Promise<ProductServer> {
+  mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+  const lock = await lockFolder(options.dataDir);
+  try {
+    const server = await startAlone(options);
+    return { ...server, close: () => server.close().finally(lock.release) };
+  } catch (error) {
+    lock.release();
+    throw error;
+  }
+}
+
+async function startAlone(options: Options): Promise<ProductServer> {
   const { dataDir, port = 0, sites = {}, feeds = {}, clock = systemClock, addresses, pc, onMail } = options;
-  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const hosts = [...new Set([...HOSTS, ...PAYMENT_HOSTS, ...Object.keys(sites)])];
   const { certificate, key, authority, authorityPin } = serverCertificate(join(dataDir, 'certificates'), hosts);
   const file = join(dataDir, 'server.sqlite');

@@ -1,0 +1,54 @@
+// One server for each folder. Two would store files, sign-ins and backups past each other, and each would take the roles
+// that the other was started with. A small file of its own is held by a transaction that never ends: the system lets go
+// of it with the process, however that ends.
+import { join, resolve } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as pause } from 'node:timers/promises';
+
+/** In milliseconds. A server that ends has this long, as when the app starts itself anew. */
+const PATIENCE = 10_000;
+const PACE = 100;
+
+/** For who started it. */
+export class FolderInUse extends Error {
+  constructor(folder: string) {
+    super(`The server doesn't start: another one runs on its folder, and each folder has only one.
+  Folder: ${resolve(folder)}
+Stop the other one first, or give this one a folder of its own.`);
+  }
+}
+
+const BUSY = 5;
+/** Of SQLite, without what only tells more of it. */
+export const codeOf = (error: unknown): number => ((error as { errcode?: number }).errcode ?? 0) & 255;
+
+export interface FolderLock {
+  release(): void;
+}
+
+/** Until then, nothing is written there but this file. */
+export async function lockFolder(folder: string, patience = PATIENCE): Promise<FolderLock> {
+  const end = performance.now() + patience;
+  for (;;) {
+    const lock = tryLock(folder);
+    if (lock) return lock;
+    if (performance.now() >= end) throw new FolderInUse(folder);
+    await pause(PACE);
+  }
+}
+
+function tryLock(folder: string): FolderLock | undefined {
+  let file: DatabaseSync | undefined;
+  try {
+    file = new DatabaseSync(join(folder, 'in-use.sqlite'));
+    // It never gets any content: a full disk is no reason to fail.
+    file.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
+    return { release: () => void (file?.isOpen && file.close()) };
+  } catch (error) {
+    file?.close();
+    if (codeOf(error) === BUSY) return undefined;
+    // Where not even this file can be made, the disk is full: nobody could start a second server with a use for it.
+    console.error(`Nothing keeps a second server from this folder: ${error}`);
+    return { release() {} };
+  }
+}
