@@ -3,12 +3,13 @@ import fs from 'node:fs';
 import { type Writing, writeAll, writing } from './safe-write.ts';
 
 const CHUNK = 1_048_576;
-/** One thread reads one file at a time. */
-let buffer: Buffer | undefined;
+/** Lent to whoever reads. Who reads another file meanwhile gets one of their own. */
+let free: Buffer | undefined;
 
 /** Never through a link. The piece is only good until the next one comes. */
 export function readChunks(path: string, use: (chunk: Buffer) => void): void {
-  buffer ??= Buffer.allocUnsafe(CHUNK);
+  const buffer = free ?? Buffer.allocUnsafe(CHUNK);
+  free = undefined;
   const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
   try {
     for (;;) {
@@ -18,6 +19,7 @@ export function readChunks(path: string, use: (chunk: Buffer) => void): void {
     }
   } finally {
     fs.closeSync(file);
+    free = buffer;
   }
 }
 

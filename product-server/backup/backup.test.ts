@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
@@ -9,9 +9,9 @@ import { temporary } from '../../tests/temporary.ts';
 import { newId } from '../new-id.ts';
 import { openStorage, UnusableDatabase } from '../storage.ts';
 import { blockAt, sumOf } from './blocks.ts';
-import { type Around, capture, DATABASE, NoRoom } from './capture.ts';
+import { type Around, capture, NoRoom } from './capture.ts';
 import { check } from './check.ts';
-import { manifestsIn, readManifest } from './manifests.ts';
+import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { CannotRestore, restore } from './restore.ts';
 
 const PLENTY: Around = {
@@ -131,6 +131,41 @@ test('one changed byte is found, and costs no more than its file', async () => {
   assert.throws(() => openStorage(join(target, DATABASE)), UnusableDatabase);
   writeFileSync(backup.path, readFileSync(backup.path, 'utf8').replace(`files/${ids[0]}`, '../../secret'));
   assert.equal(check(place, backup, () => false).state, 'damaged');
+});
+
+test('what is damaged in any backup is written anew from the server, and named where that has it no longer', async () => {
+  const MONTH = 2_592_000_000;
+  const flip = (path: string) => {
+    const bytes = readFileSync(path);
+    bytes[100] = (bytes[100] ?? 0) ^ 1;
+    writeFileSync(path, bytes);
+  };
+  const cut = (path: string) => truncateSync(path, 700);
+  for (const [name, of, damage, later] of [
+    ['a changed database', DATABASE, flip, 0],
+    ['a cut database', DATABASE, cut, 0],
+    ['a cut file', 'files/', cut, 0],
+    ['a missing file', 'files/', rmSync, 0],
+    ['a file that changed within the last month', 'files/', flip, MONTH],
+  ] as const) {
+    for (const isThere of [true, false]) {
+      const { folder, place, database, back } = layServer();
+      const first = await capture(newId(), folder, PLENTY);
+      const [file] = readManifest(first).files.filter(({ path }) => path.startsWith(of));
+      damage(blockAt(place, file?.blocks[0] ?? ''));
+      if (!isThere) {
+        rmSync(join(folder, 'files'), { recursive: true });
+        database.exec(`PRAGMA user_version = 7; DELETE FROM layer_files`);
+      }
+      const next = await capture(newId(), folder, PLENTY, () => Date.now() + (isThere ? later : MONTH));
+      const lost = { backups: next.lost.backups.map(({ id }) => id), files: [...next.lost.files.keys()] };
+      const isWhole = isThere || of === DATABASE;
+      assert.deepEqual(lost.files, isWhole ? [] : [file?.path], name);
+      assert.deepEqual(lost.backups, isThere || of !== DATABASE ? [] : [first.id], name);
+      assert.deepEqual(back(next.id).lost, [], name);
+      if (isThere) assert.equal(check(place, first, () => false).state, 'sound', name);
+    }
+  }
 });
 
 test('while nobody can read which backups there are, none of them loses a block', async () => {

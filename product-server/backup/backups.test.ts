@@ -140,6 +140,30 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
   );
 });
 
+test('a backup that was made while the clock was a year ahead holds no other one back, and counts for none', async (t) => {
+  const today = Date.parse('2026-05-04T12:00:00Z');
+  let now = today + 31_536_000_000;
+  const { server, ask, mira, start, newest, read } = await open(t, {
+    clock: { now: () => now, steady: () => performance.now() },
+  });
+  await start();
+  const { id } = await until(() => newest('completed'));
+  assert.equal((await read()).systemBackup?.ageWarning, false);
+  now = today;
+  assert.equal((await read()).systemBackup?.ageWarning, true);
+  const { groups, settings } = await ask('admin-feature-center');
+  const before = Object.fromEntries(Object.keys(groups.backup.fields).map((key) => [key, settings[key]]));
+  const values = { ...before, systemBackupAutomaticEnabled: true };
+  const fields = { group: 'backup', revision: settings.revision, values, password: mira.password };
+  assert.equal((await ask('admin-feature-save', fields)).status, 200);
+  server.backups.look();
+  await until(async () => {
+    const job = await newest('completed');
+    return job && job.id !== id;
+  });
+  assert.equal((await read()).systemBackup?.ageWarning, false);
+});
+
 test('a backup stops when somebody says so, and before the disk is full', async (t) => {
   const room = { free: 4e9, total: 1e11, percent: 4 };
   const { ask, start, newest } = await open(t, { disk: async () => room });

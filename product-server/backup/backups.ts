@@ -14,7 +14,7 @@ import { newId } from '../new-id.ts';
 import { repeating } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { isFull, isShared } from '../storage.ts';
-import { afterBackup } from './endings.ts';
+import { afterBackup, BROKEN, DAMAGED, WHOLE } from './endings.ts';
 import { openJobList } from './job-list.ts';
 import { type Ending, type Running, runBackup } from './thread.ts';
 import { backupPolicy } from './window.ts';
@@ -24,6 +24,9 @@ const HOUR = 3_600_000;
 const PACE = 2000;
 /** Nothing holds it back any more. */
 const GOES_ON = { executionState: undefined, pauseReason: undefined };
+
+/** What was made while the clock was far ahead says nothing of today. One that is set right by a little changes nothing. */
+export const hasCome = (at: number, now: number): boolean => at <= now + HOUR;
 
 export interface Backups {
   /** Where they lie. */
@@ -69,8 +72,9 @@ export function openBackups(
   function nextAt(): number | undefined {
     const { systemBackupAutomaticEnabled: isOn, systemBackupIntervalHours: hours } = operating.now().values;
     if (!isOn) return undefined;
-    const last = (list.all()[0]?.created ?? 0) * 1000;
-    const at = Math.max(clock.now(), last + hours * HOUR);
+    const now = clock.now();
+    const last = list.all().find(({ created }) => hasCome(created * 1000, now))?.created ?? 0;
+    const at = Math.max(now, last * 1000 + hours * HOUR);
     const { nextAllowedAt } = policyAt(at);
     return nextAllowedAt === undefined ? at : nextAllowedAt * 1000;
   }
@@ -85,8 +89,18 @@ export function openBackups(
     if (before !== state) note(id, { state, executionState: 'paused', pauseReason });
   }
 
+  /** Whoever reads that a backup is complete can restore it. */
+  function judge(broken: ReadonlySet<string>): void {
+    for (const { id, state, error } of list.all()) {
+      if (state === 'completed' && broken.has(id)) void list.change(id, DAMAGED).catch(console.error);
+      // Somebody has brought back what it lacked.
+      if (error === BROKEN && !broken.has(id)) void list.change(id, WHOLE).catch(console.error);
+    }
+  }
+
   function end({ id, newBytes }: SystemBackupJob, ending: Ending): void {
     if (ending.kind === 'failed') console.error(ending.error);
+    if (ending.kind === 'done') judge(new Set(ending.captured.lost.backups.map((each) => each.id)));
     if (ending.kind !== 'rest') note(id, { ...GOES_ON, cancelRequested: undefined, ...afterBackup(ending, newBytes) });
   }
 

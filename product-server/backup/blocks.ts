@@ -1,8 +1,9 @@
 // What backups are made of: pieces of files, each stored once and named by its hash.
 import { hash } from 'node:crypto';
+import { utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
-import { ensureFolder, listFolder, namesIn } from '../../platform/files/folders.ts';
+import { ensureFolder, entryAt, listFolder, namesIn } from '../../platform/files/folders.ts';
 import {
   flushFolder,
   removePatiently,
@@ -16,10 +17,27 @@ export const sumOf = (bytes: Uint8Array): string => hash('sha256', bytes);
 const damagedIn = (place: string): string => join(place, 'damaged');
 export const blockAt = (place: string, name: string): string => join(place, 'blocks', name.slice(0, 2), name);
 
+/** In milliseconds: how long nobody reads one, at most. */
+const MONTH = 2_592_000_000;
+
+/** What was written at the same time is read at different ones, from the month's middle to its end. */
+const restOf = (name: string): number => (MONTH * (1 + Number.parseInt(name.slice(0, 4), 16) / 0xffff)) / 2;
+
+interface Pieces {
+  readonly size: number;
+  readonly blocks: readonly string[];
+}
+
 export interface Blocks {
-  has(name: string): boolean;
-  /** Tells its name, and whether it had to be written. */
-  keep(bytes: Uint8Array): { readonly name: string; readonly isNew: boolean };
+  isThere(name: string): boolean;
+  /** All blocks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count. */
+  has(file: Pieces): boolean;
+  /** Tells its name, and whether it had to be written. `compared`: one that is there is read, and not taken on trust. */
+  keep(bytes: Uint8Array, compared?: boolean): { readonly name: string; readonly isNew: boolean };
+  /** Those that have to be read again. */
+  due(now: number): readonly string[];
+  /** Reads it. One that is damaged no longer counts: it is written anew as soon as its bytes are found. */
+  check(name: string, now: number): void;
   /** From now on all that were kept outlive a power cut. */
   settle(): void;
   removeAllBut(used: ReadonlySet<string>): void;
@@ -30,7 +48,12 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
   io.mkdirSync(all, { recursive: true, mode: 0o700 });
   const next = join(all, 'next');
   const folders = new Set(listFolder(all).filter((name) => name.length === 2));
-  const there = new Set([...folders].flatMap((folder) => namesIn(join(all, folder))));
+  /** How long they are, and when they were written or read. */
+  const there = new Map<string, { readonly size: number; readonly changedAt: number }>();
+  for (const name of [...folders].flatMap((folder) => namesIn(join(all, folder)))) {
+    const entry = entryAt(blockAt(place, name));
+    if (entry) there.set(name, { size: entry.size, changedAt: entry.changedAt });
+  }
 
   function write(name: string, bytes: Uint8Array): void {
     const folder = name.slice(0, 2);
@@ -46,14 +69,40 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
     renamePatiently(next, blockAt(place, name), io);
   }
 
+  function isSound(name: string): boolean {
+    try {
+      readBlock(place, name);
+      return true;
+    } catch (error) {
+      if (!(error instanceof DamagedBlock)) throw error;
+      if (error.isChanged) setAside(place, name);
+      there.delete(name);
+      return false;
+    }
+  }
+
   return {
-    has: (name) => there.has(name),
-    keep(bytes) {
+    isThere: (name) => there.has(name),
+    has({ size, blocks }) {
+      if (!blocks.every((name) => there.has(name))) return false;
+      if (blocks.reduce((sum, name) => sum + (there.get(name)?.size ?? 0), 0) === size) return true;
+      // Only their bytes tell which one it is.
+      blocks.forEach(isSound);
+      return false;
+    },
+    keep(bytes, compared = false) {
       const name = sumOf(bytes);
-      const isNew = !there.has(name);
-      if (isNew) write(name, bytes);
-      there.add(name);
+      const isNew = there.get(name)?.size !== bytes.length || (compared && !isSound(name));
+      if (isNew) {
+        write(name, bytes);
+        there.set(name, { size: bytes.length, changedAt: Date.now() });
+      }
       return { name, isNew };
+    },
+    due: (now) =>
+      [...there].flatMap(([name, { changedAt }]) => (Math.abs(now - changedAt) > restOf(name) ? [name] : [])),
+    check(name, now) {
+      if (isSound(name)) utimesSync(blockAt(place, name), now / 1000, now / 1000);
     },
     settle() {
       // Those of a backup that was killed, too.
@@ -61,7 +110,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
       for (const folder of [all, place]) flushFolder(folder, io);
     },
     removeAllBut(used) {
-      for (const name of there) {
+      for (const name of there.keys()) {
         if (used.has(name)) continue;
         removePatiently(blockAt(place, name), io);
         there.delete(name);

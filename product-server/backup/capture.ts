@@ -8,10 +8,17 @@ import { entryAt, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writing } from '../../platform/files/safe-write.ts';
 import { openBlocks } from './blocks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, removeDatabase, sizeOfDatabase } from './database-copy.ts';
-import { type KeptFile, type ManifestFile, manifestsIn, type Summary, summaryOf, writeManifest } from './manifests.ts';
-import { openUnfinished } from './unfinished.ts';
+import {
+  DATABASE,
+  type KeptFile,
+  type ManifestFile,
+  manifestsIn,
+  type Summary,
+  summaryOf,
+  writeManifest,
+} from './manifests.ts';
+import { type Losses, openUnfinished } from './unfinished.ts';
 
-export const DATABASE = 'server.sqlite';
 /** The pages that were published, and the packages that went to the stores. */
 const FOLDERS = ['pages', 'extension-packages'];
 /** The sign-ins that ended when the database could take nothing. */
@@ -45,6 +52,7 @@ export class NoRoom extends Error {}
 
 export interface Captured extends ManifestFile {
   readonly summary: Summary;
+  readonly lost: Losses;
 }
 
 export async function capture(
@@ -57,7 +65,11 @@ export async function capture(
   const place = join(folder, 'backups');
   const copy = join(place, 'copy.sqlite');
   const blocks = openBlocks(place, io);
-  const unfinished = openUnfinished(place, id, blocks, io);
+  for (const name of blocks.due(now())) {
+    around.mayGoOn('files');
+    blocks.check(name, now());
+  }
+  const unfinished = openUnfinished(place, { id, now: now() }, blocks, io);
   const kept = new Map<string, KeptFile>();
   let phase: Progress['phase'] = 'files';
   let [bytes, fresh] = [0, unfinished.fresh];
@@ -88,7 +100,8 @@ export async function capture(
       for (let at = 0; at < chunk.length; at += length) {
         const piece = chunk.subarray(at, at + length);
         if (written + piece.length > room) throw new NoRoom();
-        const { name, isNew } = blocks.keep(piece);
+        // Without its database, a backup is worth nothing.
+        const { name, isNew } = blocks.keep(piece, path === DATABASE);
         names.push(name);
         size += piece.length;
         if (isNew) [own, written] = [own + piece.length, written + piece.length];
@@ -153,7 +166,7 @@ export async function capture(
     removeDatabase(copy);
     const [done] = manifestsIn(place).filter((manifest) => manifest.id === id);
     const summary = done && (await summaryOf(done));
-    if (summary) return { ...done, summary };
+    if (summary) return { ...done, summary, lost: unfinished.lost() };
     for (const name of filesNamedNow(join(folder, DATABASE))) await takeUpload(name, false);
     // Some may be cleared before the database is done, which still names them.
     for (const path of FOLDERS) await takeFolder(path);
@@ -170,7 +183,7 @@ export async function capture(
     const sum = files.reduce((sum, { size }) => sum + size, 0);
     blocks.settle();
     const whole: Summary = { format: 1, id, at: now(), files: files.length, bytes: sum, missing };
-    return { ...writeManifest(place, whole, files, io), summary: whole };
+    return { ...writeManifest(place, whole, files, io), summary: whole, lost: unfinished.lost() };
   }
 
   const captured = await run().finally(unfinished.close);

@@ -1,17 +1,43 @@
 // How a backup stands once its thread has ended, and what operators read of it.
+import { number } from '../../app/shared/console/formats.ts';
 import type { SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
 import { SCARCE } from '../disk.ts';
 import { isFull } from '../storage.ts';
 import type { Ending } from './thread.ts';
+import type { Losses } from './unfinished.ts';
 
 const FULL = `Angehalten: Auf dem Dateisystem des Servers bleiben ${SCARCE.critical} % frei. Schaffe Platz, und starte die Sicherung noch einmal. Was sie schon hat, bleibt erhalten.`;
 const FAULTY =
   'SQLite findet in der Datenbank einen Fehler. Diese Sicherung zählt nicht; die früheren bleiben, wie sie sind.';
 const FAILED = 'Ein unerwarteter Fehler hat die Sicherung angehalten. Er steht in der Ausgabe des Servers.';
 
-type Ended = Partial<SystemBackupJob>;
+/** Of one that was complete, until a later one looked. */
+export const BROKEN =
+  'Diese Sicherung ist beschädigt und lässt sich nicht mehr wiederherstellen. Ihre Blöcke sind auch auf dem Server nicht mehr zu finden.';
+
+/** More names help nobody. */
+const NAMED = 5;
+
+const listed = (names: readonly string[]) =>
+  `${names.slice(0, NAMED).join(', ')}${names.length > NAMED ? ` und ${number(names.length - NAMED)} weitere` : ''}`;
+
+function damageOf({ backups, files }: Losses): string | undefined {
+  const told = [
+    backups.length > 0 && `Beschädigt und nicht mehr wiederherzustellen: ${listed(backups.map(({ name }) => name))}.`,
+    files.size > 0 &&
+      `In Sicherungen beschädigt, und auf dem Server nicht mehr da: ${listed([...files].map(([path, name]) => `${path} (${name})`))}.`,
+  ].filter((text) => text !== false);
+  return told.length > 0
+    ? `${told.join(' ')} Alles andere ist geprüft und erhalten. Dieser Hinweis bleibt, bis die Listen dieser Sicherungen gelöscht sind.`
+    : undefined;
+}
+
+type Ended = { readonly [Key in keyof SystemBackupJob]?: SystemBackupJob[Key] | undefined };
 
 const failed = (error: string): Ended => ({ state: 'failed', phase: 'failed', error });
+
+export const DAMAGED: Ended = failed(BROKEN);
+export const WHOLE: Ended = { state: 'completed', phase: 'completed', error: undefined };
 
 /** `written`: its new bytes. */
 export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, written: number): Ended {
@@ -25,7 +51,7 @@ export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, 
     case 'failed':
       return failed(isFull(ending.error) ? FULL : FAILED);
     case 'done': {
-      const { sha256, summary } = ending.captured;
+      const { sha256, summary, lost } = ending.captured;
       const { files, bytes } = summary;
       const newBytes = Math.min(bytes, written);
       return {
@@ -36,6 +62,7 @@ export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, 
         newBytes,
         reusedBytes: bytes - newBytes,
         manifestSha256: sha256,
+        damage: damageOf(lost),
       };
     }
   }

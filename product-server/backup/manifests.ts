@@ -5,6 +5,8 @@ import { ensureFolder, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
 import { readWhole, sumOf } from './blocks.ts';
 
+export const DATABASE = 'server.sqlite';
+
 export interface KeptFile {
   /** In the server's folder. */
   readonly path: string;
@@ -35,7 +37,7 @@ export interface ManifestFile {
 const NAME = /^(tivora-[\d-]+)_([0-9a-f]{32})_([0-9a-f]{64})\.jsonl$/;
 const SUMMARY_LENGTH = 1000;
 
-const nameAt = (at: number) =>
+export const nameAt = (at: number) =>
   `tivora-${new Date(at).toISOString().slice(0, 19).replace('T', '-').replaceAll(':', '')}`;
 
 /** The newest first. Fails where nobody can tell which there are: what they need would count as left over. */

@@ -4,8 +4,7 @@ import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
 import { DamagedBlock, readBlock } from './blocks.ts';
-import { DATABASE } from './capture.ts';
-import { DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
+import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
 /** For whoever started it. */
 export class CannotRestore extends Error {}

@@ -35,6 +35,8 @@ export interface SystemBackupJob {
   readonly error?: string;
   /** Once it is complete. */
   readonly manifestSha256?: string;
+  /** What it found damaged in all backups, and the server no longer has. */
+  readonly damage?: string;
 }
 
 export interface SystemBackup {
@@ -43,6 +45,8 @@ export interface SystemBackup {
   /** The last complete one is missing, or older than the owner wants. */
   readonly ageWarning: boolean;
   readonly reason: string;
+  /** What the last complete one found damaged, and could not mend. */
+  readonly damage?: string;
   readonly lastCompletedAt?: number;
   readonly schedule: { readonly enabled: boolean; readonly intervalHours: number; readonly nextAt?: number };
   readonly executionPolicy?: BackupWindowPolicy;

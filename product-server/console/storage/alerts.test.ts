@@ -25,6 +25,8 @@ test('a disk that gets full is told by name, a PC that is off is not, and a brok
   const [job] = systemBackup(5).jobs;
   const health = (changes: object) => storageHealth(low, { ...systemBackup(5), ...changes });
   assert.equal(health({ jobs: [{ ...job, state: 'failed' }] }).health, 'critical');
+  const sound = { health: 'ok', alerts: [], at: 5 } as const;
+  assert.equal(storageHealth(sound, { ...systemBackup(5), damage: 'files/1' }).health, 'attention');
   assert.equal(
     health({ ageWarning: true }).message,
     'Dateisystem des Servers: noch 7,1 % frei. Eine aktuelle Systemsicherung fehlt.',

@@ -29,15 +29,16 @@ export const storageAlerts =
   };
 
 /** The page as a whole, for who hasn't opened it. */
-export function storageHealth({ health, alerts, at }: Alerts, { jobs, ageWarning }: SystemBackup): PageHealth {
+export function storageHealth({ health, alerts, at }: Alerts, { jobs, ageWarning, damage }: SystemBackup): PageHealth {
   const isBroken = jobs[0]?.state === 'failed';
   const messages = [
     ...alerts.map(({ message }) => `${message}.`),
     isBroken && 'Die letzte Systemsicherung ist nicht vollständig.',
     ageWarning && 'Eine aktuelle Systemsicherung fehlt.',
+    damage !== undefined && 'Sicherungen haben Schäden, die der Server nicht beheben kann.',
   ].filter((message) => message !== false);
   return {
-    health: isBroken ? 'critical' : health === 'ok' && ageWarning ? 'attention' : health,
+    health: isBroken ? 'critical' : health === 'ok' && (ageWarning || damage !== undefined) ? 'attention' : health,
     checkedAt: at,
     message: messages.join(' ') || 'Freier Speicher und Systemsicherung in Ordnung',
   };

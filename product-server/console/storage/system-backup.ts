@@ -1,5 +1,6 @@
 // How backups of the whole server stand, and what operators read about them.
 import type { StorageReport, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
+import { hasCome } from '../../backup/backups.ts';
 import type { Ground } from '../../endpoint.ts';
 import { KEPT } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
@@ -30,7 +31,7 @@ const TEXTS = {
 type Needs = Pick<Ground, 'backups' | 'clock' | 'settings'>;
 
 export function systemBackupOf({ backups, clock, settings }: Needs, inventory: BackupInventory): SystemBackup {
-  const [last] = inventory.backups;
+  const last = inventory.backups.find(({ summary }) => hasCome(summary.at, clock.now()));
   const { systemBackupWarningHours: limit } = operatingOf(settings).now().values;
   const there = new Set(inventory.backups.map(({ id }) => id));
   const isKnown = inventory.state !== 'unreadable';
@@ -38,10 +39,12 @@ export function systemBackupOf({ backups, clock, settings }: Needs, inventory: B
   const jobs = backups.jobs().filter(({ id, state }) => state !== 'completed' || !isKnown || there.has(id));
   const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
   const isReady = backups.isReady();
+  const damage = jobs.find(({ state }) => state === 'completed')?.damage;
   return {
     ready: isReady,
     ageWarning: !last || clock.now() - last.summary.at > limit * HOUR,
     reason: isReady ? READY : UNABLE,
+    ...(damage !== undefined && { damage }),
     ...(last && { lastCompletedAt: seconds(last.summary.at) }),
     schedule: backups.schedule(),
     executionPolicy: backups.policy(),

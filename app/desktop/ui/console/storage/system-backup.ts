@@ -79,7 +79,8 @@ function whyNot(isActive: boolean, preview: boolean): string {
 }
 
 export function systemBackup(page: Page, backup: SystemBackup, preview: boolean): TemplateResult {
-  const { ready, ageWarning, reason, lastCompletedAt, schedule, executionPolicy, executionStatus, jobs } = backup;
+  const { ready, ageWarning, reason, damage, lastCompletedAt, schedule, executionPolicy, executionStatus, jobs } =
+    backup;
   const { enabled, intervalHours, nextAt } = schedule;
   const isActive = jobs.some(isActiveJob);
   const rests = preview || !ready || isActive || !page.may('admin-system-backup-start');
@@ -89,9 +90,10 @@ export function systemBackup(page: Page, backup: SystemBackup, preview: boolean)
     {
       title: 'Vollständige Systemsicherung',
       detail: 'Serverseitig · ohne laufenden PC',
-      health: jobs[0]?.state === 'failed' ? 'critical' : ready && !ageWarning ? 'ok' : 'attention',
+      health: jobs[0]?.state === 'failed' ? 'critical' : ready && !ageWarning && !damage ? 'ok' : 'attention',
     },
     note(reason),
+    damage ? html`<p>${damage}</p>` : nothing,
     ageWarning
       ? html`<p>Die letzte bestätigte Systemsicherung fehlt im aktuellen Bestand oder ist älter als das eingestellte Warnalter.</p>`
       : nothing,
