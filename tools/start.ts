@@ -53,7 +53,7 @@ async function useServer(error: unknown): Promise<void> {
   const { hosts: places }: HostMapping = JSON.parse(readFileSync(hosts, 'utf8'));
   const port = Number(Object.values(places)[0]?.split(':').at(-1));
   console.log(
-    `This app uses the product server that runs already, on port ${port}. Words for the server count for its own start alone.`,
+    `This app uses the product server that runs already, on port ${port}. What it was told at its own start holds, such as roles.`,
   );
   const takeOver = (): unknown =>
     serve(port).catch((error) => (error instanceof FolderInUse ? takeOver() : console.error(error)));
