@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import https from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,6 +14,7 @@ import type { ChatReply } from '../app/shared/chat/chat-exchange.ts';
 import type { ServerMessage } from '../app/shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import { createFetch, type Fetch, HttpError, jsonOf } from '../platform/network/client.ts';
+import { temporary } from '../tests/temporary.ts';
 import { type ProductServer, startProductServer } from './server.ts';
 
 const dataDir = mkdtempSync(join(tmpdir(), 'server-'));
@@ -245,7 +246,9 @@ test('it is who it says it is, and only to those who know its authority', async 
   const stranger = createFetch({ ...hosts, authority: '' });
   await assert.rejects(stranger(health), HttpError);
   assert.equal(statSync(join(dataDir, 'certificates/authority.key')).mode & 0o777, 0o600);
-  const again = await startProductServer({ dataDir, sites: { 'shop.example': () => ({ body: 'shop' }) } });
+  const next = temporary();
+  cpSync(join(dataDir, 'certificates'), join(next, 'certificates'), { recursive: true });
+  const again = await startProductServer({ dataDir: next, sites: { 'shop.example': () => ({ body: 'shop' }) } });
   assert.equal(again.mapping.authority, server.mapping.authority, 'the authority stays');
   assert.equal((await createFetch(again.mapping)({ ...health, url: 'https://shop.example/' })).status, 200);
   await again.close();
