@@ -10,7 +10,8 @@ import { openAccounts } from './accounts.ts';
 test('whoever signs out on a full disk stays signed out', () => {
   const [database, folder] = [new DatabaseSync(':memory:'), temporary()];
   const known = { database, clock: systemClock };
-  const open = () => openAccounts({ ...known, folder, settings: openSettings(known) });
+  const settings = openSettings(known);
+  const open = () => openAccounts({ ...known, folder, settings });
   const accounts = open();
   const mira = accounts.add({ username: 'Mira', email: 'mira@post.example', password: null, profile: PERSONAL_DATA });
   const [laptop, phone] = [accounts.signIn(mira.id).token, accounts.signIn(mira.id).token];

@@ -1,6 +1,7 @@
 // What the console sets, and the service does: a record for each subject, which both of them read.
 import { isDeepStrictEqual } from 'node:util';
 import { type GenericSchema, type InferOutput, type ObjectEntries, type ObjectSchema, safeParse } from 'valibot';
+import { createCache } from '../cache.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 
@@ -35,27 +36,37 @@ const STEPS = [
 export const changedMeanwhile = () =>
   Refused.of('Inzwischen hat jemand anderes hier etwas geändert. Bitte lade den aktuellen Stand.', 409);
 
+/** More than there are. */
+const MOST = 1000;
+
 export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clock'>): Settings {
   growTables(database, 'settings', STEPS);
   const find = database.prepare('SELECT revision, record, changed FROM settings WHERE name = ?');
   const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?, ?)');
+  /** How each record is read. */
+  const valuesOf = new Map<string, (record: object) => object>();
+  /** Some are asked for several times with every request. */
+  const known = createCache(database, {
+    most: MOST,
+    changes: [
+      { table: 'settings', at: 'INSERT', keys: ['new.name'] },
+      { table: 'settings', at: 'UPDATE', keys: ['new.name'] },
+      { table: 'settings', at: 'DELETE', keys: ['old.name'] },
+    ],
+    find(name) {
+      const { revision = 1, record = '{}', changed = 0 } = find.get(name) ?? {};
+      const values = valuesOf.get(name)?.(JSON.parse(String(record)));
+      return { revision: Number(revision), values, changed: Number(changed) };
+    },
+  });
 
   return {
     of(name, { entries }, start) {
       type Values = typeof start;
       const fits = ([key, value]: [string, unknown]) =>
         Object.hasOwn(entries, key) && safeParse(entries[key] as GenericSchema, value).success;
-      /** Some are asked for with every word that somebody writes. */
-      let read: { readonly record: string; readonly values: Values } | undefined;
-      function now() {
-        const row = find.get(name);
-        const record = String(row?.record ?? '{}');
-        if (read?.record !== record) {
-          const kept = Object.entries(JSON.parse(record) as object).filter(fits);
-          read = { record, values: { ...start, ...Object.fromEntries(kept) } };
-        }
-        return { revision: Number(row?.revision ?? 1), values: read.values, changed: Number(row?.changed ?? 0) };
-      }
+      valuesOf.set(name, (record) => ({ ...start, ...Object.fromEntries(Object.entries(record).filter(fits)) }));
+      const now = () => known.get(name) as ReturnType<Setting<Values>['now']>;
       return {
         now,
         change(given, changes) {

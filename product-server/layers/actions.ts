@@ -122,7 +122,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     },
     notifications: {
       takes: object({ offset: exactOptional(offset) }),
-      run: ({ offset = 0 }, { member }) => notices.of(member.id, offset),
+      run: ({ offset = 0 }, { member }) => (offset === 0 ? notices.newest(member.id) : notices.of(member.id, offset)),
     },
 
     dashboard: {

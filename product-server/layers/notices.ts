@@ -1,8 +1,9 @@
 // Tells people what others wrote to them, and want from them. One notice for each person and text.
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
+import { createCache } from '../cache.ts';
 import { UNHEARD } from '../chat/blocks.ts';
-import type { Ground } from '../endpoint.ts';
+import { type Ground, ReadyJson } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import type { Preferences } from './preferences.ts';
@@ -13,6 +14,10 @@ const MOST = 500;
 const MOST_OF_ONE = 100;
 /** Dropping them costs as much as many notices: it happens once for so many. */
 const TIDIED_EVERY = 50;
+/** Every app asks for the newest every few seconds. So many people's are kept ready, some 12 KB each. */
+const MOST_READY = 3000;
+/** Then they show marks that people have got or lost meanwhile. */
+const READY_FOR = 60_000;
 /** So many people one text can call. */
 const MOST_NAMED = 50;
 
@@ -48,6 +53,8 @@ export interface Notices {
   add(news: News): void;
   withdraw(about: string): void;
   of(account: string, offset: number): LayerActions['notifications']['out'];
+  /** The first of these pages, ready to go out. */
+  newest(account: string): ReadyJson;
   read(account: string, id: string): void;
   /** The account has answered, or read, what the notice tells of. */
   answered(account: string, about: string): void;
@@ -100,6 +107,42 @@ export function openNotices(
   );
   const forgetTalk = database.prepare('DELETE FROM notices WHERE account = ? AND conversation = ?');
 
+  function of(account: string, offset: number): LayerActions['notifications']['out'] {
+    const news = unread.get(account);
+    const rows = list.all(account, offset);
+    return {
+      items: rows.slice(0, PAGE).map((row) => ({
+        id: String(row.id),
+        kind: String(row.kind),
+        seen: row.seen === 1,
+        actor: String(row.actor),
+        username: String(row.username),
+        ...membership.marks.of(String(row.actor)),
+        created: seconds(row.created),
+        conversation: String(row.conversation ?? ''),
+        conversationType: String(row.conversationType ?? ''),
+        layer: String(row.layer ?? ''),
+        content: String(row.content ?? ''),
+        comment: row.content === null ? '' : String(row.about),
+      })),
+      more: rows.length > PAGE,
+      unread: Number(news?.count),
+      unreadInLayers: Number(news?.inLayers),
+    };
+  }
+  const newest = createCache(database, {
+    most: MOST_READY,
+    lifetime: { clock, time: READY_FOR },
+    changes: [
+      { table: 'notices', at: 'INSERT', keys: ['new.account'] },
+      { table: 'notices', at: 'UPDATE', keys: ['new.account'] },
+      { table: 'notices', at: 'DELETE', keys: ['old.account'] },
+      { table: 'chat_blocks', at: 'INSERT', keys: ['substr(new.owner, 3)'] },
+      { table: 'chat_blocks', at: 'DELETE', keys: ['substr(old.owner, 3)'] },
+    ],
+    find: (account) => new ReadyJson([Buffer.from(JSON.stringify({ ok: true, ...of(account, 0) }))], true),
+  });
+
   function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
     const id = newId();
@@ -136,29 +179,8 @@ export function openNotices(
       const involved = concerned.all(content, parent).map(({ account }) => String(account));
       tell(involved, 'replies');
     },
-    of(account, offset) {
-      const news = unread.get(account);
-      const rows = list.all(account, offset);
-      return {
-        items: rows.slice(0, PAGE).map((row) => ({
-          id: String(row.id),
-          kind: String(row.kind),
-          seen: row.seen === 1,
-          actor: String(row.actor),
-          username: String(row.username),
-          ...membership.marks.of(String(row.actor)),
-          created: seconds(row.created),
-          conversation: String(row.conversation ?? ''),
-          conversationType: String(row.conversationType ?? ''),
-          layer: String(row.layer ?? ''),
-          content: String(row.content ?? ''),
-          comment: row.content === null ? '' : String(row.about),
-        })),
-        more: rows.length > PAGE,
-        unread: Number(news?.count),
-        unreadInLayers: Number(news?.inLayers),
-      };
-    },
+    of,
+    newest: newest.get,
     read: (account, id) => void read.run(account, id),
     answered: (account, about) => void answered.run(about, account),
     readTalk: (account, conversation, until) => void readTalk.run(account, conversation, until),

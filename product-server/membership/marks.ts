@@ -2,6 +2,7 @@
 import { INSTITUTION_COLORS } from '../../app/shared/membership/institutions.ts';
 import type { PersonMarks } from '../../app/shared/membership/marks.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
+import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';
 import { runsAt } from './contracts.ts';
 import { growMembership } from './tables.ts';
@@ -29,8 +30,22 @@ export const mayHaveMarks = (account: string): string =>
   `(EXISTS (SELECT 1 FROM representatives AS one WHERE one.account = ${account})
     OR EXISTS (SELECT 1 FROM memberships AS one WHERE one.account = ${account}))`;
 
+/** People of whom it is remembered whether they may have some. */
+const MOST = 50_000;
+const NONE: PersonMarks = {};
+
 export function createMarks({ database, clock }: Pick<Ground, 'database' | 'clock'>): Marks {
   growMembership(database);
   const find = database.prepare(`SELECT json_patch('{}', ${marksIn('?1', '?2')}) AS marks`);
-  return { of: (account) => JSON.parse(String(find.get(account, clock.now())?.marks)) };
+  const mayHave = database.prepare(`SELECT ${mayHaveMarks('?1')} AS some`);
+  /** Hardly anybody has any. Who once joined an institution or a membership is looked up each time: those end by the clock. */
+  const some = createCache(database, {
+    most: MOST,
+    changes: [
+      { table: 'memberships', at: 'INSERT', keys: ['new.account'] },
+      { table: 'representatives', at: 'INSERT', keys: ['new.account'] },
+    ],
+    find: (account) => mayHave.get(account)?.some === 1,
+  });
+  return { of: (account) => (some.get(account) ? JSON.parse(String(find.get(account, clock.now())?.marks)) : NONE) };
 }
