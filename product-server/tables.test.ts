@@ -77,6 +77,7 @@ const SMALL = [
   'page_states',
   'pragma_table_info',
   'release_news',
+  'restores',
   'service_messages',
   'service_notices',
   'sqlite_schema',

@@ -25,6 +25,8 @@ const FORMS = {
   long: { dateStyle: 'long' },
   /** "19.08.2026", and as short in words where a language has no such numbers: "Aug 19, 2026" */
   medium: { dateStyle: 'medium' },
+  /** An invoice has the same day for everybody: that of the books. */
+  invoice: { dateStyle: 'medium', timeZone: 'Europe/Berlin' },
   mediumClock: { dateStyle: 'medium', timeStyle: 'short' },
   mediumSeconds: { dateStyle: 'medium', timeStyle: 'medium' },
   /** A birthday is the same day everywhere. */

@@ -64,7 +64,7 @@ test('a backup that is made while a hundred people write, upload and delete has 
   const target = join(temporary(), 'restored');
   assert.deepEqual(restore(join(dataDir, 'backups'), id, target), []);
   // No key, no certificate, and none of the mails, which have codes.
-  assert.deepEqual(readdirSync(target).toSorted(), ['files', 'server.sqlite', 'signed-out']);
+  assert.deepEqual(readdirSync(target).toSorted(), ['files', 'restored.json', 'server.sqlite', 'signed-out']);
   const copy = new DatabaseSync(join(target, 'server.sqlite'));
   t.after(() => copy.close());
   assert.deepEqual({ ...copy.prepare('PRAGMA integrity_check').get() }, { integrity_check: 'ok' });

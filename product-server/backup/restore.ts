@@ -6,6 +6,9 @@ import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from
 import { DamagedBlock, readBlock } from './blocks.ts';
 import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
+/** Tells the server that begins there when the backup was made. */
+export const RESTORED = 'restored.json';
+
 /** For whoever started it. */
 export class CannotRestore extends Error {}
 
@@ -13,25 +16,26 @@ export class CannotRestore extends Error {}
 const isInside = ({ path }: KeptFile) =>
   /^[\w.-]+(?:\/[\w.-]+)*$/.test(path) && path.split('/').every((part) => !/^\.+$/.test(part));
 
-function filesOf(place: string, id: string): readonly KeptFile[] {
+function backupOf(place: string, id: string): ReturnType<typeof readManifest> {
   const all = manifestsIn(place);
   const manifest = all.find((each) => each.id === id);
   if (!manifest) {
     const known = all.map((each) => `\n  ${each.id}  ${each.name}`).join('');
     throw new CannotRestore(`There is no backup ${id}. These are there:${known || ' none'}`);
   }
-  const { files } = readManifest(manifest);
-  if (!files.every(isInside)) throw new CannotRestore('This backup names files outside of the folder.');
-  return files;
+  const backup = readManifest(manifest);
+  if (!backup.files.every(isInside)) throw new CannotRestore('This backup names files outside of the folder.');
+  return backup;
 }
 
 /** Tells which of people's files the backup itself has lost. */
 export function restore(place: string, id: string, target: string): readonly string[] {
-  const files = filesOf(place, id);
+  const { files, summary } = backupOf(place, id);
   ensureFolder(target);
   if (listFolder(target).length > 0) throw new CannotRestore(`This folder isn't empty: ${target}`);
   const log = join(target, `${DATABASE}-wal`);
   writeFileSafely(log, 'What belongs here is being restored.');
+  writeFileSafely(join(target, RESTORED), JSON.stringify({ backup: summary.at }));
   const lost: string[] = [];
 
   function write({ path, blocks }: KeptFile): void {

@@ -5,7 +5,7 @@ import { inEachLanguage, type Language, languageOf } from '../../app/shared/text
 import { type Ground, Refused } from '../endpoint.ts';
 import { type LetterWords, wordsIn } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
-import type { Contracts } from './contracts.ts';
+import { type Contracts, goesOn } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
 export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
@@ -137,7 +137,7 @@ export function createCancellations(
       if (state === 'completed') {
         const ended = contracts.find(chosen ?? String(contract ?? ''));
         if (!ended) throw Refused.of('Bitte zuerst den konkreten Vertrag auswählen.', 409);
-        if (ended.state === 'active') {
+        if (goesOn(ended)) {
           throw Refused.of('Dieser Vertrag verlängert sich noch. Beende zuerst die Verlängerung.', 409);
         }
       }

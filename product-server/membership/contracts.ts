@@ -2,13 +2,16 @@
 // order; each month has its booking and its invoice.
 //
 //   active ──(ended by its member, an operator, or with the account)──▶ canceled: lasts as long as it is paid
-//     └──────(the month that runs is given back)───────────────────────▶ refunded: over at once
+//     │ └────(the month that runs is given back)───────────────────────▶ refunded: over at once
+//     ▼ falls due while nobody can use it   ▲ goes on, with a new month from that day
+//   resting: nothing is charged, and nothing counts as paid ──(ended)──▶ canceled: over at once
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import { monthsAfter } from '../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
+import type { Access } from './access.ts';
 import type { Invoices, Payer } from './invoices.ts';
 import { growMembership } from './tables.ts';
 
@@ -22,7 +25,7 @@ export interface Contract extends Payer {
   readonly months: number;
   readonly paidUntil: number;
   /** `past_due`: it ran out when contracts weren't renewed yet. */
-  readonly state: 'active' | 'canceled' | 'refunded' | 'past_due';
+  readonly state: 'active' | 'resting' | 'canceled' | 'refunded' | 'past_due';
 }
 
 export interface Order extends Payer {
@@ -41,11 +44,19 @@ export interface Contracts {
   end(id: string): void;
   /** Gives a payment back, and ends the contract when it was for the month that runs. Tells whether it did. */
   refund(booking: string, reason: string): boolean;
-  /** Renews the next one that is due, if there is one. */
+  /** Renews the next one that is due, if there is one, or lets it rest. */
   renewNext(): boolean;
+  /** The same for all that are due, without a charge: this server begins with a backup from that time. */
+  renewUncharged(backup: number): void;
+  /** What this account pays for may go on: somebody was let in. */
+  lookAgain(account: string): void;
   /** In cents a month, while it runs. */
   paidFor(institution: string): number;
 }
+
+/** It goes on by itself, now or once its payer can use it again. */
+export const goesOn = (contract: Contract | undefined): contract is Contract =>
+  contract?.state === 'active' || contract?.state === 'resting';
 
 /** For queries: whether a row of `contracts` runs. The next second renews those that are due. */
 export const runsAt = (now: string): string =>
@@ -58,12 +69,14 @@ export function createContracts(
   { database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>,
   invoices: Invoices,
   customerOf: (payer: Payer) => InvoiceParty,
+  access: Access,
+  restored: () => unknown,
 ): Contracts {
   growMembership(database);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM contracts WHERE id = ?`);
   const newest = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE account = ? AND ifnull(institution, '') = ?
-      ORDER BY state = 'active' DESC, began DESC LIMIT 1`,
+      ORDER BY state IN ('active', 'resting') DESC, began DESC LIMIT 1`,
   );
   const paid = database.prepare(
     `SELECT monthly FROM contracts WHERE institution = ? AND ${runsAt('?')} ORDER BY began DESC LIMIT 1`,
@@ -71,18 +84,28 @@ export function createContracts(
   const due = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE state = 'active' AND paid_until <= ? ORDER BY paid_until LIMIT 1`,
   );
+  const awake = database.prepare(
+    `SELECT ${COLUMNS} FROM contracts WHERE state = 'resting' AND wakes <= ? ORDER BY wakes LIMIT 1`,
+  );
+  const rest = database.prepare("UPDATE contracts SET state = 'resting', wakes = ? WHERE id = ?");
+  const wake = database.prepare("UPDATE contracts SET wakes = 0 WHERE account = ? AND state = 'resting'");
+  const wakeInstitutions = database.prepare(
+    "UPDATE contracts SET wakes = 0 WHERE state = 'resting' AND wakes IS NULL AND institution IS NOT NULL",
+  );
   const insert = database.prepare(
     `INSERT INTO contracts (id, account, institution, organization, provider, monthly, currency, began, months, paid_until,
       state) VALUES (?, ?, ?, ?, ?, ?, 'EUR', ?, 1, ?, 'active')`,
   );
-  const renew = database.prepare('UPDATE contracts SET began = ?, months = ?, paid_until = ? WHERE id = ?');
+  const renew = database.prepare(
+    "UPDATE contracts SET state = 'active', began = ?, months = ?, paid_until = ? WHERE id = ?",
+  );
   const end = database.prepare(
-    "UPDATE contracts SET state = 'canceled' WHERE id = ? AND state IN ('active', 'past_due')",
+    "UPDATE contracts SET state = 'canceled' WHERE id = ? AND state IN ('active', 'resting', 'past_due')",
   );
   const over = database.prepare("UPDATE contracts SET state = 'refunded', paid_until = ? WHERE id = ?");
   const endAll = database.prepare(
     `UPDATE contracts SET state = 'canceled', paid_until = min(paid_until, ?1)
-      WHERE account = ?2 AND state IN ('active', 'canceled')`,
+      WHERE account = ?2 AND state IN ('active', 'resting', 'canceled')`,
   );
   const choose = database.prepare(
     `INSERT INTO memberships (account, subscription) VALUES (?, ?)
@@ -90,6 +113,33 @@ export function createContracts(
   );
   accounts.whenRemoved((id) => void endAll.run(clock.now(), id));
   const contractIn = (row: unknown) => row as Contract | undefined;
+
+  /** Nobody knows how it was before the start. */
+  let wasPilot = true;
+  function wakeAfterPilot(): void {
+    const isPilot = access.isPilot();
+    if (wasPilot && !isPilot) wakeInstitutions.run();
+    wasPilot = isPilot;
+  }
+
+  const nextDue = () => contractIn(due.get(clock.now()) ?? awake.get(clock.now()));
+  /** `backup`: when the one was made that this server begins with. What ran out since then isn't charged. */
+  function goOn(contract: Contract, backup?: number): void {
+    const now = clock.now();
+    const opens = access.opensAt(contract);
+    if (opens === null || opens > now) return void rest.run(opens, contract.id);
+    // A block may have come and gone while the server was off.
+    const wasOut = contract.state === 'resting' || opens > contract.paidUntil;
+    const since = wasOut ? Math.max(opens, backup ?? now) : undefined;
+    const isCharged = backup === undefined;
+    const next = nextMonth(contract, since, now, isCharged);
+    allOrNone(database, () => {
+      renew.run(next.began, next.months, next.until, contract.id);
+      if (!isCharged) return;
+      const [customer, remote] = [customerOf(contract), `in_test${newId()}`];
+      invoices.charge({ ...contract, ...next, contract: contract.id, remote, gross: contract.monthly, customer });
+    });
+  }
 
   const contracts: Contracts = {
     of: (account, institution = '') => contractIn(newest.get(account, institution)),
@@ -120,39 +170,53 @@ export function createContracts(
       });
     },
     renewNext() {
-      const now = clock.now();
-      const contract = contractIn(due.get(now));
-      if (!contract) return false;
-      const { id, provider, monthly: gross } = contract;
-      let { began, months, paidUntil: from } = contract;
-      months += 1;
-      // The server was off for several months: nobody pays for those.
-      if (monthsAfter(began, months) <= now) [began, months, from] = [now, 1, now];
-      const until = monthsAfter(began, months);
-      allOrNone(database, () => {
-        renew.run(began, months, until, id);
-        const remote = `in_test${newId()}`;
-        invoices.charge({
-          ...contract,
-          contract: id,
-          provider,
-          remote,
-          gross,
-          from,
-          until,
-          customer: customerOf(contract),
-        });
-      });
-      return true;
+      // Before it is known what a lost server may have charged, nobody pays.
+      restored();
+      wakeAfterPilot();
+      const contract = nextDue();
+      if (contract) goOn(contract);
+      return contract !== undefined;
     },
+    renewUncharged(backup) {
+      for (let contract = nextDue(); contract; contract = nextDue()) goOn(contract, backup);
+    },
+    lookAgain: (account) => void wake.run(account),
     paidFor: (institution) => Number(paid.get(institution, clock.now())?.monthly ?? 0),
   };
   return contracts;
 }
 
-/** Refuses a second one beside one that runs. */
+interface Month {
+  readonly began: number;
+  readonly months: number;
+  readonly from: number;
+  readonly until: number;
+}
+
+/** `since`: from when somebody who was shut out can use it again. Their months are counted from that day. */
+function nextMonth(
+  { began: first, months: before, paidUntil }: Contract,
+  since: number | undefined,
+  now: number,
+  isCharged: boolean,
+): Month {
+  const [began, from] = since === undefined ? [first, paidUntil] : [since, since];
+  let months = since === undefined ? before + 1 : 1;
+  // The server was off for several months: nobody pays for those.
+  if (isCharged && monthsAfter(began, months) <= now) {
+    return { began: now, months: 1, from: now, until: monthsAfter(now, 1) };
+  }
+  while (monthsAfter(began, months) <= now) months++;
+  return { began, months, from, until: monthsAfter(began, months) };
+}
+
+/** Refuses a second one beside one that runs, or rests. */
 export function refuseRunning(contracts: Contracts, { account, institution }: Payer): void {
-  if (contracts.runs(contracts.of(account, institution ?? undefined))) {
+  const contract = contracts.of(account, institution ?? undefined);
+  if (contract?.state === 'resting') {
+    throw new Refused('Deine Mitgliedschaft ruht. Kündige sie, bevor du eine neue bestellst.', 409);
+  }
+  if (contracts.runs(contract)) {
     throw new Refused('Du hast schon eine laufende Mitgliedschaft.', 409);
   }
 }

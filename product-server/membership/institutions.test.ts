@@ -5,6 +5,7 @@ import type { Institution } from '../../app/shared/membership/institutions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { openAccount } from '../account/actions.ts';
+import { billingOf } from './billing-settings.ts';
 import { createInstitutions } from './institutions.ts';
 
 const LIBRARY = { name: 'Stadtbibliothek', kind: 'public', employees: 12, color: 'cyan', authorized: true };
@@ -72,6 +73,7 @@ test('what is paid decides how many may be invited, and whoever is there stays',
   const termsOf = (pilotFree: boolean, paid: number) => ({
     now: () => ({ pilotFree, companyMaxSeats: 10, registrationEnabled: true }),
     paidMonthly: () => paid,
+    accessChanged() {},
   });
   const inPilot = createInstitutions(server, termsOf(true, 0));
   inPilot.create(owner, { name: 'Verlag', kind: 'publisher', employees: 3, color: 'rose' });
@@ -92,7 +94,8 @@ test('what is paid decides how many may be invited, and whoever is there stays',
 });
 
 test('what was ordered under an earlier name is charged under the new one', async () => {
-  const { people, membership } = await openWith('Mira');
+  const { people, membership, settings } = await openWith('Mira');
+  billingOf(settings).change(1, { pilotFree: false });
   const [mira] = people as [(typeof people)[0]];
   await mira.ask('organization-create', { organization: LIBRARY });
   const [{ id: institution = '', name = '' } = {}] = await mira.items();

@@ -51,6 +51,8 @@ export interface Terms {
   now(): Pick<BillingValues, 'pilotFree' | 'companyMaxSeats' | 'registrationEnabled'>;
   /** In cents. */
   paidMonthly(institution: string): number;
+  /** What its owner pays for follows. */
+  accessChanged(owner: string): void;
 }
 
 /** What operators decide. */
@@ -218,7 +220,10 @@ export function createInstitutions(
       // After a lost answer it comes again.
       if (isDeepStrictEqual(before, { verified, status, color })) return before;
       if (seen !== undefined && seen !== revisionOf(row)) throw changedMeanwhile();
-      decide.run(Number(verified), status, color, id);
+      allOrNone(database, () => {
+        decide.run(Number(verified), status, color, id);
+        if (status !== before.status) terms.accessChanged(String(row.owner));
+      });
       return before;
     },
   };

@@ -9,6 +9,7 @@ import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
 import { billingOf } from './billing-settings.ts';
 import { operatorIn } from './operator.ts';
+import type { Restored } from './restored.ts';
 import { growMembership } from './tables.ts';
 
 export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
@@ -64,11 +65,13 @@ const SELLER: InvoiceParty = { name: 'Tivora' };
 
 const gone = () => new Refused('Diesen Beleg gibt es nicht.', 404);
 
-export function createInvoices({
-  database,
-  clock,
-  settings,
-}: Pick<Ground, 'database' | 'clock' | 'settings'>): Invoices {
+/** Others may have the next numbers in their hands: from then on, the moment stands in them. */
+const seriesOf = (at: number) => at && new Date(at).toISOString().replace(/\D/g, '').slice(2, 14);
+
+export function createInvoices(
+  { database, clock, settings }: Pick<Ground, 'database' | 'clock' | 'settings'>,
+  restored: () => Restored,
+): Invoices {
   growMembership(database);
   const billing = billingOf(settings);
   const last = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
@@ -107,7 +110,10 @@ export function createInvoices({
   ): string {
     const number = Number(last.get()?.number) + 1;
     const { invoicePrefix } = billing.now().values;
-    const label = [invoicePrefix, 'TEST', String(number).padStart(6, '0')].filter(Boolean).join('-');
+    const { at, documents } = restored();
+    const label = [invoicePrefix, 'TEST', seriesOf(at), String(number - documents).padStart(6, '0')]
+      .filter(Boolean)
+      .join('-');
     const [id, document] = [newId(), newId()];
     const { created = 0, period_end = 0, net = 0, tax = 0, gross = 0, currency = 'EUR' } = invoice;
     const { contract, provider, remote, refunds = null, reason = null } = about;

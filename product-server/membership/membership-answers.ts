@@ -28,7 +28,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { mailAddress } from '../shapes.ts';
 import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
-import { refuseRunning } from './contracts.ts';
+import { goesOn, refuseRunning } from './contracts.ts';
 import { type Payer, PROVIDER_NAMES } from './invoices.ts';
 import { subscriptionOf } from './subscriptions.ts';
 
@@ -95,8 +95,9 @@ export function membershipAnswers({
     const { allowedCountries } = billing.now().values;
     const { country = '' } = customers.of(account);
     if (allowedCountries.length === 0 || allowedCountries.includes(country)) return;
-    const message =
-      'In deinem Land bieten wir die Mitgliedschaft noch nicht an. Prüfe das Land in deinen Rechnungsdaten.';
+    const message = country
+      ? 'In deinem Land bieten wir die Mitgliedschaft noch nicht an. Prüfe das Land in deinen Rechnungsdaten.'
+      : 'Wir bieten die Mitgliedschaft noch nicht in jedem Land an. Bitte trage dein Land in deinen Rechnungsdaten ein.';
     throw new Refused(message, 409);
   }
 
@@ -105,16 +106,16 @@ export function membershipAnswers({
     if (!institution)
       return { ...own, ready: own.ready === true && !closed, ...(closed && own.ready && { blockers: [closed] }) };
     const contract = contracts.of(account, institution);
-    const runs = contracts.runs(contract);
+    const isHere = contracts.runs(contract) || goesOn(contract);
     return {
       subscription: subscriptionOf(contracts, contract),
       verified: false,
-      ready: !runs && !closed,
-      priceCents: runs ? contract.monthly : cents,
+      ready: !isHere && !closed,
+      priceCents: isHere ? contract.monthly : cents,
       currency: 'EUR',
       seats: { includedSeats: seats ?? 1 },
       organizationName: organization ?? '',
-      ...(closed && !runs && { blockers: [closed] }),
+      ...(closed && !isHere && { blockers: [closed] }),
     };
   }
 

@@ -5,6 +5,7 @@ import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
+import type { Access } from './access.ts';
 import { type Contracts, type Order, refuseRunning } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
@@ -26,6 +27,10 @@ export interface Orders {
   find(id: string): PlacedOrder | undefined;
   /** Nobody can pay it any more. */
   expire(order: PlacedOrder): void;
+  /** Whoever has paid one meanwhile, at a server that was lost, can't do so again. */
+  expireAll(): void;
+  /** What this account has ordered is over where it couldn't be used. */
+  lookAgain(account: string): void;
 }
 
 const DAY = 86_400_000;
@@ -40,6 +45,7 @@ const COLUMNS = `id, account, institution, organization, provider, cents, remote
 export function createOrders(
   { database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>,
   contracts: Contracts,
+  access: Access,
 ): Orders {
   growMembership(database);
   const insert = database.prepare(
@@ -48,10 +54,22 @@ export function createOrders(
   );
   const bySecret = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE secret = ?`);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE id = ?`);
+  const waiting = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE account = ? AND orders.state = 'pending'`);
   const paid = database.prepare("UPDATE orders SET state = 'paid', booking = ? WHERE id = ?");
   const expire = database.prepare("UPDATE orders SET state = 'expired' WHERE id = ? AND state = 'pending'");
+  const expireAll = database.prepare("UPDATE orders SET state = 'expired' WHERE created > ? AND state = 'pending'");
   const forget = database.prepare("DELETE FROM orders WHERE account = ? AND state <> 'paid'");
   accounts.whenRemoved((id) => void forget.run(id));
+
+  /** Nobody pays for what they can't use. */
+  function isShut(order: Order): boolean {
+    const opens = access.opensAt(order);
+    return opens === null || opens > clock.now();
+  }
+  function orderIn(row: unknown): PlacedOrder | undefined {
+    const order = row as PlacedOrder | undefined;
+    return order?.state === 'pending' && isShut(order) ? { ...order, state: 'expired' } : order;
+  }
 
   const orders: Orders = {
     place({ account, institution, organization, provider, cents }) {
@@ -61,7 +79,7 @@ export function createOrders(
       insert.run(newId(), hashOf(secret), remote, ...of, clock.now());
       return secret;
     },
-    bySecret: (secret) => bySecret.get(clock.now(), hashOf(secret)) as PlacedOrder | undefined,
+    bySecret: (secret) => orderIn(bySecret.get(clock.now(), hashOf(secret))),
     pay: (order) =>
       allOrNone(database, () => {
         const { state } = orders.find(order.id) ?? {};
@@ -70,8 +88,14 @@ export function createOrders(
         refuseRunning(contracts, order);
         paid.run(contracts.begin(order, `pi_test${newId()}`), order.id);
       }),
-    find: (id) => byId.get(clock.now(), id) as PlacedOrder | undefined,
+    find: (id) => orderIn(byId.get(clock.now(), id)),
     expire: ({ id }) => void expire.run(id),
+    expireAll: () => void expireAll.run(clock.now() - DAY),
+    lookAgain(account) {
+      for (const order of waiting.all(clock.now(), account) as unknown as PlacedOrder[]) {
+        if (isShut(order)) orders.expire(order);
+      }
+    },
   };
   return orders;
 }

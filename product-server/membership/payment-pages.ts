@@ -20,6 +20,7 @@ interface Shown {
   readonly provider: Provider;
   readonly text: string;
   readonly buttons: Readonly<Record<string, { readonly label: string; press(): void }>>;
+  readonly status?: number;
 }
 
 export interface Payments {
@@ -83,7 +84,14 @@ export function createPayments(
   function orderPage(order: PlacedOrder): Shown | undefined {
     const { provider, organization, cents, state } = order;
     if (state === 'paid') return paidPage(order);
-    if (state === 'expired') return undefined;
+    if (state === 'expired') {
+      return {
+        provider,
+        text: 'Diese Bestellung gilt nicht mehr. Es wurde nichts abgebucht.',
+        buttons: {},
+        status: 410,
+      };
+    }
     const what = organization ? `Unternehmenstarif für ${organization}` : 'Verifizierte Mitgliedschaft';
     const text = `${what} bei Tivora: ${money(cents)} im Monat. Im Testbetrieb wird kein Geld eingezogen.`;
     return { provider, text, buttons: { confirm: { label: 'Zahlung bestätigen', press: () => orders.pay(order) } } };
@@ -135,11 +143,11 @@ export const openPaymentPages: OpenEndpoint = ({ membership: { payments, contrac
         return page(found.provider, `${error.message} Es wurde nichts abgebucht.`, '', error.status);
       }
     }
-    const { provider, text, buttons } = payments.at(host, secret) ?? found;
+    const { provider, text, buttons, status } = payments.at(host, secret) ?? found;
     const pressable = Object.entries(buttons).map(
       ([name, { label }]) => `<button name="press" value="${name}">${label}</button>`,
     );
-    return page(provider, text, pressable.length > 0 ? `<form method="post">${pressable.join('')}</form>` : '');
+    return page(provider, text, pressable.length > 0 ? `<form method="post">${pressable.join('')}</form>` : '', status);
   },
   close: keepRenewing(contracts),
 });

@@ -1,15 +1,18 @@
 // All that the server knows of memberships, institutions and what they cost.
 import type { Ground } from '../endpoint.ts';
+import { unlessFull } from '../storage.ts';
+import { createAccess } from './access.ts';
 import { billingOf } from './billing-settings.ts';
 import { type Cancellations, createCancellations } from './cancellations.ts';
 import { type Contracts, createContracts } from './contracts.ts';
 import { createDisputes, type Disputes } from './disputes.ts';
 import { createInstitutions, type Institutions } from './institutions.ts';
-import { createInvoices, type Invoices } from './invoices.ts';
+import { createInvoices, type Invoices, type Payer } from './invoices.ts';
 import { createMarks, type Marks } from './marks.ts';
 import { createOrders, type Orders } from './orders.ts';
 import { createPayments, type Payments } from './payment-pages.ts';
 import { createProviders, type Providers } from './providers.ts';
+import { openRestored } from './restored.ts';
 import { type Customers, createCustomers, createSubscriptions, type Subscriptions } from './subscriptions.ts';
 
 export interface MembershipStore {
@@ -24,25 +27,38 @@ export interface MembershipStore {
   readonly providers: Providers;
   readonly payments: Payments;
   readonly cancellations: Cancellations;
+  /** Somebody was shut out or let in: what they pay for follows. */
+  accessChanged(account: string): void;
 }
 
 export function openMembershipStore(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'settings' | 'folder' | 'mail'>,
 ): MembershipStore {
   const billing = billingOf(ground.settings);
-  const invoices = createInvoices(ground);
+  const restored = openRestored(ground, (backup) => {
+    contracts.renewUncharged(backup);
+    orders.expireAll();
+  });
+  const access = createAccess(ground, () => billing.now().values);
+  const invoices = createInvoices(ground, restored);
   const customers = createCustomers(ground);
-  const contracts = createContracts(ground, invoices, ({ account, organization }) =>
-    customers.of(account, organization),
-  );
-  const orders = createOrders(ground, contracts);
+  const customerOf = ({ account, organization }: Payer) => customers.of(account, organization);
+  const contracts = createContracts(ground, invoices, customerOf, access, restored);
+  const orders = createOrders(ground, contracts, access);
+  function accessChanged(account: string): void {
+    contracts.lookAgain(account);
+    orders.lookAgain(account);
+  }
   const disputes = createDisputes(ground);
   const subscriptions = createSubscriptions(ground, contracts);
+  // A full disk keeps nobody out: then it is done before the first charge.
+  unlessFull(restored);
   return {
     marks: createMarks(ground),
     institutions: createInstitutions(ground, {
       now: () => billing.now().values,
       paidMonthly: contracts.paidFor,
+      accessChanged,
     }),
     invoices,
     customers,
@@ -53,5 +69,6 @@ export function openMembershipStore(
     providers: createProviders(ground),
     payments: createPayments(ground, { orders, invoices, disputes, subscriptions }),
     cancellations: createCancellations(ground, contracts),
+    accessChanged,
   };
 }

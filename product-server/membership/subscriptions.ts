@@ -1,5 +1,6 @@
 // Who has shown who they are, and what they have paid for. Neither counts before it is confirmed: by the provider, or, who
 // somebody is, by people of ours.
+import { countryCode } from '../../app/shared/countries.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import {
   type BillingCustomer,
@@ -8,7 +9,7 @@ import {
 } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import type { Contract, Contracts } from './contracts.ts';
+import { type Contract, type Contracts, goesOn } from './contracts.ts';
 import { growMembership } from './tables.ts';
 
 type Subscription = NonNullable<NonNullable<MembershipStatus['membership']>['subscription']>;
@@ -33,6 +34,9 @@ export interface Subscriptions {
 
 const PROVIDER = 'Stripe';
 
+/** As the protocol calls a contract that rests. */
+export const PAUSED = 'paused';
+
 /** How a contract stands, in the words of the protocol. */
 export function subscriptionOf(contracts: Contracts, contract: Contract | undefined): Subscription {
   if (!contract) return { status: 'none' };
@@ -40,7 +44,7 @@ export function subscriptionOf(contracts: Contracts, contract: Contract | undefi
   const runs = contracts.runs(contract);
   return {
     id,
-    status: runs ? 'active' : state,
+    status: runs ? 'active' : state === 'resting' ? PAUSED : state,
     cancelAtPeriodEnd: runs && state === 'canceled',
     paidUntil: seconds(paidUntil),
   };
@@ -70,7 +74,7 @@ export function createSubscriptions(
         identity: { status },
         subscription: subscriptionOf(contracts, contract),
         verified: runs && status === 'verified',
-        ready: !runs,
+        ready: !runs && !goesOn(contract),
         priceCents: MEMBERSHIP_PRICE,
         currency: 'EUR',
       };
@@ -109,7 +113,9 @@ export function createCustomers({ database, accounts }: Pick<Ground, 'database' 
     const { profile, email = '' } = accounts.find(account) ?? {};
     if (!profile) return {};
     const { firstName, lastName, street, houseNumber, postalCode: postal, city } = profile;
-    return { name: `${firstName} ${lastName}`, address: `${street} ${houseNumber}`.trim(), postal, city, email };
+    const [name, address] = [`${firstName} ${lastName}`, `${street} ${houseNumber}`.trim()];
+    const country = countryCode(profile.country);
+    return { name, address, postal, city, ...(country && { country }), email };
   }
   return {
     of(account, organization) {

@@ -87,6 +87,11 @@ const STEPS = [
   CREATE INDEX cancellations_open ON cancellations (number) WHERE state IS NOT 'completed';`,
   // Of the mail that confirms it.
   "ALTER TABLE cancellations ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
+  // `resting` contracts fell due while nobody could use them. At `wakes` they are looked at again; without, once somebody
+  // is let in. `restores` has a row for each backup that this server began with.
+  `ALTER TABLE contracts ADD COLUMN wakes INTEGER;
+  CREATE INDEX contracts_resting ON contracts (wakes) WHERE state = 'resting';
+  CREATE TABLE restores (backup INTEGER PRIMARY KEY, at INTEGER NOT NULL, documents INTEGER NOT NULL);`,
 ];
 
 export const growMembership = (database: DatabaseSync): void => growTables(database, 'membership', STEPS);

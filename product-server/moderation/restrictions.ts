@@ -3,7 +3,7 @@
 import { growGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { shortLived } from '../short-lived.ts';
-import { growTables } from '../tables.ts';
+import { allOrNone, growTables } from '../tables.ts';
 
 export interface Restriction {
   readonly reason: string;
@@ -39,16 +39,21 @@ const STEPS = [
 ];
 const DAY = 86_400_000;
 
+export const growRestrictions = (database: Ground['database']): void => growTables(database, 'restrictions', STEPS);
+
 /** For queries: the person, and the accounts in whose apps this guest was. */
 const CONCERNING = "(SELECT ?1 UNION ALL SELECT 'u:' || account FROM guest_accounts WHERE guest = ?1)";
+
+const accountIn = (person: string) => (person.startsWith('u:') ? person.slice(2) : undefined);
 
 export function openRestrictions({
   database,
   clock,
   accounts,
-}: Pick<Ground, 'database' | 'clock' | 'accounts'>): Restrictions {
+  membership,
+}: Pick<Ground, 'database' | 'clock' | 'accounts' | 'membership'>): Restrictions {
   growGuests(database);
-  growTables(database, 'restrictions', STEPS);
+  growRestrictions(database);
   const find = database.prepare(
     `SELECT reason, until FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2)
       ORDER BY until IS NOT NULL, until DESC`,
@@ -58,6 +63,7 @@ export function openRestrictions({
   );
   const add = database.prepare('INSERT OR REPLACE INTO restrictions VALUES (?, ?, ?, ?)');
   const lift = database.prepare(`DELETE FROM restrictions WHERE person IN ${CONCERNING}`);
+  const lifted = database.prepare(`SELECT person FROM restrictions WHERE person IN ${CONCERNING}`);
   const open = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
   const guestsOf = database.prepare('SELECT guest FROM guest_accounts WHERE account = ?');
   const close = database.prepare('INSERT OR REPLACE INTO closed_networks VALUES (?, ?, ?)');
@@ -78,15 +84,24 @@ export function openRestrictions({
       );
     },
     add(person, { reason, until }) {
-      add.run(person, reason, until, clock.now());
-      if (!person.startsWith('u:')) return [person];
-      const account = person.slice(2);
-      accounts.signOutEverywhere(account, {});
+      const account = accountIn(person);
+      allOrNone(database, () => {
+        add.run(person, reason, until, clock.now());
+        if (account === undefined) return;
+        accounts.signOutEverywhere(account, {});
+        membership.accessChanged(account);
+      });
+      if (account === undefined) return [person];
       return [person, ...guestsOf.all(account).map(({ guest }) => String(guest))];
     },
     lift(person) {
-      lift.run(person);
-      open.run(person);
+      allOrNone(database, () => {
+        // A guest may be out because of accounts.
+        const concerned = lifted.all(person).map((row) => accountIn(String(row.person)));
+        lift.run(person);
+        open.run(person);
+        for (const account of concerned) if (account !== undefined) membership.accessChanged(account);
+      });
     },
     comesFrom: (person, network) => networks.set(person, network),
     closeNetwork(person) {

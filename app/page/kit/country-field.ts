@@ -1,11 +1,9 @@
 // All countries and territories in the reader's language. What is kept and sent is always the German name.
 //   countryField({ name: 'country', label: t('Land'), value })
 import { html, render, type TemplateResult } from 'lit-html';
+import { COUNTRY_CODES } from '../../shared/countries.ts';
 import { locale, t } from '../texts.ts';
 import { icon } from './icon.ts';
-
-const CODES =
-  'AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET FI FJ FK FM FO FR GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN IO IQ IR IS IT JE JM JO JP KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY MA MC MD ME MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM PA PE PF PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV SX SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM US UY UZ VA VC VE VG VI VN VU WF WS YE YT ZA ZM ZW';
 
 export interface Country {
   readonly code: string;
@@ -21,7 +19,7 @@ export function countries(language: string = locale()): readonly Country[] {
   if (known) return known;
   const namesIn = (wanted: string) => new Intl.DisplayNames(wanted, { type: 'region' });
   const [german, shown] = [namesIn('de'), namesIn(language)];
-  const list = CODES.split(' ').map((code) => ({
+  const list = COUNTRY_CODES.map((code) => ({
     code,
     name: german.of(code) ?? code,
     label: shown.of(code) ?? code,

@@ -4,7 +4,7 @@ import { money, timeText } from '../../shared/formats.ts';
 import type { InvoiceParty, InvoiceRecord } from '../../shared/membership/invoices.ts';
 import { saveFile } from '../kit/save-file.ts';
 
-const day = (seconds = 0) => (seconds ? timeText(seconds * 1000, 'medium') : '—');
+const day = (seconds = 0) => (seconds ? timeText(seconds * 1000, 'invoice') : '—');
 const percent = (points = 0) => new Intl.NumberFormat('de-DE').format(points / 100);
 
 const kindOf = ({ kind }: InvoiceRecord) => (kind === 'credit' ? 'Gutschrift' : 'Rechnung');

@@ -7,7 +7,7 @@ import { loading } from '../kit/states.ts';
 import { createAsk, hostOfNow, openAtProvider, openPage } from './host.ts';
 import { openPlanDialog, type PlanDialog } from './plan-dialog.ts';
 import { askToCancel, editCustomer, order, showInvoice } from './plan-forms.ts';
-import { planView, priceOf } from './plan-view.ts';
+import { isPaused, planView, priceOf } from './plan-view.ts';
 import { timeNow } from './plan-words.ts';
 import { supportAction } from './support.ts';
 
@@ -79,7 +79,12 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
         ordered: (reply) => goTo(reply).catch((error: Error) => say(error.message, 'bad')),
       }),
     cancel: () =>
-      askToCancel({ ask, wanted: { ...of, subscriptionId: status?.membership?.subscription?.id ?? '' }, done: load }),
+      askToCancel({
+        ask,
+        wanted: { ...of, subscriptionId: status?.membership?.subscription?.id ?? '' },
+        atOnce: isPaused(status ?? {}),
+        done: load,
+      }),
     editCustomer: () => editCustomer({ ask, customer: status?.customer ?? {}, done: load }),
     openInvoice: ({ id }: InvoiceHead) => showInvoice(ask, id),
   });

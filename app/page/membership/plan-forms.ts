@@ -32,7 +32,7 @@ export function order(given: {
       act,
     }) => html`<p>${institution ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft'}: ${price} pro Monat. Das Abo verlängert sich monatlich bis zur Kündigung. Die endgültigen Vertrags- und Zahlungsangaben werden beim Anbieter angezeigt.</p>
       ${readable ? html`<p><a href=${terms.href} target="_blank" rel="noopener noreferrer" @click=${act(() => readPage(terms.href))}>Vertragsbedingungen lesen</a></p>` : nothing}
-      <label class="check"><input type="checkbox" name="accepted"><span>Ich akzeptiere die Vertragsbedingungen und bestelle die Mitgliedschaft für ${price} monatlich.</span></label>`,
+      <label class="check"><input type="checkbox" name="accepted"><span>${readable ? 'Ich akzeptiere die Vertragsbedingungen und bestelle' : 'Ich bestelle'} die Mitgliedschaft für ${price} monatlich.</span></label>`,
     foot: ({ act, close, element, signal }) => {
       const go = act(async () => {
         if (!element.querySelector<HTMLInputElement>('[name="accepted"]')?.checked) {
@@ -54,19 +54,21 @@ export function order(given: {
 export function askToCancel(given: {
   readonly ask: AskPlan;
   readonly wanted: MembershipActions['membership-cancel']['in'];
+  /** Nothing of it is paid now. */
+  readonly atOnce: boolean;
   done(): unknown;
 }): void {
   openPlanDialog({
     heading: 'Mitgliedschaft kündigen',
     body: () =>
-      html`<p>Die Verlängerung wird beendet. Dein bezahlter Zeitraum bleibt erhalten. Dein kostenloses Tivora-Konto und deine veröffentlichten Inhalte bleiben bestehen.</p>`,
+      html`<p>${given.atOnce ? 'Die Mitgliedschaft ruht und endet damit sofort. Es wird nichts mehr abgebucht.' : 'Die Verlängerung wird beendet. Dein bezahlter Zeitraum bleibt erhalten.'} Dein kostenloses Tivora-Konto und deine veröffentlichten Inhalte bleiben bestehen.</p>`,
     foot: ({ act, close }) => {
       const end = act(async () => {
         await given.ask('membership-cancel', given.wanted);
         close();
         given.done();
       });
-      return html`<button type="button" class="btn bad" @click=${end}>Zum Laufzeitende kündigen</button>
+      return html`<button type="button" class="btn bad" @click=${end}>${given.atOnce ? 'Sofort kündigen' : 'Zum Laufzeitende kündigen'}</button>
         <button type="button" class="btn quiet out" autofocus @click=${close}>Mitgliedschaft behalten</button>`;
     },
   });

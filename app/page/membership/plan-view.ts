@@ -9,7 +9,7 @@ import {
 } from '../../shared/membership/memberships.ts';
 import { icon } from '../kit/icon.ts';
 import { badge } from './badge.ts';
-import { day, identityName, money, subscriptionName } from './plan-words.ts';
+import { day, identityName, invoiceDay, money, subscriptionName } from './plan-words.ts';
 import { supportTexts } from './support.ts';
 
 export interface PlanWishes {
@@ -24,6 +24,9 @@ export interface PlanWishes {
   /** The way to a single contribution. */
   readonly contribution: HTMLElement;
 }
+
+/** It goes on by itself once it can be used again. Until then nothing is charged. */
+export const isPaused = ({ membership }: MembershipStatus): boolean => membership?.subscription?.status === 'paused';
 
 export function priceOf({ membership = {} }: MembershipStatus, institution: boolean): string {
   const usual = institution ? INSTITUTION_PRICE : MEMBERSHIP_PRICE;
@@ -120,15 +123,17 @@ function ways(status: MembershipStatus, wishes: PlanWishes): TemplateResult {
   const { identity, subscription } = status.membership ?? {};
   const known = wishes.institution || identity?.status === 'verified';
   const paid = subscription?.status === 'active';
+  const rests = isPaused(status);
   return html`<div class="ways"><div>${known ? nothing : identityWays(identity?.status, wishes)}</div>
-    <div>${paid ? nothing : paymentWays(status, wishes, known)}${
-      ['active', 'past_due', 'pending'].includes(subscription?.status ?? '') && !subscription?.cancelAtPeriodEnd
-        ? html`<button type="button" class="btn quiet" @click=${wishes.cancel}>Mitgliedschaft zum Laufzeitende kündigen</button>`
+    <div>${paid || rests ? nothing : paymentWays(status, wishes, known)}${
+      ['active', 'paused', 'past_due', 'pending'].includes(subscription?.status ?? '') &&
+      !subscription?.cancelAtPeriodEnd
+        ? html`<button type="button" class="btn quiet" @click=${wishes.cancel}>${rests ? 'Mitgliedschaft kündigen' : 'Mitgliedschaft zum Laufzeitende kündigen'}</button>`
         : nothing
     }${
       // One's own says so among its steps.
-      wishes.institution && subscription?.cancelAtPeriodEnd
-        ? html`<p class="note">${subscriptionName('canceling')}</p>`
+      wishes.institution && (rests || subscription?.cancelAtPeriodEnd)
+        ? html`<p class="note">${subscriptionName(rests ? 'paused' : 'canceling')}</p>`
         : nothing
     }</div>
     <div><button type="button" class="btn quiet" @click=${wishes.refresh}>Zahlungs- & Identitätsstand aktualisieren</button>
@@ -161,5 +166,5 @@ function paymentWays(status: MembershipStatus, { institution, order }: PlanWishe
 
 const invoiceRow = (invoice: InvoiceHead, { openInvoice }: PlanWishes) =>
   html`<li><span class="grow"><b>${invoice.number ?? invoice.id}</b> · ${money(invoice.grossCents, invoice.currency)}${
-    invoice.created ? ` · ${day(invoice.created)}` : nothing
+    invoice.created ? ` · ${invoiceDay(invoice.created)}` : nothing
   }</span><button type="button" class="btn small line" @click=${() => openInvoice(invoice)}>Beleg öffnen</button></li>`;

@@ -8,6 +8,7 @@ const language = () => document.documentElement.lang || 'de';
 export const money = (cents: unknown, currency = 'EUR'): string =>
   formats.money(Number(cents) || 0, currency, language());
 export const day = (seconds: number): string => formats.timeText(seconds * 1000, 'medium', language());
+export const invoiceDay = (seconds: number): string => formats.timeText(seconds * 1000, 'invoice', language());
 export const timeNow = (): string => formats.timeText(Date.now(), 'seconds', language());
 
 const IDENTITY: Readonly<Record<string, string>> = {
@@ -29,6 +30,7 @@ const SUBSCRIPTION: Readonly<Record<string, string>> = {
   inactive: 'Noch kein aktives Abo',
   pending: 'Zahlungsbestätigung ausstehend',
   active: 'Zahlung bestätigt',
+  paused: 'Ruht · es wird nichts abgebucht',
   past_due: 'Zahlung offen',
   canceled: 'Beendet',
   cancelled: 'Beendet',

@@ -5,6 +5,7 @@ import { BILLING_LISTED as MOST } from '../../../app/shared/console/billing-acti
 import { CANCELLATION_ID } from '../../membership/cancellations.ts';
 import { runsAt } from '../../membership/contracts.ts';
 import { orderStateAt } from '../../membership/orders.ts';
+import { PAUSED } from '../../membership/subscriptions.ts';
 import type { Rows } from '../../reader.ts';
 
 /** Checks that somebody has to look at, or that wait for the provider. */
@@ -45,8 +46,8 @@ const ofSegment = `(?2 = 'accounting' OR (?2 = 'organizations') = (institution I
 export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
   SELECT contracts.id, account AS user, ${USERNAME}, institution AS organization,
     organization AS organizationName, provider, 'test' AS mode, monthly, currency,
-    iif(${runsAt('?1')}, 'active', state) AS status, ${inSeconds('paid_until')} AS paidUntil,
-    state <> 'active' AS cancelAtPeriodEnd
+    iif(${runsAt('?1')}, 'active', iif(state = 'resting', '${PAUSED}', state)) AS status, ${inSeconds('paid_until')} AS paidUntil,
+    state NOT IN ('active', 'resting') AS cancelAtPeriodEnd
   FROM (SELECT *, row_number() OVER (ORDER BY began DESC) AS place FROM contracts WHERE ${ofSegment}) AS contracts
   WHERE place <= ${MOST} OR account IN (SELECT id FROM named) ORDER BY place`;
 

@@ -19,6 +19,9 @@ const isTrue = (value: unknown) => value === true || value === 1 || value === '1
 /** It isn't renewed any more. */
 export const isEnded = ({ cancelAtPeriodEnd, cancel_end }: MembershipContract): boolean =>
   isTrue(cancelAtPeriodEnd) || isTrue(cancel_end);
+/** As its member reads it. */
+const endOf = ({ status }: MembershipContract) =>
+  status === 'refunded' ? contractState(status) : 'Verlängerung beendet';
 const loudMode = (mode: string) => (mode === 'live' ? 'PRODUKTIV' : 'TEST');
 
 /** `requestId`: the cancellation that it follows. */
@@ -78,7 +81,7 @@ export function contracts(desk: Desk): TemplateResult {
         shortId(id),
         `${providerName(provider) || NONE} · ${modeName(mode)}`,
         money(monthly ?? monthlyCents, currency),
-        ended ? muted('Verlängerung beendet') : contractState(contract.status) || 'Nicht bestätigt',
+        ended ? muted(endOf(contract)) : contractState(contract.status) || 'Nicht bestätigt',
         date(contract.paidUntil ?? contract.period_end),
         ended
           ? muted('Beendigungsstand bestätigt')

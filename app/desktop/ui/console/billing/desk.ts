@@ -35,10 +35,11 @@ export const identityName = named({
 });
 export const contractState = named({
   active: 'Aktiv',
+  paused: 'Ruht · es wird nichts abgebucht',
   past_due: 'Zahlung überfällig',
   unpaid: 'Nicht bezahlt',
   canceled: 'Beendet',
-  refunded: 'Erstattet',
+  refunded: 'Zahlung erstattet',
 });
 export const orderState = named({
   pending: 'Offen',

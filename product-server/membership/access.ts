@@ -1,0 +1,32 @@
+// Nobody pays for what they can't use: who is shut out orders nothing, and what they pay for every month rests.
+import type { Ground } from '../endpoint.ts';
+import { growRestrictions } from '../moderation/restrictions.ts';
+import type { BillingValues } from './billing-settings.ts';
+import type { Payer } from './invoices.ts';
+import { growMembership } from './tables.ts';
+
+export interface Access {
+  /** When they can use it: since a time that is over, from one that comes, or `null` while nobody knows. */
+  opensAt(payer: Payer): number | null;
+  /** While institutions pay nothing. */
+  isPilot(): boolean;
+}
+
+export function createAccess(
+  { database }: Pick<Ground, 'database'>,
+  settings: () => Pick<BillingValues, 'pilotFree'>,
+): Access {
+  growMembership(database);
+  growRestrictions(database);
+  const blocked = database.prepare("SELECT until FROM restrictions WHERE person = 'u:' || ?");
+  const suspended = database.prepare("SELECT 1 FROM institutions WHERE id = ? AND status = 'suspended'");
+  const access: Access = {
+    opensAt({ account, institution }) {
+      if (institution && (access.isPilot() || suspended.get(institution))) return null;
+      const block = blocked.get(account);
+      return block ? (block.until as number | null) : 0;
+    },
+    isPilot: () => settings().pilotFree,
+  };
+  return access;
+}

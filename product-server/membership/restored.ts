@@ -1,0 +1,51 @@
+// A server that begins with what a backup held doesn't know what the lost one did since: which months it charged, and which
+// numbers its documents had. So it charges for none of those months, and numbers its own documents anew.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { RESTORED } from '../backup/restore.ts';
+import type { Ground } from '../endpoint.ts';
+import { allOrNone } from '../tables.ts';
+import { growMembership } from './tables.ts';
+
+export interface Restored {
+  /** When this server began. 0: it has always been the same one. */
+  readonly at: number;
+  /** So many documents it had then. */
+  readonly documents: number;
+}
+
+const NEVER: Restored = { at: 0, documents: 0 };
+
+/** `begin` runs once, on the first start from a backup that was made at that time, before anything is charged. */
+export function openRestored(
+  { database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>,
+  begin: (backup: number) => void,
+): () => Restored {
+  growMembership(database);
+  const find = database.prepare('SELECT 1 FROM restores WHERE backup = ?');
+  const note = database.prepare('INSERT INTO restores SELECT ?, ?, ifnull(max(number), 0) FROM invoices');
+  const last = database.prepare('SELECT at, documents FROM restores ORDER BY at DESC LIMIT 1');
+  let known: Restored | undefined;
+  return function restored() {
+    if (known) return known;
+    // It stays in the folder: who is killed in between, or loses the last moments, begins again.
+    const backup = backupOf(folder);
+    if (backup !== undefined && !find.get(backup)) {
+      allOrNone(database, () => {
+        begin(backup);
+        note.run(backup, clock.now());
+      });
+    }
+    known = (last.get() as Restored | undefined) ?? NEVER;
+    return known;
+  };
+}
+
+function backupOf(folder: string): number | undefined {
+  try {
+    return JSON.parse(readFileSync(join(folder, RESTORED), 'utf8')).backup;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+}
