@@ -19,6 +19,8 @@ interface Answer {
 }
 
 const TIDY = 1000;
+/** In milliseconds. Whoever waits for a quick answer doesn't wait for a longer one that was asked for at the same time. */
+const QUICK = 1;
 
 interface Duty {
   readonly file: string;
@@ -31,16 +33,24 @@ export function openReader(duty: Duty): { readonly read: Read; close(): Promise<
   let count = 0;
   const worker = new Worker(new URL(import.meta.url), { workerData: duty });
   worker.unref();
-  worker.on('message', ({ id, ...answer }: Answer) => {
-    waiting.get(id)?.(answer);
-    waiting.delete(id);
+  worker.on('message', (answers: readonly Answer[]) => {
+    for (const { id, ...answer } of answers) {
+      waiting.get(id)?.(answer);
+      waiting.delete(id);
+    }
   });
+  // A message costs more than most questions: what is asked in one turn goes together.
+  let asked: Question[] = [];
+  const ask = () => {
+    worker.postMessage(asked);
+    asked = [];
+  };
   return {
     read: (sql, ...values) =>
       new Promise((done, fail) => {
         const id = ++count;
         waiting.set(id, ({ rows, error }) => (rows ? done(rows) : fail(error)));
-        worker.postMessage({ id, sql, values } satisfies Question);
+        if (asked.push({ id, sql, values }) === 1) setImmediate(ask);
       }),
     async close() {
       worker.ref();
@@ -54,14 +64,35 @@ function answerQuestions(port: NonNullable<typeof parentPort>): void {
   const database = new DatabaseSync(file);
   database.exec('PRAGMA query_only = ON');
   const statements = new Map<string, StatementSync>();
-  port.on('message', ({ id, sql, values }: Question) => {
+  const slow = new Set<string>();
+  let ready: Answer[] = [];
+  const hand = () => {
+    if (ready.length > 0) port.postMessage(ready);
+    ready = [];
+  };
+  function answerTo({ id, sql, values }: Question): Answer {
     try {
       const statement = statements.get(sql) ?? database.prepare(sql);
       statements.set(sql, statement);
-      port.postMessage({ id, rows: statement.all(...values) } satisfies Answer);
+      return { id, rows: statement.all(...values) };
     } catch (error) {
-      port.postMessage({ id, error } satisfies Answer);
+      return { id, error };
     }
+  }
+  port.on('message', (questions: readonly Question[]) => {
+    let since = performance.now();
+    for (const question of questions) {
+      // Nobody knows yet how long a new one takes.
+      if (slow.has(question.sql) || !statements.has(question.sql)) hand();
+      const began = performance.now();
+      ready.push(answerTo(question));
+      const now = performance.now();
+      if (now - began > QUICK) slow.add(question.sql);
+      if (now - since < QUICK) continue;
+      hand();
+      since = now;
+    }
+    hand();
   });
   if (!tidies) return;
   setInterval(() => {

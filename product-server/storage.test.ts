@@ -93,6 +93,22 @@ test('a damaged database is left as it is, and the server says which it is and w
   }
 });
 
+test('a quick answer waits for no longer one that was asked for in the same turn', async (t) => {
+  const storage = openStorage(join(temporary(), 'server.sqlite'));
+  t.after(() => storage.close());
+  const long =
+    'WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 500000) SELECT max(n) FROM numbers';
+  // Neither is new to it then.
+  await Promise.all([storage.read('SELECT 1'), storage.read(long)]);
+  let isOver = false;
+  const quick = storage.read('SELECT 1');
+  const slow = storage.read(long).then(() => (isOver = true));
+  await quick;
+  await new Promise(setImmediate);
+  assert.equal(isOver, false);
+  await slow;
+});
+
 test('a long search holds nobody up', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'storage-'));
   const { read, close } = openStorage(join(folder, 'server.sqlite'));
