@@ -55,6 +55,8 @@ export function createTidying(ground: Ground, closeReports: (removal: string) =>
 
   return ({ kind, id, reason = '' }, operator) => {
     const { member, rights, afterwards } = operator;
+    // Whatever somebody deletes it from, such as a report.
+    if (!rights.effective['moderation-delete']) throw forbidden();
     const type = kind === 'content' ? typeOf.get(id)?.type : '';
     if (type === undefined) throw gone();
     const { parts, self } = scopeOf(operator);

@@ -79,6 +79,30 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await until(() => times('admin-restrict') === 2);
 });
 
+test('a refusal that comes once its dialogue is closed is told, and leaves all else standing', async (t) => {
+  const { page, answers, times, close } = await open();
+  t.after(close);
+  const refuse: (() => void)[] = [];
+  answers['admin-restrict'] = () =>
+    new Promise((done) => refuse.push(() => done({ ok: false, status: 409, error: 'Schon länger gesperrt.' })));
+  await button(page, 'Verwalten').click();
+  const message = page.locator('#toast:popover-open', { hasText: 'Schon länger gesperrt.' });
+  for (const time of [1, 2]) {
+    await button(page, 'Zugang sperren').click();
+    await button(page, 'Sperren').click();
+    await until(() => times('admin-restrict') === time);
+    await page.keyboard.press('Escape');
+    // The second one finds the message in the dialogue below.
+    refuse.pop()?.();
+    await message.waitFor();
+    assert.equal(await page.locator('dialog').count(), 1);
+  }
+  await page.keyboard.press('Escape');
+  await message.waitFor();
+  await page.locator('[data-page=guests]').click();
+  await page.getByText('Gäste · stabile Kennungen').waitFor();
+});
+
 test('who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
   const { page, answers, times, close } = await open({ answers: { 'admin-status': status({ role: 'user' }) } });
   t.after(close);

@@ -54,6 +54,8 @@ export function openShell(areas: Areas): Shell {
   // Programs that show the console find it by this name.
   design.querySelector('button')?.classList.add('brand-theme-toggle');
 
+  /** Dialogues and messages come after it. Nobody else draws into it, or moves it. */
+  const frameEnd = document.body.insertBefore(document.createComment(''), document.getElementById('toast'));
   const notice = createNotice(draw);
   const standing = createStanding();
   const waysBack: WaysBack = {
@@ -110,8 +112,7 @@ export function openShell(areas: Areas): Shell {
       find,
       waysBack,
     });
-    // Dialogues come after it.
-    render(look, document.body, { renderBefore: document.getElementById('toast') });
+    render(look, document.body, { renderBefore: frameEnd });
   }
 
   function failAccess(error: unknown): void {
