@@ -18,10 +18,11 @@ import { createArchive, filesOf } from '../moderation/archive.ts';
 import { scopeOf } from '../moderation/scope.ts';
 import { id, whole } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
-import { cursor } from './reports-answers.ts';
 import { changedMeanwhile } from './settings.ts';
 
 const text = pipe(string(), maxLength(CASE_NOTE_LENGTH));
+/** The number of the last row before. */
+const cursor = pipe(string(), regex(/^\d{0,15}$/));
 const sha = pipe(string(), regex(/^[0-9a-f]{64}$/));
 const change = { id, version: pipe(string(), maxLength(100)), requestId: id };
 

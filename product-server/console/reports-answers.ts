@@ -1,5 +1,5 @@
 // What operators are answered about reports.
-import { maxLength, object, picklist, pipe, regex, string } from 'valibot';
+import { exactOptional, maxLength, object, picklist, pipe, regex, string } from 'valibot';
 import {
   NOTE_LENGTH,
   REPORT_FILTERS,
@@ -20,8 +20,10 @@ import type { Area } from './console-answers.ts';
 const named = { source: pipe(string(), maxLength(100)), id };
 const seen = { ...named, version: pipe(string(), maxLength(100)) };
 const staffNote = pipe(string(), maxLength(NOTE_LENGTH));
-/** The number of the last row before. */
-export const cursor = pipe(string(), regex(/^\d{0,15}$/));
+/** The weight of the last row before, and its number. */
+const cursor = pipe(string(), regex(/^(?:\d{1,15}(?:-\d{1,15}){3})?$/));
+/** How many waited when somebody looked. */
+const others = exactOptional(pipe(string(), regex(/^\d{1,15}(?:-\d{1,15}){2}$/)));
 
 export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS_ACTIONS> {
   const cards = createReportCards(ground);
@@ -44,13 +46,12 @@ export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS
           cursor,
         }),
         async run(wanted, operator) {
-          const scope = scopeOf(operator);
-          const [list, waiting] = await Promise.all([cards.list(wanted, scope), cards.count(scope)]);
+          const [list, waiting] = await Promise.all([cards.list(wanted, operator), cards.count(scopeOf(operator))]);
           return { ...list, categories: REPORT_REASONS, summary: { available: true, ...waiting } };
         },
       },
       'admin-content-report-update': {
-        takes: object({ ...seen, status: picklist(REPORT_STATES), staffNote }),
+        takes: object({ ...seen, status: picklist(REPORT_STATES), staffNote, others }),
         run(wanted, operator) {
           handling.update(wanted, operator);
           return {};

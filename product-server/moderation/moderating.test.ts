@@ -182,6 +182,66 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.deepEqual([kept.accountErased, kept.preview.body, kept.canRestore, kept.files], [true, '', false, []]);
 });
 
+test('one decision holds for all reports of a thing, and what weighs most waits at the top', async () => {
+  const { server, tokens, author, ask, things, reports, remove } = await openPlace();
+  const people = ['Member', 'Adm', 'Mod'];
+  const report = (name: string, target: string, category = 'spam') =>
+    ask(name, 'content-report', { kind: 'content', target, ...words(), category });
+  const [advert, threat, newest] = [things.post(), things.post(), things.post()];
+  for (const name of people) await report(name, advert);
+  await report('Member', threat, 'violence');
+  await report('Member', newest);
+  const order = async (status?: string) => (await reports('Own', status)).map(({ target }) => target);
+  assert.deepEqual(await order(), [threat, advert, advert, advert, newest]);
+
+  const card = async (name: string, at = 1) => (await reports(name, 'all'))[at] ?? assert.fail();
+  const decide = async (name: string, item: ReportedContentItem, fields: object = {}) => {
+    const { source, id, version, others } = item;
+    const wanted = { source, id, version, status: 'dismissed', staffNote: 'Harmlos', others: others?.seen, ...fields };
+    return (await ask(name, 'admin-content-report-update', wanted)).status;
+  };
+  const seen = await card('Mod');
+  assert.deepEqual([seen.others?.people, seen.others?.waiting, seen.others?.decided], [3, 2, []]);
+  // A colleague has looked at another one since: whoever decides about them all is told, and nothing is half done.
+  server.pass(1000);
+  const other = (await reports('Adm')).filter(({ target }) => target === advert).at(-1) ?? assert.fail();
+  assert.equal(await decide('Adm', other, { status: 'working', staffNote: 'Ich frage nach', others: undefined }), 200);
+  assert.equal(await decide('Mod', seen), 409);
+  assert.equal((await order()).length, 5);
+  // What comes in later goes on waiting, and the others' notes stay.
+  const now = await card('Mod');
+  await report('Own', advert);
+  assert.deepEqual([await decide('Mod', now), await decide('Mod', now)], [200, 200]);
+  assert.deepEqual(await order(), [threat, advert, newest]);
+  const left = (await reports('Adm')).find(({ target }) => target === advert) ?? assert.fail();
+  const told = left.others?.decided.map(({ status, note, count }) => [status, note, count].join());
+  assert.deepEqual(told?.sort(), ['dismissed,,1', 'dismissed,Harmlos,1', 'dismissed,Ich frage nach,1']);
+  assert.deepEqual([left.others?.people, left.others?.waiting], [4, 0]);
+
+  // Each page goes on behind the last one, also while what stood above is decided.
+  for (let at = 0; at < 25; at++) await report(people[at % 2] ?? '', things.post());
+  const page = async (cursor: string) =>
+    ask('Own', 'admin-content-reports', { status: 'active', category: 'all', cursor });
+  const first = await page('');
+  await decide('Own', (first.items as ReportedContentItem[])[0] ?? assert.fail());
+  const rest = (await page(String(first.nextCursor))).items as ReportedContentItem[];
+  assert.deepEqual([rest.length, rest.at(-1)?.target], [3, newest]);
+
+  // Reporting something is no way around a right that was withdrawn.
+  const moderator = server.memberOf(tokens.Mod ?? '') ?? assert.fail();
+  const given = { groups: [], overrides: { 'moderation-delete': 'deny' } } as const;
+  server.operators.roles.giveBeside({ id: moderator.id, role: 'moderator' }, given);
+  const [threatened] = await reports('Mod');
+  assert.deepEqual(
+    [threatened?.canDelete, threatened?.deletionReason],
+    [false, 'Zum Löschen fehlt dir das Recht „Öffentliche Inhalte löschen“.'],
+  );
+  assert.equal((await remove('Mod', threatened ?? assert.fail())).status, 403);
+  await ask('Member', 'content-report', { kind: 'user', target: author.id, ...words() });
+  const person = (await reports('Mod')).find(({ kind }) => kind === 'user');
+  assert.equal(person?.deletionReason, 'Konten sperren können hier: Own, Adm.');
+});
+
 test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {
   const { server, ask, things, reports } = await openPlace();
   const guest = { name: 'Paula', person: `g:${'1'.repeat(32)}` };

@@ -10,6 +10,9 @@ import {
 } from '../../app/shared/console/reports-actions.ts';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
+import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
+import { RIGHTS } from '../console/access/policy.ts';
+import type { Operator } from '../console/operators.ts';
 import type { Ground } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
@@ -17,18 +20,47 @@ import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { growReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
-import { type Scope, within } from './scope.ts';
+import { type Scope, scopeOf, within } from './scope.ts';
 
 /** There is one store of them. */
 export const SOURCE = 'tivora';
 const BODY = 1200;
-export const WAITING: readonly ReportState[] = ['open', 'working'];
+const WAITING_STATES: readonly ReportState[] = ['open', 'working'];
+/** For queries: the report still waits for somebody. */
+export const WAITING = "status IN ('open', 'working')";
+const THREAT: ReportCategory = 'violence';
+const DECISIONS_SHOWN = 5;
+
+/** For queries: those of the same thing that wait, as `seen` of `OtherReports` tells them. What comes later isn't among them. */
+export const othersSeen = (kind: string, target: string, id: string, upTo: string): string =>
+  `(SELECT concat_ws('-', ifnull(max(number), 0), count(*), ifnull(max(changed), 0)) FROM reports AS other
+    WHERE other.target = ${target} AND other.kind = ${kind} AND other.id <> ${id} AND ${WAITING} AND number <= ${upTo})`;
 
 const MINE = within('part', 'author', '?1', '?2');
-const LIST = `SELECT * FROM reports WHERE ${MINE} AND number < ?3 AND (?4 = '' OR status IN (SELECT value FROM json_each(?4)))
-  AND (?5 = 'all' OR category = ?5) ORDER BY number DESC LIMIT ${REPORTS_PAGE + 1}`;
+/** Of the thing, as far as reports about it wait. What is decided comes after it all, the newest first. */
+const WEIGHT = ['threat', 'waiting', 'newest', 'number'] as const;
+const ORDER = WEIGHT.map((name) => `${name} DESC`).join(', ');
+const LIST = `WITH things AS MATERIALIZED (
+    SELECT kind, target, max(category = '${THREAT}') AS threat, count(*) AS waiting, max(number) AS newest
+    FROM reports WHERE ${WAITING} GROUP BY target, kind),
+  weighed AS (
+    SELECT reports.*, ifnull(threat, 0) AS threat, ifnull(waiting, 0) AS waiting, ifnull(newest, number) AS newest
+    FROM reports LEFT JOIN things ON things.target = reports.target AND things.kind = reports.kind AND ${WAITING}),
+  page AS MATERIALIZED (
+    SELECT * FROM weighed WHERE ${MINE} AND (?3 = '' OR status IN (SELECT value FROM json_each(?3)))
+      AND (?4 = 'all' OR category = ?4) AND (${WEIGHT.join(', ')}) < (?5, ?6, ?7, ?8)
+    ORDER BY ${ORDER} LIMIT ${REPORTS_PAGE + 1})
+  SELECT page.*, ${othersSeen('page.kind', 'page.target', 'page.id', '9e15')} AS seen,
+    (SELECT count(*) FROM reports AS each WHERE each.target = page.target AND each.kind = page.kind) AS people,
+    (SELECT json_group_array(json_object('status', status, 'note', note, 'at', changed / 1000, 'count', count)) FROM (
+      SELECT status, note, changed, count(*) AS count FROM reports AS other
+      WHERE other.target = page.target AND other.kind = page.kind AND other.id <> page.id
+        AND (status <> 'open' OR note <> '')
+      GROUP BY changed, status, note ORDER BY changed DESC LIMIT ${DECISIONS_SHOWN})) AS decided
+  FROM page ORDER BY ${ORDER}`;
+const FIRST = WEIGHT.map(() => Number.MAX_SAFE_INTEGER);
 const COUNT = `SELECT count(*) AS entries, count(DISTINCT kind || target) AS count FROM reports
-  WHERE status IN ('open', 'working') AND ${MINE}`;
+  WHERE ${WAITING} AND ${MINE}`;
 
 export interface ReportRow {
   readonly id: string;
@@ -50,6 +82,11 @@ export interface ReportRow {
   readonly files: string;
   readonly number: number;
 }
+interface ListedRow extends ReportRow {
+  readonly seen: string;
+  readonly people: number;
+  readonly decided: string;
+}
 
 /** Of all that the card shows of the report itself: whatever happens to the thing doesn't outdate it. */
 export const versionOf = ({ status, category, note, details, title, body, created }: ReportRow): string =>
@@ -58,7 +95,7 @@ export const versionOf = ({ status, category, note, details, title, body, create
 export interface ReportCards {
   list(
     wanted: { readonly status: ReportFilter; readonly category: string; readonly cursor: string },
-    scope: Scope,
+    operator: Pick<Operator, 'member' | 'rights'>,
   ): Promise<{ readonly items: ReportedContentItem[]; readonly nextCursor: string | null }>;
   /** Things that wait for somebody, each once, and all reports of them. */
   count(scope: Scope): Promise<{ readonly count: number; readonly entries: number }>;
@@ -74,14 +111,11 @@ export const refusalOf = (kind: string): string | undefined => {
   return undefined;
 };
 
-/** What has no title of its own is called by what it is; comments and stars have that of the thing above them. */
-function headingOf(kind: ShareKind, title: string): string {
-  if (!title) return KINDS[kind];
-  if (kind === 'comment') return `Kommentar zu „${title}“`;
-  return kind.startsWith('rating-') ? `Bewertungen von „${title}“` : title;
-}
-const placeOf = (room: string, url: string | null): string =>
-  room === GLOBAL_ROOM ? 'Alle-Chat' : ['Webseiten-Chat', URL.parse(url ?? '')?.hostname].filter(Boolean).join(' · ');
+/** What the operator lacks to delete anything from here. */
+const missingRight = ({ rights: { effective } }: Pick<Operator, 'rights'>): string | undefined => {
+  const missing = (['moderation-delete', 'admin-content-report-delete'] as const).find((right) => !effective[right]);
+  return missing && `Zum Löschen fehlt dir das Recht „${RIGHTS[missing].label}“.`;
+};
 
 export function createReportCards(ground: Ground): ReportCards {
   const { database, search, accounts, people, membership, operators, restrictions } = ground;
@@ -102,7 +136,13 @@ export function createReportCards(ground: Ground): ReportCards {
       joined: seconds(account.created),
     };
   }
-  function cardOf(row: ReportRow): ReportedContentItem {
+  /** Whoever can't shut people out themselves is told who can. */
+  function whoRestricts(): string {
+    const able = operators.roles.all().filter(({ effective }) => effective['admin-restrict']);
+    const names = able.slice(0, NAMED).map(({ username }) => username);
+    return `Konten sperren können hier: ${[...names, ...(able.length > NAMED ? ['andere'] : [])].join(', ')}.`;
+  }
+  function cardOf(row: ListedRow, operator: Pick<Operator, 'rights'>): ReportedContentItem {
     const { id, kind, target, author, name, body, category, note } = row;
     const now = shared(kind, target, undefined);
     const thing = things.thing(kind, target);
@@ -110,11 +150,16 @@ export function createReportCards(ground: Ground): ReportCards {
     const looked = thing ?? (rated && { kind: rated, id: target });
     const version = versionOf(row);
     const named = { source: SOURCE, id, version };
-    const gone = `Der Inhalt ist nicht mehr öffentlich.${WAITING.includes(row.status) ? ' Schließe die Meldung.' : ''}`;
-    const reason = refusalOf(kind) ?? (now ? undefined : gone);
+    const gone = `Der Inhalt ist nicht mehr öffentlich.${WAITING_STATES.includes(row.status) ? ' Schließe die Meldung.' : ''}`;
+    const mayRestrict = kind !== 'user' || operator.rights.effective['admin-restrict'];
+    const refusal = mayRestrict ? refusalOf(kind) : whoRestricts();
+    const reason = refusal ?? (now ? missingRight(operator) : gone);
     const isPage = kind === 'layer' || kind === 'rating-website';
     const hasWords = row.title !== '' || body !== '' || row.files !== '[]';
-    const place = row.room === null ? '' : placeOf(row.room, things.placeOf(kind, target).url);
+    const url = row.room === null ? undefined : (things.placeOf(kind, target).url ?? undefined);
+    const isForAll = row.room === GLOBAL_ROOM;
+    const [, waiting] = row.seen.split('-').map(Number);
+    const nameAs = (title: string) => nameOfThing({ kind, title, url, isForAll }) || KINDS[kind];
     return {
       ...named,
       status: row.status,
@@ -128,7 +173,7 @@ export function createReportCards(ground: Ground): ReportCards {
       author: author === null && name !== null ? { ...things.guestOf(target), displayName: name } : personOf(author),
       reporter: personOf(row.reporter),
       preview: {
-        title: row.title && headingOf(kind, row.title),
+        title: row.title && nameAs(row.title),
         body: body.slice(0, BODY),
         bodyTruncated: body.length > BODY,
         snapshot: !now && hasWords,
@@ -142,13 +187,14 @@ export function createReportCards(ground: Ground): ReportCards {
       publicTarget: {
         kind: kind === 'rating-user' ? 'user' : kind,
         id: target,
-        title: place || headingOf(kind, now?.title || row.title),
+        title: nameAs(now?.title || row.title),
         ...(isPage && now && { url: now.body }),
         ...(row.room !== null && { room: row.room }),
         ...(looked && now && { moderationKind: looked.kind, moderationId: looked.id }),
         unavailable: !now,
       },
       ...(note && { staffNote: note }),
+      others: { people: row.people, waiting: waiting ?? 0, seen: row.seen, decided: JSON.parse(row.decided) },
       canDelete: reason === undefined,
       ...(reason === undefined
         ? { deleteAction: { action: 'admin-content-report-delete' } }
@@ -158,20 +204,17 @@ export function createReportCards(ground: Ground): ReportCards {
   }
 
   return {
-    async list({ status, category, cursor }, { parts, self }) {
-      const states = status === 'all' ? '' : JSON.stringify(status === 'active' ? WAITING : [status]);
-      const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER;
-      const rows = (await search(
-        LIST,
-        JSON.stringify(parts),
-        self,
-        before,
-        states,
-        category,
-      )) as unknown as ReportRow[];
+    async list({ status, category, cursor }, operator) {
+      const { parts, self } = scopeOf(operator);
+      const states = status === 'all' ? '' : JSON.stringify(status === 'active' ? WAITING_STATES : [status]);
+      const before = cursor ? cursor.split('-').map(Number) : FIRST;
+      const rows = await search(LIST, JSON.stringify(parts), self, states, category, ...before);
       const shown = rows.slice(0, REPORTS_PAGE);
       const next = rows.length > shown.length ? shown.at(-1) : undefined;
-      return { items: shown.map(cardOf), nextCursor: next ? String(next.number) : null };
+      return {
+        items: shown.map((row) => cardOf(row as unknown as ListedRow, operator)),
+        nextCursor: next ? WEIGHT.map((name) => next[name]).join('-') : null,
+      };
     },
     async count({ parts, self }) {
       const [row] = await search(COUNT, JSON.stringify(parts), self);
@@ -180,6 +223,8 @@ export function createReportCards(ground: Ground): ReportCards {
   };
 }
 
+/** More names help nobody to choose. */
+const NAMED = 5;
 /** Who looks into reported stars wants to see what they are for. */
 const RATED: Readonly<Partial<Record<ShareKind, PublicKind>>> = {
   'rating-content': 'content',

@@ -9,7 +9,7 @@ import type { Acting, Operator } from '../console/operators.ts';
 import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openMadeBefore } from '../made-before.ts';
-import { type ReportRow, refusalOf, SOURCE, versionOf } from './report-cards.ts';
+import { othersSeen, type ReportRow, refusalOf, SOURCE, versionOf, WAITING } from './report-cards.ts';
 import { growReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { isWithin, scopeOf } from './scope.ts';
@@ -23,8 +23,6 @@ export interface ReportHandling {
   review(wanted: SeenReport, operator: Operator): ChatReportReview;
   resolve(wanted: In<'admin-content-report-chat-resolve'>, operator: Acting): void;
 }
-
-const WAITING = "status IN ('open', 'working')";
 
 /** What was deleted elsewhere needs no report any more. */
 export function createReportClosing({
@@ -46,6 +44,9 @@ export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling
   const close = database.prepare(
     `UPDATE reports SET status = 'resolved', changed = ? WHERE ${WAITING} AND kind = ? AND target = ?`,
   );
+  const others = database.prepare(`SELECT ${othersSeen('?1', '?2', '?3', '?4')} AS seen`);
+  const decideOthers = database.prepare(`UPDATE reports SET status = ?1, changed = ?2
+    WHERE ${WAITING} AND status <> ?1 AND kind = ?3 AND target = ?4 AND id <> ?5 AND number <= ?6`);
 
   function find({ source, id }: Pick<SeenReport, 'source' | 'id'>, operator: Pick<Operator, 'member' | 'rights'>) {
     const row = source === SOURCE ? (byId.get(id) as unknown as ReportRow | undefined) : undefined;
@@ -57,16 +58,20 @@ export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling
   const write = (row: ReportRow, status: ReportState, note: string) => update.run(status, note, clock.now(), row.id);
 
   return {
-    update({ version, status, staffNote, ...named }, operator) {
+    update({ version, status, staffNote, others: seen, ...named }, operator) {
       const target = { kind: 'report', id: named.id };
       operator.log(target);
       const row = find(named, operator);
       const note = staffNote.trim();
+      const isDone = row.status === status && row.note === note;
+      const about = [row.kind, row.target, row.id, Number(seen?.split('-')[0] ?? 0)] as const;
+      const isSeen = !seen || others.get(...about)?.seen === seen;
+      const decided = seen ? Number(decideOthers.run(status, clock.now(), ...about).changes) : 0;
       // After a lost answer it comes again.
-      if (row.status === status && row.note === note) return;
-      if (versionOf(row) !== version) throw changedMeanwhile();
-      write(row, status, note);
-      operator.log(target, { status: row.status }, { status });
+      if (isDone && decided === 0) return;
+      if (versionOf(row) !== version || !isSeen) throw changedMeanwhile();
+      if (!isDone) write(row, status, note);
+      operator.log(target, { status: row.status }, { status, ...(decided > 0 && { others: decided }) });
     },
     remove({ version, staffNote, requestId, ...named }, operator) {
       const { member, log } = operator;

@@ -28,6 +28,23 @@ export interface ReportPerson {
   readonly joined?: number;
 }
 
+/** What else was reported about the same thing. */
+export interface OtherReports {
+  /** All who reported it, also this one's author. */
+  readonly people: number;
+  /** Those that still wait, beside this one. */
+  readonly waiting: number;
+  /** As somebody saw them: it comes back with a decision for them all. */
+  readonly seen: string;
+  /** The newest first; what was decided in one go stands there once. */
+  readonly decided: readonly {
+    readonly status: ReportState;
+    readonly note: string;
+    readonly at: number;
+    readonly count: number;
+  }[];
+}
+
 /** Names a report. */
 interface ReportId {
   readonly source: string;
@@ -75,6 +92,7 @@ export interface ReportedContentItem extends SeenReport {
     readonly unavailable: boolean;
   };
   readonly staffNote?: string;
+  readonly others?: OtherReports;
   readonly canDelete: boolean;
   readonly deleteAction?: { readonly action: 'admin-content-report-delete' };
   readonly deletion?: { readonly ready: boolean; readonly reason: string };
@@ -105,6 +123,7 @@ export interface ChatReportReview {
 }
 
 export interface ReportsActions {
+  /** What waits comes first: threats, then what most people reported, then the newest. */
   'admin-content-reports': {
     in: { readonly status: ReportFilter; readonly category: ReportCategory | 'all'; readonly cursor: string };
     out: {
@@ -116,7 +135,12 @@ export interface ReportsActions {
     };
   };
   'admin-content-report-update': {
-    in: SeenReport & { readonly status: ReportState; readonly staffNote: string };
+    in: SeenReport & {
+      readonly status: ReportState;
+      readonly staffNote: string;
+      /** The state is also for those that waited with it when somebody saw them: `seen` of `OtherReports`. */
+      readonly others?: string;
+    };
     out: object;
   };
   /** The thing is gone for everybody, and all that was reported about it is done. */

@@ -82,6 +82,20 @@ const CHAT = report('1', {
   deletionReason: 'Chatnachrichten werden einzeln geprüft.',
   moderationReview: { action: 'admin-content-report-chat-detail', source: 'tivora', id: id('1'), version: 'one' },
 });
+/** Seven more people have said so, and a colleague has decided about some of them. */
+const AGAIN = report('2', {
+  category: 'violence',
+  categoryLabel: 'Gewalt oder Bedrohung',
+  others: {
+    people: 8,
+    waiting: 4,
+    seen: '9-4-7',
+    decided: [
+      { status: 'dismissed', note: 'Harmlos: ein Zitat aus dem Film', at: AT, count: 1 },
+      { status: 'dismissed', note: '', at: AT, count: 2 },
+    ],
+  },
+});
 const GONE = report('3', {
   status: 'working',
   staffNote: 'Konto ist seit gestern gesperrt.',
@@ -111,7 +125,7 @@ async function open(content: Partial<ConsoleContent> & Pick<ConsoleContent, 'pag
     ...content,
     answers: {
       'admin-content-reports': {
-        items: [CHAT, report('2'), GONE, PAGE, MEDIUM],
+        items: [CHAT, AGAIN, GONE, PAGE, MEDIUM],
         categories: { spam: 'Spam oder Werbung' },
         summary: { available: true, count: 3, entries: 5 },
         nextCursor: '17',
@@ -170,6 +184,18 @@ test('reported content goes once, however often somebody presses, and a note out
   await button(page, 'Inhalt für alle löschen').click();
   await page.waitForSelector('dialog', { state: 'detached' });
 
+  await card(page, 1).getByText('Von 8 Personen gemeldet').waitFor();
+  await card(page, 1).getByText('Meldung bearbeiten').click();
+  // News may have moved another report below the pointer.
+  for (const known of ['4.000 € im Monat mit zwei Klicks', 'Oskar P. · @oskar.p']) {
+    await page.locator('dialog').getByText(known).waitFor();
+  }
+  await inspect(console, 'report');
+  await page.getByLabel('auch den 4 anderen Meldungen').check();
+  answers['admin-content-report-update'] = {};
+  await button(page, 'Bearbeitung speichern').click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  assert.equal(all('admin-content-report-update').at(-1)?.others, '9-4-7');
   answers['admin-content-report-update'] = { ok: false, status: 409, error: 'Geändert.' };
   await card(page, 1).getByText('Meldung bearbeiten').click();
   await page.fill('dialog textarea', 'Schaue ich mir an');

@@ -1,7 +1,12 @@
 // One report: why, what, and who; below it what can be done.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { bytes, date } from '../../../../shared/console/formats.ts';
-import type { ReportedContentItem, ReportPerson, ReportState } from '../../../../shared/console/reports-actions.ts';
+import { bytes, counted, date } from '../../../../shared/console/formats.ts';
+import type {
+  OtherReports,
+  ReportedContentItem,
+  ReportPerson,
+  ReportState,
+} from '../../../../shared/console/reports-actions.ts';
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import { isLayerId, isServerId } from '../../../../shared/server-ids.ts';
@@ -11,7 +16,7 @@ import type { Page } from '../page.ts';
 import { openChatReview } from './chat-review.ts';
 import { openContent } from './open-content.ts';
 import { deleteReported, editReport, mayDelete } from './report-dialogs.ts';
-import { STATES, titleOf } from './report-words.ts';
+import { personName, reportersOf, STATES, titleOf } from './report-words.ts';
 
 /** Coloured is only what waits. */
 const SIGNS: Readonly<Partial<Record<ReportState, BadgeKind>>> = { open: 'attention', working: 'working' };
@@ -28,7 +33,7 @@ export function reportActor(page: Page, label: string, person: ReportPerson | un
   }
   const known = `${username ? `@${username} · ` : ''}ID: ${id || 'Nicht verfügbar'}`;
   return html`<div class="actor"><h4>${label}</h4>
-    <p><b class="cut">${displayName || username || 'Konto'}</b>${
+    <p><b class="cut">${personName({ displayName, username })}</b>${
       isServerId(id) ? profile(page, String(id), 'Profil öffnen', 'quiet') : nothing
     }</p>
     <small class="cut" title=${known}>${known}</small>${
@@ -118,14 +123,32 @@ function deletion(page: Page, item: ReportedContentItem): TemplateResult {
   }<p class="note">${item.deletionReason || 'Für dieses Ziel ist keine direkte Löschaktion verfügbar.'}</p>`;
 }
 
+/** What was made of other reports of the same thing. */
+function decisions({ decided }: OtherReports): TemplateResult | typeof nothing {
+  if (decided.length === 0) return nothing;
+  return html`<ul class="decided">${decided.map(
+    ({ status, note, at, count }) =>
+      html`<li><b>${counted(count, 'andere Meldung', 'andere Meldungen')}: ${STATES[status] ?? status}</b> · ${date(at)}${
+        note ? html` · <span class="told">${note}</span>` : nothing
+      }</li>`,
+  )}</ul>`;
+}
+
 export function reportCard(page: Page, item: ReportedContentItem): TemplateResult {
-  const { status, category, categoryLabel, created, updated, details, staffNote } = item;
+  const { status, category, categoryLabel, created, updated, details, staffNote, others } = item;
+  const reporters = others && reportersOf(others);
   return html`<article class="reported" data-dashboard-key=${`report:${item.id}`}>
     <div class="why"><h3>${titleOf(item)}${badge(STATES[status] ?? status, SIGNS[status] ?? '')}</h3>
-      <p class="note"><b>${categoryLabel || category || 'Meldegrund nicht gemeldet'}</b> · <span>Gemeldet: ${date(created)}</span> · <span>Aktualisiert: ${date(updated)}</span></p>
+      <p class="note"><b class=${category === 'violence' ? 'threat' : ''}>${categoryLabel || category || 'Meldegrund nicht gemeldet'}</b>${reporters ? html` · <b>${reporters}</b>` : nothing} · <span>Gemeldet: ${date(created)}</span> · <span>Aktualisiert: ${date(updated)}</span></p>
       <p class="told">${details || 'Keine zusätzliche Begründung.'}</p></div>
     ${reportActor(page, 'Verfasser', item.author)}${reportActor(page, 'Gemeldet von', item.reporter)}${reportPreview(item)}
-    ${staffNote ? html`<p class="staff told"><b>Interne Notiz:</b> ${staffNote}</p>` : nothing}
+    ${
+      staffNote || others?.decided.length
+        ? html`<div class="staff">${staffNote ? html`<p class="told"><b>Interne Notiz:</b> ${staffNote}</p>` : nothing}${
+            others ? decisions(others) : nothing
+          }</div>`
+        : nothing
+    }
     <div class="acts">${reportTargetActions(page, item)}${
       page.may('admin-content-report-update')
         ? html`<button type="button" class="btn line small" @click=${() => editReport(page, item)}>Meldung bearbeiten</button>`

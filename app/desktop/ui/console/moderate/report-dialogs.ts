@@ -1,5 +1,6 @@
 // What operators decide about a report: where it stands, and whether the thing goes.
 import { html, nothing } from 'lit-html';
+import { number } from '../../../../shared/console/formats.ts';
 import {
   NOTE_LENGTH,
   type ReportedContentItem,
@@ -8,27 +9,44 @@ import {
 } from '../../../../shared/console/reports-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
-import { pick } from '../blocks/fields.ts';
+import { pick, tick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
-import { beginning } from './public-item.ts';
-import { reportedTitleOf, STATES } from './report-words.ts';
+import { reportedThing, STATES } from './report-words.ts';
 
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
-  const { source, id, version, status, details, staffNote = '' } = item;
+  const { source, id, version, status, details, staffNote = '', others } = item;
+  const waiting = others?.waiting ?? 0;
   return openEdit(page, {
     heading: 'Meldung bearbeiten',
     about: id,
-    fields: () => html`<p class="quoted told">${details || 'Keine zusätzliche Begründung.'}</p>
+    fields: () => html`${reportedThing(item)}
+      <p class="told"><b>${item.categoryLabel || item.category}:</b> ${details || 'Keine zusätzliche Begründung.'}</p>
       <p class="note ids">Quelle: ${source} · Änderungsstand ${version}</p>
       ${pick({ name: 'status', label: 'Bearbeitungsstand', options: STATES, value: status })}
       <label class="field"><span>Interne Moderationsnotiz · keine persönlichen Geheimnisse</span>
         <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH}
-          .defaultValue=${staffNote}></textarea></label>`,
+          .defaultValue=${staffNote}></textarea></label>
+      ${
+        waiting > 0
+          ? tick({
+              name: 'others',
+              label:
+                waiting === 1
+                  ? 'Diesen Stand auch der anderen Meldung dazu geben, die noch wartet'
+                  : `Diesen Stand auch den ${number(waiting)} anderen Meldungen dazu geben, die noch warten`,
+              note: 'Ihre Notizen bleiben. Was erst danach gemeldet wird, wartet weiter.',
+            })
+          : nothing
+      }`,
     send: 'Bearbeitung speichern',
     async submit(data) {
       const typed = String(data.get('staffNote'));
       const chosen = String(data.get('status')) as ReportState;
-      await page.ask('admin-content-report-update', { source, id, version, status: chosen, staffNote: typed });
+      const forAll = others && data.has('others') && { others: others.seen };
+      await page.ask('admin-content-report-update', {
+        ...{ source, id, version, status: chosen, staffNote: typed },
+        ...forAll,
+      });
       void page.refresh();
     },
     conflict:
@@ -60,7 +78,7 @@ export function deleteReported(page: Page, item: ReportedContentItem): Edit | un
     heading: 'Gemeldeten Inhalt endgültig löschen?',
     about: id,
     danger: true,
-    fields: () => html`<h3 class="stand">${reportedTitleOf(item)}</h3>${beginning(item.preview.body)}
+    fields: () => html`${reportedThing(item)}
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Alle dazugehörigen offenen Meldungen werden erledigt. Die Inhaltsvorschau und der Moderationsverlauf bleiben als Beleg erhalten. Diese Aktion wird protokolliert.</p>
       ${goesWithPost(item) ? html`<p>${WITH_POST}</p>` : nothing}
       <label class="field"><span>Interne Löschbegründung · optional</span>

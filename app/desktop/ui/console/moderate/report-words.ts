@@ -1,4 +1,12 @@
-import type { ReportedContentItem, ReportState } from '../../../../shared/console/reports-actions.ts';
+import { html, type TemplateResult } from 'lit-html';
+import { counted } from '../../../../shared/console/formats.ts';
+import type {
+  OtherReports,
+  ReportedContentItem,
+  ReportPerson,
+  ReportState,
+} from '../../../../shared/console/reports-actions.ts';
+import { beginning } from './public-item.ts';
 
 export const STATES: Readonly<Record<ReportState, string>> = {
   open: 'Offen',
@@ -13,3 +21,18 @@ export const titleOf = ({ preview, publicTarget, kind }: ReportedContentItem): s
 /** As it was called when it was reported. */
 export const reportedTitleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   preview?.title || publicTarget?.title || kind || UNNAMED;
+
+export const personName = ({ displayName, username }: ReportPerson): string => displayName || username || 'Konto';
+
+/** Before somebody decides: news may have moved another report below their pointer, and many things are called the same. */
+export function reportedThing(item: ReportedContentItem): TemplateResult {
+  const { unavailable, username } = item.author ?? { unavailable: true };
+  const author = unavailable
+    ? 'Konto nicht mehr verfügbar'
+    : `${personName(item.author)}${username ? ` · @${username}` : ''}`;
+  return html`<h3 class="stand">${reportedTitleOf(item)}</h3><p class="note">Verfasser: ${author}</p>${beginning(item.preview?.body ?? '')}`;
+}
+
+/** How many people reported it, where it is more than one. */
+export const reportersOf = ({ people }: OtherReports): string =>
+  people > 1 ? `Von ${counted(people, 'Person', 'Personen')} gemeldet` : '';
