@@ -3,6 +3,7 @@
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
 import { CRITERIA, type RatedKind } from '../../app/shared/layers/ratings.ts';
+import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
 import type { Ground } from '../endpoint.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import type { CopiedPart } from './copied-rows.ts';
@@ -37,6 +38,9 @@ export const publicContextOf = ({ part, record }: KeptRow): Pick<ArchiveItem, 'p
     ? { publicContext: { verified: true, kind: record.room === GLOBAL_ROOM ? 'global' : 'website' } }
     : {};
 
+const titleIn = (item: { readonly title: string; readonly body: string } | undefined): string =>
+  item ? item.title || item.body.slice(0, 80) : '';
+
 export function createContextOf(ground: Ground): (thing: KeptRow) => ArchiveItem['context'] {
   const shared = createSharedItems(ground);
   const page = (layer: unknown) => {
@@ -49,11 +53,11 @@ export function createContextOf(ground: Ground): (thing: KeptRow) => ArchiveItem
     if (part === 'chat') return record.url ? { label: 'Webseiten-Chat', url: text(record.url) } : 'Alle-Chat';
     if (part === 'comment') {
       const above = shared('content', text(record.content), undefined);
-      return above ? `Kommentar zu „${above.title || above.body.slice(0, 80)}“` : 'Kommentar in einem Second Layer';
+      return nameOfThing({ kind: part, title: titleIn(above) }) || 'Kommentar in einem Second Layer';
     }
     if (part === 'rating') {
       const rated = shared(`rating-${record.kind as RatedKind}`, text(record.target), undefined);
-      return rated ? `Bewertung von „${rated.title || rated.body.slice(0, 80)}“` : 'Bewertung';
+      return nameOfThing({ kind: part, title: titleIn(rated) });
     }
     return part === 'profile-comment' ? 'Kommentar auf einem Profil' : 'Öffentliches Profil';
   };

@@ -242,6 +242,21 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
   assert.equal(person?.deletionReason, 'Konten sperren können hier: Own, Adm.');
 });
 
+test('of what is called the same, operators read what it is about', async () => {
+  const { ask, make, things } = await openPlace();
+  const post = things.post();
+  await make('Member', 'comment', { content: post, parent: null, body: 'Schön!' });
+  await make('Member', 'rating-set', { kind: 'content', target: post, values: { clear: 2, helpful: 3 } });
+  things.said();
+  const { items } = await ask('Own', 'moderation-list', { kind: 'all', cursor: '', search: '' });
+  assert.deepEqual((items as { title: string }[]).map(({ title }) => title).sort(), [
+    'Alle-Chat',
+    'Bewertung von „Ein Beitrag“ · 2,5 ★',
+    'Ein Beitrag',
+    'Kommentar zu „Ein Beitrag“',
+  ]);
+});
+
 test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {
   const { server, ask, things, reports } = await openPlace();
   const guest = { name: 'Paula', person: `g:${'1'.repeat(32)}` };

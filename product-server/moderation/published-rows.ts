@@ -6,6 +6,8 @@ import { isPublicPost } from '../people/rights.ts';
 
 /** Of one thing. */
 export const FILES_SHOWN = 20;
+/** Of what stands in for a missing title. */
+export const EXCERPT = 160;
 /** In characters. */
 const BODY = { listed: 600, whole: 20_000 };
 
@@ -63,7 +65,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     type: "'comment'",
     author: 'item.author',
     body: 'item.body',
-    context: 'above.title',
+    context: `coalesce(nullif(above.title, ''), substr(above.body, 1, ${EXCERPT}))`,
     url: 'layers.url',
     words: 'item.id IN (SELECT comment FROM layer_words WHERE comment IS NOT NULL AND instr(words, ?5) > 0)',
   },
@@ -105,6 +107,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     type: "'comment'",
     author: 'item.author',
     body: 'item.body',
+    context: `(SELECT substr(above.body, 1, ${EXCERPT}) FROM people_posts AS above WHERE above.id = item.post)`,
   },
   'profile-media': {
     from: 'layer_files AS item',

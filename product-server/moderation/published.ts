@@ -9,6 +9,7 @@ import {
   type PublicView,
 } from '../../app/shared/moderation/moderation-actions.ts';
 import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
+import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
 import { forbidden } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
@@ -16,7 +17,7 @@ import { displayNameOf } from '../people/profile-settings.ts';
 import type { Rows } from '../reader.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
+import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
 import type { Scope } from './scope.ts';
 
 type Asked = ModerationActions['moderation-list']['in'];
@@ -42,10 +43,11 @@ const PARTS: Readonly<Partial<Record<PublicView, readonly PublicPart[]>>> = {
 const allowed = ({ parts }: Scope, view: PublicView) =>
   (PARTS[view] ?? [view as PublicPart]).some((part) => parts.includes(part));
 
+const meanOf = ({ ratings }: PublicItem): number | undefined =>
+  ratings && ratings.reduce((sum, { stars }) => sum + stars, 0) / ratings.length;
+
 /** After everything that there is. */
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
-/** Of a text, where somebody reads a list. */
-const EXCERPT = 160;
 
 /** All letters in their small and their large form: SQLite itself knows only those of English. */
 const patternOf = (text: string): string =>
@@ -98,6 +100,14 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     };
   }
 
+  /** As operators read it in the Control Room: of many that are called the same, each says what it is about. */
+  function named(item: PublicItem): PublicItem {
+    const { kind, title, context = '', url } = item;
+    const isAbout = kind === 'comment' || kind === 'profile-comment';
+    const about = { title: isAbout ? context : title, stars: meanOf(item), url, isForAll: kind === 'chat' && !url };
+    return { ...item, title: nameOfThing({ kind, ...about }) };
+  }
+
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
     // What goes through everything takes its time apart from the rest.
     const read = wanted.pattern ? find : search;
@@ -109,8 +119,9 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
         (one, other) => Number(other.created) - Number(one.created) || (String(other.id) > String(one.id) ? 1 : -1),
       );
   }
-  const inApp = ({ id, title, body, type, username, created, ratings }: PublicItem) => {
-    const mean = ratings && ratings.reduce((sum, { stars }) => sum + stars, 0) / ratings.length;
+  const inApp = (item: PublicItem) => {
+    const { id, title, body, type, username, created } = item;
+    const mean = meanOf(item);
     return {
       id,
       title: mean === undefined ? title || body.slice(0, EXCERPT) : `${mean.toFixed(1)} ★`,
@@ -135,7 +146,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     } satisfies Partial<PublicPage>;
     if ('id' in asked) {
       const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, asked.id, scope.parts))));
-      return { ...told, items: found.flat().map(itemOf), more: false, nextCursor: null };
+      return { ...told, items: found.flat().map(itemOf).map(named), more: false, nextCursor: null };
     }
     const text = asked.search.trim();
     const [created, id = ''] = asked.cursor.split('-');
@@ -145,6 +156,6 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;
     const nextCursor = last ? `${last.created}-${last.id}` : null;
-    return { ...told, items: shown.map(itemOf), more: last !== undefined, nextCursor };
+    return { ...told, items: shown.map(itemOf).map(named), more: last !== undefined, nextCursor };
   };
 }

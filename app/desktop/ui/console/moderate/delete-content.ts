@@ -5,7 +5,7 @@ import type { PublicKind } from '../../../../shared/moderation/public-parts.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
-import { beginning, headingOf } from './public-item.ts';
+import { authorOf, beginning, headingOf } from './public-item.ts';
 
 /** What goes along. */
 const ALONG: Readonly<Partial<Record<PublicKind, string>>> = {
@@ -22,7 +22,8 @@ export function deleteContent(page: Page, item: PublicItem): Edit | undefined {
     heading: 'Öffentlichen Inhalt endgültig löschen?',
     className: 'small',
     danger: true,
-    fields: () => html`<h3 class="stand">${headingOf(item)}</h3>${beginning(item.body)}
+    fields: () => html`<h3 class="stand">${headingOf(item)}</h3>
+      <p class="note">Verfasser: ${authorOf(item)}</p>${beginning(item.body)}
       <p class="note">Der ausgewählte Inhalt wird für alle entfernt. Diese Aktion wird protokolliert und lässt sich nicht rückgängig machen.</p>
       ${ALONG[kind] ? html`<p class="note">${ALONG[kind]}</p>` : nothing}`,
     send: 'Für alle löschen',

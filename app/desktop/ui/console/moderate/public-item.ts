@@ -47,9 +47,13 @@ export const beginning = (body: string): TemplateResult | typeof nothing =>
     ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}${body.length > BEGINNING ? ' …' : ''}</p>`
     : nothing;
 
-export function contentAuthor(page: Page, { publicAuthor, username, created }: PublicItem): TemplateResult {
-  const { id, displayName, username: named } = publicAuthor ?? {};
-  const label = displayName || username || 'Unbekannt';
+export const authorOf = ({ publicAuthor, username }: PublicItem): string =>
+  publicAuthor?.displayName || username || 'Unbekannt';
+
+export function contentAuthor(page: Page, item: PublicItem): TemplateResult {
+  const { publicAuthor, username, created } = item;
+  const { id, username: named } = publicAuthor ?? {};
+  const label = authorOf(item);
   const known = { id: String(id), username: named || username || label };
   return html`<p class="by">${
     isServerId(id)
