@@ -2,13 +2,17 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type GenericSchema, safeParse } from 'valibot';
 import type { ActivityActions, ActivityEntry, ActivityFilters } from '../../app/shared/console/activity-actions.ts';
+import type { ReportedContentItem } from '../../app/shared/console/reports-actions.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
+import { layContent } from '../../tests/layers.ts';
+import { openPublicPlace } from '../../tests/public-things.ts';
 import { openLayers } from '../layers/actions.ts';
 import { moderationAnswers } from '../moderation/moderation-answers.ts';
 import { consoleAnswers } from './console-answers.ts';
 
+const WAITING = { status: 'active', category: 'all', cursor: '' };
 const GROUP = `group-${'1'.repeat(32)}`;
 
 async function openLog() {
@@ -78,6 +82,59 @@ test('the log is read by names, actions and targets, as far as its reader may do
 
   await ask('admin-xp-feed-save', { revision: 1, enabled: false }, owner);
   assert.deepEqual(await actions({ query: 'Aufstieg' }), ['xp-feed-save']);
+});
+
+test('things have their names in the log, for who may see them, and as long as their author is there', async () => {
+  const { server, author, ask, make } = await openPublicPlace();
+  const lay = (title: string, type: 'post' | 'image' = 'post') =>
+    layContent(server, author, 'https://shop.example/', { title, type });
+  const [hut, picture, left] = [lay('Die Hütte hat heute zu'), lay('Gipfelkonto', 'image'), lay('Parkplatz voll')];
+  const comment = await make('Author', 'comment', { content: left, parent: null, body: 'Kauft bei mir' });
+  const about = { kind: 'comment', target: comment, category: 'spam', details: 'Das ist nur Werbung.' };
+  await ask('Member', 'content-report', { ...about, requestId: '1'.repeat(32) });
+  const [seen] = (await ask('Adm', 'admin-content-reports', WAITING)).items as ReportedContentItem[];
+  const { source, id, version } = seen ?? assert.fail();
+  const wanted = { source, id, version, status: 'working', staffNote: 'Streng geheim' };
+  assert.equal((await ask('Adm', 'admin-content-report-update', wanted)).status, 200);
+  for (const [kind, id] of [
+    ['content', hut],
+    ['content', picture],
+    ['comment', comment],
+  ]) {
+    assert.equal((await ask('Adm', 'moderation-delete', { kind, id })).status, 200);
+  }
+  const deny = (name: string, right: string) => {
+    const person = server.operators.roles.all().find(({ username }) => username === name) ?? assert.fail();
+    server.operators.roles.giveBeside(person, { groups: [], overrides: { [right]: 'deny' } });
+  };
+  deny('Mod', 'moderation-delete');
+  assert.equal((await ask('Mod', 'moderation-delete', { kind: 'content', id: left })).status, 403);
+
+  const read = async (name: string, query = '') =>
+    ((await ask(name, 'admin-activity', { query })).items as ActivityEntry[]).map(({ target }) => target);
+  const names = {
+    refused: `Beitrag · Parkplatz voll · ${left}`,
+    comment: `Kommentar · ${comment}`,
+    picture: `Beitrag · Gipfelkonto · ${picture}`,
+    hut: `Beitrag · Die Hütte hat heute zu · ${hut}`,
+    report: `Meldung · Kommentar zu „Parkplatz voll“ · ${id}`,
+  };
+  assert.deepEqual(await read('Own'), Object.values(names));
+  for (const [query, found] of [
+    ['Hütte heute', [names.hut]],
+    ['@author', Object.values(names)],
+    ['@mod parkplatz', [names.refused]],
+    ['geheim', []],
+  ] as const) {
+    assert.deepEqual(await read('Own', query), found, query);
+  }
+  deny('Adm', 'moderation-media');
+  assert.deepEqual(await read('Adm', 'Gipfelkonto'), []);
+  assert.equal((await read('Adm'))[2], `Beitrag · ${picture}`);
+  assert.equal(JSON.stringify(server.database.prepare('SELECT * FROM operator_log').all()).includes('Hütte'), false);
+  server.accounts.remove(author.id);
+  assert.deepEqual(await read('Own', 'Hütte'), []);
+  assert.equal((await read('Own'))[3], `Beitrag · ${hut}`);
 });
 
 test('pages hold their place while newer entries come, and a file tells what it leaves out', async () => {

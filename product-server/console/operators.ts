@@ -34,7 +34,7 @@
 // Pictures, films and downloads of the console come by a GET that brings nothing but the cookie. Their endpoint asks
 //   const member = operators.reader(request, 'admin-archive-file');
 // for whose it is; nobody, a locked console or a missing right is refused.
-import { any, type GenericSchema } from 'valibot';
+import { any, type GenericSchema, safeParse } from 'valibot';
 import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
@@ -76,6 +76,8 @@ interface Reading<In, Out> {
 type AtOnce<Out> = Out & { readonly then?: never };
 export type Change<In, Out> = {
   readonly takes: GenericSchema<unknown, In>;
+  /** What it is about: the log has it also where it is refused at the door. */
+  about?(fields: In): LogTarget;
   /** What only asks for something to sign changes nothing, and leaves no row. */
   readonly isQuestion?: (fields: unknown) => boolean;
 } & (
@@ -150,7 +152,9 @@ export function openOperators(
     enter: () => void,
   ): Promise<object> {
     const write = answer.isQuestion?.(fields) ? () => {} : log.write;
-    let entry: LogEntry = { ...begun, outcome: 'unknown' };
+    const known = answer.about && safeParse(answer.takes, fields);
+    const target = known?.success ? answer.about?.(known.output) : undefined;
+    let entry: LogEntry = { ...begun, outcome: 'unknown', target };
     let end: LogOutcome = 'ok';
     const later: (() => void)[] = [];
     const acting: Acting = {

@@ -59,6 +59,7 @@ export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS
       },
       'admin-content-report-delete': {
         takes: object({ ...seen, staffNote, requestId: id }),
+        about: ({ id }) => ({ kind: 'report', id }),
         run(wanted, operator) {
           handling.remove(wanted, operator);
           return { deleted: true };

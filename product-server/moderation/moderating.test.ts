@@ -255,6 +255,12 @@ test('of what is called the same, operators read what it is about', async () => 
     'Ein Beitrag',
     'Kommentar zu „Ein Beitrag“',
   ]);
+  const found = async (search: string) =>
+    ((await ask('Own', 'moderation-list', { kind: 'all', cursor: '', search })).items as unknown[]).length;
+  assert.deepEqual(
+    [await found('Text beitrag'), await found('@author text'), await found('@member schön'), await found('text schön')],
+    [1, 1, 1, 0],
+  );
 });
 
 test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {

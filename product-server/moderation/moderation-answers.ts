@@ -94,9 +94,9 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
       'moderation-list': listAnswer(ground),
       'moderation-delete': {
         takes: object({ kind: picklist(PUBLIC_KINDS), id, room: exactOptional(layerId) }),
+        about: ({ kind, id }) => ({ kind, id }),
         run({ kind, id }, operator) {
           const target = { kind, id };
-          operator.log(target);
           tidy(target, operator);
           operator.log(target, {}, { deleted: true });
           return { deleted: true };

@@ -41,7 +41,7 @@ interface Source {
   /** The id of what it is about, by which it is found as well. */
   readonly above?: string;
   /** Where its title and body stand in small letters already. */
-  readonly words?: string;
+  readonly words?: (word: string) => string;
 }
 
 const SOURCES: Readonly<Record<PublicKind, Source>> = {
@@ -56,8 +56,8 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     context: 'layers.title',
     url: 'layers.url',
     files: files('content = item.id'),
-    words: 'item.id IN (SELECT content FROM layer_words WHERE comment IS NULL AND instr(words, ?5) > 0)',
-    media: "(item.type = ?8 OR EXISTS (SELECT 1 FROM layer_files WHERE content = item.id AND mime GLOB ?8 || '/*'))",
+    words: (word) => `item.id IN (SELECT content FROM layer_words WHERE comment IS NULL AND instr(words, ${word}) > 0)`,
+    media: "(item.type = ?6 OR EXISTS (SELECT 1 FROM layer_files WHERE content = item.id AND mime GLOB ?6 || '/*'))",
   },
   comment: {
     from: 'layer_comments AS item CROSS JOIN layer_contents AS above ON above.id = content CROSS JOIN layers ON layers.id = layer',
@@ -67,13 +67,14 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     body: 'item.body',
     context: `coalesce(nullif(above.title, ''), substr(above.body, 1, ${EXCERPT}))`,
     url: 'layers.url',
-    words: 'item.id IN (SELECT comment FROM layer_words WHERE comment IS NOT NULL AND instr(words, ?5) > 0)',
+    words: (word) =>
+      `item.id IN (SELECT comment FROM layer_words WHERE comment IS NOT NULL AND instr(words, ${word}) > 0)`,
   },
   rating: {
     from: `rating_names AS item LEFT JOIN layers ON item.kind = 'website' AND layers.id = item.target`,
     where: `(item.kind <> 'profile-post' OR ${isPublicPost('item.target')}) AND EXISTS (SELECT 1 FROM layer_ratings AS given
       WHERE (given.kind, given.target, given.account) = (item.kind, item.target, item.account))`,
-    rated: '(item.kind, item.target) = (?9, ?10)',
+    rated: '(item.kind, item.target) = (?7, ?8)',
     above: 'item.target',
     type: 'item.kind',
     created: 'ifnull(item.created, 0)',
@@ -116,7 +117,7 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     author: 'item.owner',
     title: 'item.name',
     files: files('id = item.id'),
-    media: "item.mime GLOB ?8 || '/*'",
+    media: "item.mime GLOB ?6 || '/*'",
   },
 };
 
@@ -130,28 +131,38 @@ const allowed = (kind: PublicKind, { part = `'${kind}'` }: Source, parts: string
   // The plus keeps SQLite from looking for types first: the newest would have to be sorted out of all.
   `+${part} IN (SELECT value FROM json_each(${parts}))`;
 
-/** What is looked for stands in its words, or is its id, its author's name or id, or where it was published. */
-function found({ author, name, title, body, url, words, above }: Source): string {
+/** After the other values, each word that is looked for has two: as it is, and as a pattern. */
+const FIRST_WORD = 9;
+
+/** The word stands among its own, or is its id, its author's name or id, or where it was published. */
+function holds({ author, name, title, body, url, words, above }: Source, at: number): string {
+  const [word, pattern] = [`?${FIRST_WORD + 2 * at}`, `?${FIRST_WORD + 2 * at + 1}`];
   const texts = words === undefined ? [name, title, body, url] : [url];
-  const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ?4`]));
-  const whose = `${author} = ?5 OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ?4)`;
-  const ids = above === undefined ? 'item.id = ?5' : `?5 IN (item.id, ${above})`;
-  return `(${ids} OR ${[whose, ...(words === undefined ? [] : [words]), ...all].join(' OR ')})`;
+  const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
+  const whose = `${author} = ${word} OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ${pattern})`;
+  const ids = above === undefined ? `item.id = ${word}` : `${word} IN (item.id, ${above})`;
+  return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...all].join(' OR ')})`;
 }
 
+/** All letters in their small and their large form: SQLite itself knows only those of English. */
+const patternOf = (word: string): string =>
+  `*${Array.from(word, (letter) => {
+    const [small, large] = [letter.toLowerCase(), letter.toUpperCase()];
+    if ('*?['.includes(letter)) return `[${letter}]`;
+    return small === large || [small, large].some(({ length }) => length > letter.length)
+      ? letter
+      : `[${small}${large}]`;
+  }).join('')}*`;
+
 const entries = Object.entries(SOURCES) as [PublicKind, Source][];
-const listed = (searching: boolean) =>
-  Object.fromEntries(
-    entries.map(([kind, source]) => {
-      const { where, created = 'item.created', media = 'true', rated = '?9 = ?10' } = source;
-      const sql = `${columns(kind, source, BODY.listed)} WHERE (${created}, item.id) < (?1, ?2)
-        AND ${where} AND ${allowed(kind, source, '?3')} AND ${searching ? found(source) : '?4 = ?5'}
-        AND (?8 = '' OR ${media}) AND (?9 = '' OR ${rated})
-        ORDER BY ${created} DESC, item.id DESC LIMIT ?6 OFFSET ?7`;
-      return [kind, sql];
-    }),
-  ) as Readonly<Record<PublicKind, string>>;
-const LISTS = { all: listed(false), searched: listed(true) };
+function list(kind: PublicKind, words: readonly string[]): string {
+  const source = SOURCES[kind];
+  const { where, created = 'item.created', media = 'true', rated = '?7 = ?8' } = source;
+  return `${columns(kind, source, BODY.listed)} WHERE (${created}, item.id) < (?1, ?2)
+    AND ${[where, allowed(kind, source, '?3'), ...words.map((_, at) => holds(source, at))].join(' AND ')}
+    AND (?6 = '' OR ${media}) AND (?7 = '' OR ${rated})
+    ORDER BY ${created} DESC, item.id DESC LIMIT ?4 OFFSET ?5`;
+}
 const SINGLE = Object.fromEntries(
   entries.map(([kind, source]) => [
     kind,
@@ -163,8 +174,8 @@ export interface Narrowed {
   /** What comes after the thing that was published then and has this id. */
   readonly before: readonly [created: number, id: string];
   readonly offset?: number;
-  readonly pattern?: string;
-  readonly id?: string;
+  /** In small letters: each of them is found. */
+  readonly words?: readonly string[];
   /** Only the stars of one thing. */
   readonly rated?: readonly [kind: string, target: string];
 }
@@ -176,8 +187,7 @@ export function listOf(
   {
     before,
     offset = 0,
-    pattern = '',
-    id = '',
+    words = [],
     rated = ['', ''],
     parts,
     media,
@@ -186,8 +196,8 @@ export function listOf(
     readonly media: string;
   },
 ): Query {
-  const sql = LISTS[pattern ? 'searched' : 'all'][kind];
-  return [sql, ...before, JSON.stringify(parts), pattern, id, MODERATION_PAGE + 1, offset, media, ...rated];
+  const values = [...before, JSON.stringify(parts), MODERATION_PAGE + 1, offset, media, ...rated];
+  return [list(kind, words), ...values, ...words.flatMap((word) => [word, patternOf(word)])];
 }
 export const oneOf = (kind: PublicKind, id: string, parts: readonly PublicPart[]): Query => [
   SINGLE[kind],

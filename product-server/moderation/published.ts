@@ -15,6 +15,7 @@ import type { Ground } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
 import type { Rows } from '../reader.ts';
+import { searchWords } from '../search-words.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
@@ -48,17 +49,6 @@ const meanOf = ({ ratings }: PublicItem): number | undefined =>
 
 /** After everything that there is. */
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
-
-/** All letters in their small and their large form: SQLite itself knows only those of English. */
-const patternOf = (text: string): string =>
-  text &&
-  `*${Array.from(text, (letter) => {
-    const [small, large] = [letter.toLowerCase(), letter.toUpperCase()];
-    if ('*?['.includes(letter)) return `[${letter}]`;
-    return small === large || [small, large].some(({ length }) => length > letter.length)
-      ? letter
-      : `[${small}${large}]`;
-  }).join('')}*`;
 
 export function createPublished(ground: Ground): (asked: Asked, scope: Scope) => Promise<Listed> {
   const { search, find, accounts, people, membership } = ground;
@@ -110,7 +100,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
 
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
     // What goes through everything takes its time apart from the rest.
-    const read = wanted.pattern ? find : search;
+    const read = wanted.words?.length ? find : search;
     const narrowed = { ...wanted, parts: scope.parts, media: view === 'image' || view === 'video' ? view : '' };
     const lists = await Promise.all(KINDS[view].map((kind) => read(...listOf(kind, narrowed))));
     return lists
@@ -148,11 +138,9 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
       const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, asked.id, scope.parts))));
       return { ...told, items: found.flat().map(itemOf).map(named), more: false, nextCursor: null };
     }
-    const text = asked.search.trim();
     const [created, id = ''] = asked.cursor.split('-');
     const before = id ? ([Number(created), id] as const) : NEWEST;
-    const narrowed = { before, pattern: patternOf(text), id: text.toLowerCase() };
-    const rows = await rowsOf(view, narrowed, scope);
+    const rows = await rowsOf(view, { before, words: searchWords(asked.search) }, scope);
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;
     const nextCursor = last ? `${last.created}-${last.id}` : null;

@@ -76,7 +76,6 @@ export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling
     remove({ version, staffNote, requestId, ...named }, operator) {
       const { member, log } = operator;
       const report = { kind: 'report', id: named.id };
-      log(report);
       if (madeBefore.by(member.id, requestId) === named.id) return;
       const row = find(named, operator);
       const refusal = refusalOf(row.kind);

@@ -1,13 +1,14 @@
 // Guests as the console lists them.
 import { USERS_PAGE, type UsersActions } from '../../../app/shared/console/users-actions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 /** After so long without a visit a guest is found only by a search. */
 const INACTIVE_DAYS = 90;
 const DAY = 86_400_000;
 
-const ROWS = `SELECT id, name, seen FROM guests WHERE iif(?1 = '', seen > ?2, instr(words, ?1) > 0)
+const ROWS = `SELECT id, name, seen FROM guests WHERE iif(?1 = '[]', seen > ?2, ${holdsAll('words', '?1')})
   ORDER BY seen DESC, id LIMIT ${USERS_PAGE + 1} OFFSET ?3`;
 const COUNTS = 'SELECT count(*) AS count, count(*) FILTER (WHERE seen > ?1) AS active FROM guests';
 
@@ -18,7 +19,7 @@ export const guestRows =
   async ({ search = '', offset }: Guests['in']): Promise<Guests['out']> => {
     const since = clock.now() - INACTIVE_DAYS * DAY;
     const [rows, [counts]] = await Promise.all([
-      read(ROWS, search.trim().toLowerCase(), since, offset),
+      read(ROWS, JSON.stringify(searchWords(search)), since, offset),
       read(COUNTS, since),
     ]);
     const here = new Set(Array.from(connections.all(), ({ person }) => person));

@@ -5,6 +5,7 @@ import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
 import { growApplications } from '../../account/moderator-application.ts';
 import type { Ground } from '../../endpoint.ts';
 import { fingerprintOf } from '../../fingerprint.ts';
+import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
@@ -23,7 +24,7 @@ const FILTERS: Readonly<Record<UserFilter, string>> = {
   'moderator-applications': "role = 'user' AND accounts.id IN (SELECT account FROM moderator_applications)",
 };
 /** Names and addresses have no umlauts, whose small letters SQLite doesn't know. */
-const FOUND = 'instr(lower(username), ?2) + instr(email, ?2) + instr(accounts.id, ?2) > 0';
+const FOUND = holdsAll("concat_ws(' ', lower(username), email, accounts.id)", '?2');
 
 export interface UserRows {
   /** Whoever is called just what is searched for, and then the newest first. */
@@ -54,9 +55,9 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       const online = layers.presence.lately();
       const ids = filter === 'online' ? JSON.stringify([...online]) : '[]';
       const sql = `${ROWS} WHERE ${FILTERS[filter]} AND ${FOUND} AND ?3 = ?3
-        ORDER BY ?2 IN (lower(username), email) DESC, accounts.created DESC, accounts.id
+        ORDER BY ?2 ->> 0 IN (lower(username), email) DESC, accounts.created DESC, accounts.id
         LIMIT ${USERS_PAGE + 1} OFFSET ?4`;
-      const rows = await read(sql, clock.now(), search.trim().toLowerCase(), ids, offset);
+      const rows = await read(sql, clock.now(), JSON.stringify(searchWords(search)), ids, offset);
       return { items: rows.slice(0, USERS_PAGE).map((row) => rowIn(row, online)), more: rows.length > USERS_PAGE };
     },
     find(account) {

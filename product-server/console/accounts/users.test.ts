@@ -35,6 +35,10 @@ test('accounts are found by what they are called, by role, presence and block', 
   for (const [search, found] of [
     ['JON', ['Jonas']],
     ['mira@post', ['Mira']],
+    // As each report writes it.
+    ['@Jonas', ['Jonas']],
+    ['example jon', ['Jonas']],
+    ['mira jonas', []],
     [jonas.id, ['Jonas']],
     // No pattern.
     ['%', []],

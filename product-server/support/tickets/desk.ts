@@ -9,11 +9,12 @@ import {
   type TicketState,
   type TicketsActions,
 } from '../../../app/shared/console/tickets-actions.ts';
-import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
+import { CATEGORY_NAMES, type FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Acting } from '../../console/operators.ts';
 import { changedMeanwhile } from '../../console/settings.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { inSmall } from '../../in-small.ts';
+import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
@@ -34,9 +35,9 @@ export interface Desk {
   update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
 }
 
-const WORDS = "concat_ws(' ', ticket, version, email, text, note)";
+const WORDS = `concat_ws(' ', ticket, version, email, text, note, '${JSON.stringify(CATEGORY_NAMES)}' ->> category)`;
 /** The first is quick, and leaves little for the second. */
-const FOUND = `${WORDS} LIKE ?3 AND instr(${inSmall(WORDS)}, ?2) > 0`;
+const FOUND = `${WORDS} LIKE ?3 AND ${holdsAll(inSmall(WORDS), '?2')}`;
 const COUNTS = 'SELECT status, count(*) AS count FROM feedback GROUP BY status';
 const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS number FROM feedback WHERE ticket = ?1
   UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
@@ -51,7 +52,7 @@ const page = (status: TicketFilter, isSearch: boolean) => {
       ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
 /** What isn't a plain letter stands for any: its small form differs, or it would mean something else. */
-const patternOf = (search: string) => `%${search.replace(/[^a-z0-9 .@-]/gu, '_')}%`;
+const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '_')}%`;
 
 function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {
   const { ticket, created, category, text, version, email, picture, status, note, analysis, analysed } = row;
@@ -83,9 +84,10 @@ export function openDesk(
 
   const desk: Desk = {
     async list({ offset, search: words, status, mayReadFacts }) {
-      const wanted = words.trim().toLowerCase();
-      const rows = wanted
-        ? await find(page(status, true), offset, wanted, patternOf(wanted))
+      const wanted = searchWords(words);
+      const [longest] = wanted.toSorted((one, other) => other.length - one.length);
+      const rows = longest
+        ? await find(page(status, true), offset, JSON.stringify(wanted), patternOf(longest))
         : await search(page(status, false), offset);
       const items = rows.slice(0, TICKETS_PAGE).map((row) => ticketIn(row, mayReadFacts));
       return { items, more: rows.length > TICKETS_PAGE };

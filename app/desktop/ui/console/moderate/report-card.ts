@@ -33,7 +33,7 @@ export function reportActor(page: Page, label: string, person: ReportPerson | un
   }
   const known = `${username ? `@${username} · ` : ''}ID: ${id || 'Nicht verfügbar'}`;
   return html`<div class="actor"><h4>${label}</h4>
-    <p><b class="cut">${personName({ displayName, username })}</b>${
+    <p><b class="cut">${personName(person ?? {})}</b>${
       isServerId(id) ? profile(page, String(id), 'Profil öffnen', 'quiet') : nothing
     }</p>
     <small class="cut" title=${known}>${known}</small>${
