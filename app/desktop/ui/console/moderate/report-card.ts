@@ -25,7 +25,7 @@ const profile = (page: Page, id: string, words: string, look: string) =>
   html`<button type="button" class="btn ${look} small" @click=${press(page, () => page.call('profile', id))}>${words}</button>`;
 
 export function reportActor(page: Page, label: string, person: ReportPerson | undefined): TemplateResult {
-  const { id, unavailable, displayName, username, role, blocked, joined } = person ?? { unavailable: true };
+  const { id, unavailable, username, role, blocked, joined } = person ?? { unavailable: true };
   if (unavailable) {
     return html`<div class="actor"><h4>${label}</h4><p>Konto nicht mehr verfügbar.</p>${
       id ? html`<small class="cut" title=${id}>ID: ${id}</small>` : nothing
