@@ -43,6 +43,10 @@ export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unk
   return result.output;
 }
 
+/** Of an app. */
+export const bearerToken = ({ authorization }: Request['headers']): string =>
+  authorization?.replace(/^Bearer /, '') ?? '';
+
 /**
  * An ended token is refused where guests are served, or the app would go on as somebody it no longer is. A page can't
  * drop its cookie itself: with an ended one it is a guest.
@@ -54,7 +58,7 @@ export function callerIn(
 ): Pick<Caller, 'member' | 'token'> {
   if (request.method === 'POST') refuseForeign(request);
   const page = isPage(request);
-  const token = page ? cookieToken(request) : (request.headers.authorization?.replace(/^Bearer /, '') ?? '');
+  const token = page ? cookieToken(request) : bearerToken(request.headers);
   const member = token ? memberOf(token) : undefined;
   if (token && !member && !page) throw new Refused(SIGNED_OUT, 401);
   if (page && member && action !== 'me') refuseForged(request, token);

@@ -28,7 +28,7 @@ export interface Parts {
 /** What the made-up sites of tests are sent. */
 const SITE_LIMIT = 1_048_576;
 const NOT_FOUND: Reply = { status: 404, body: { ok: false, error: 'Nicht gefunden.' } };
-const FAILED = { status: 500, message: 'Serverfehler' };
+const FAILED = { status: 500, message: 'Serverfehler', facts: {} };
 
 export function createAnswering({ hosts, sites, endpoints, others, storage, unexpected, faults }: Parts) {
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
@@ -82,8 +82,8 @@ export function createAnswering({ hosts, sites, endpoints, others, storage, unex
       const [path] = incoming.url?.split('?') ?? [];
       unexpected.note(refusal, endpoints.find((endpoint) => endpoint.path === path)?.path);
     }
-    const { status, message } = refusal instanceof Refused ? refusal : FAILED;
-    await send(incoming, response, { status, body: { ok: false, error: message } });
+    const { status, message, facts } = refusal instanceof Refused ? refusal : FAILED;
+    await send(incoming, response, { status, body: { ok: false, error: message, ...facts } });
   }
 
   return (incoming: IncomingMessage, response: ServerResponse): void =>

@@ -180,9 +180,12 @@ export type OpenEndpoint = (ground: Ground) => Endpoint;
 /** A refusal that the client shows to its user. */
 export class Refused extends Error {
   readonly status: number;
-  constructor(message: Text, status = 400) {
+  /** What the client learns beside the text. */
+  readonly facts: Readonly<Record<string, true>>;
+  constructor(message: Text, status = 400, facts: Refused['facts'] = {}) {
     super(message);
     this.status = status;
+    this.facts = facts;
   }
 
   /** For what only operators read, in German. */

@@ -61,7 +61,7 @@ export function askAt<Action extends string>({ path, answer }: Endpoint, sender 
       return { status: 200, ...(given instanceof ReadyJson ? JSON.parse(String(Buffer.concat(given.parts))) : given) };
     } catch (error) {
       if (!(error instanceof Refused)) throw error;
-      return { status: error.status, error: error.message };
+      return { status: error.status, error: error.message, ...error.facts };
     }
   };
 }

@@ -88,7 +88,10 @@ test('after a switch the app stands as a fresh start with this profile would', a
   /** Once the server has told everything. What it counts and publishes itself is nobody's profile. */
   const settledState = async (of: MemoryApp) => {
     const { selfId, dashboardRevision, pluginVersionCatalog, expectedPluginVersion, ...state } = await of.until(
-      (state) => state.globalChat.messages.length > 0 && state.rooms.every(({ count }) => count === 1) && state,
+      (state) =>
+        (state.paused ? state.connected : state.globalChat.messages.length > 0) &&
+        state.rooms.every(({ count }) => count === 1) &&
+        state,
     );
     return state;
   };
@@ -119,6 +122,7 @@ test('after a switch the app stands as a fresh start with this profile would', a
   await asAfterStart();
   await spread();
   await through(app, () => app.call('sign-out'));
+  assert.ok((await app.state()).paused, 'a guest would be seen on the page that she hid');
   await asAfterStart();
 });
 

@@ -1,6 +1,7 @@
 // The one snapshot that every window draws. The main process builds it; nothing in it is secret.
 
 import type { AccountRecord } from './account/account-record.ts';
+import type { SignInEnd } from './account/sign-in-end.ts';
 import type { Favourite } from './addresses/home.ts';
 import type { ChatMessage } from './chat/chat-protocol.ts';
 import type { ChatSoundPreferences } from './chat/chat-sounds.ts';
@@ -261,6 +262,8 @@ export interface AppState {
   readonly error: string;
   readonly account: AccountRecord | null;
   readonly accountSessionExpired: boolean;
+  /** Why the app pauses, where that came with the end of a sign-in. */
+  readonly signInEnd: SignInEnd | '';
   readonly local: boolean;
   readonly browsers: readonly BrowserGroup[];
   readonly rooms: readonly ListedRoom[];

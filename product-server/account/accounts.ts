@@ -45,6 +45,10 @@ export interface Accounts {
   remove(id: string): void;
   /** Each subject takes along what is the account's. What it gives, if anything, runs once that is certain. */
   whenRemoved(take: (id: string) => (() => void) | undefined): void;
+  /** One sign-in of the account has ended, or all that it had: nobody is there any more by them. */
+  whenSignedOut(react: (id: string, token?: string) => void): void;
+  /** For a day after an account was deleted, those who were signed in there hear what became of it. */
+  wasDeleted(token: string): boolean;
   /** May refuse whoever has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
 
@@ -69,9 +73,12 @@ const STEPS = [
     token TEXT PRIMARY KEY, account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, at INTEGER NOT NULL
   ) WITHOUT ROWID;
   CREATE INDEX account_sign_ins_of ON account_sign_ins (account);`,
+  `CREATE TABLE account_deleted_sign_ins (token TEXT PRIMARY KEY, at INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE INDEX account_deleted_sign_ins_at ON account_deleted_sign_ins (at);`,
 ];
 
 const MINUTE = 60_000;
+const DAY = 86_400_000;
 
 /** All that is kept of what lets people in. */
 export const hashOf = (secret: string): string => hash('sha256', secret);
@@ -94,6 +101,11 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   const addToken = database.prepare('INSERT INTO account_sign_ins VALUES (?, ?, ?)');
   const removeToken = database.prepare('DELETE FROM account_sign_ins WHERE token = ?');
   const removeAll = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
+  const keepDeleted = database.prepare(
+    'INSERT INTO account_deleted_sign_ins SELECT token, ? FROM account_sign_ins WHERE account = ?',
+  );
+  const forgetDeleted = database.prepare('DELETE FROM account_deleted_sign_ins WHERE at <= ?');
+  const byDeleted = database.prepare('SELECT 1 FROM account_deleted_sign_ins WHERE token = ? AND at > ?');
   const removeTokens = (id: string) => {
     removeAll.run(id);
     owners = shortLived(clock, MINUTE);
@@ -104,6 +116,10 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
   const takes: Parameters<Accounts['whenRemoved']>[0][] = [];
   const checks: ((account: Account) => void)[] = [];
+  const leavings: ((id: string, token?: string) => void)[] = [];
+  const left = (id: string, token?: string) => {
+    for (const react of leavings) react(id, token);
+  };
 
   const accountIn = (row: Readonly<Record<string, unknown>> | undefined) =>
     row && ({ ...row, profile: JSON.parse(String(row.profile)) } as unknown as Account);
@@ -166,6 +182,8 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     remove(id) {
       const afterwards = allOrNone(database, () => {
         const all = takes.map((take) => take(id));
+        forgetDeleted.run(clock.now() - DAY);
+        keepDeleted.run(clock.now(), id);
         remove.run(id);
         return all;
       });
@@ -176,6 +194,8 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       for (const run of afterwards) run?.();
     },
     whenRemoved: (take) => void takes.push(take),
+    whenSignedOut: (react) => void leavings.push(react),
+    wasDeleted: (token) => byDeleted.get(hashOf(token), clock.now() - DAY) !== undefined,
     whenSigningIn: (check) => void checks.push(check),
 
     recordOf: ({ id, username, email, password, authenticator, profile, created }) => ({
@@ -212,6 +232,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     },
     signOut(token) {
       const hash = hashOf(token);
+      const owner = owners.get(hash) ?? rowOf(hash);
       owners.delete(hash);
       try {
         removeToken.run(hash);
@@ -219,18 +240,24 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
         if (!isFull(error)) throw error;
         signedOut.add(hash);
       }
+      if (owner) left(owner.id, token);
     },
-    signOutEverywhere: (id, changes) =>
+    signOutEverywhere(id, changes) {
       allOrNone(database, () => {
         accounts.change(id, changes);
         removeTokens(id);
-      }),
-    signInAnew: (id, changes) =>
-      allOrNone(database, () => {
+      });
+      left(id);
+    },
+    signInAnew(id, changes) {
+      const signedIn = allOrNone(database, () => {
         accounts.change(id, changes);
         removeTokens(id);
         return accounts.signIn(id);
-      }),
+      });
+      left(id);
+      return signedIn;
+    },
   };
   return accounts;
 }

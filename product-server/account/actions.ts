@@ -3,8 +3,8 @@ import { Readable } from 'node:stream';
 import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/account-actions.ts';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { LONGEST_RECORDING } from '../../app/shared/support/help.ts';
-import { type Answers, answerActions, textOf } from '../actions.ts';
-import type { OpenEndpoint } from '../endpoint.ts';
+import { type Answers, answerActions, bearerToken, SIGNED_OUT, textOf } from '../actions.ts';
+import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { createOwnersLimit } from '../limits.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
@@ -39,6 +39,12 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...appealAnswers(ground),
   };
   const answer = answerActions(ACCOUNT_ACTIONS, answers, ground);
+  /** Their apps know the refusal by its text. What became of the account stands beside it. */
+  function explained(error: unknown, { headers }: Request): unknown {
+    const isOver = error instanceof Refused && error.message === SIGNED_OUT;
+    const isGone = isOver && ground.accounts.wasDeleted(bearerToken(headers));
+    return isGone ? new Refused(SIGNED_OUT, error.status, { accountDeleted: true }) : error;
+  }
   const help = openHelp(ground);
   return {
     path: '/auth.php',
@@ -47,7 +53,11 @@ export const openAccount: OpenEndpoint = (ground) => {
     async answer(request) {
       const text = request.method === 'POST' ? await textOf(request.body) : '';
       const body = [Buffer.from(text)];
-      return help(request, recordIn(text)) ?? answer({ ...request, body: Readable.from(body) });
+      try {
+        return await (help(request, recordIn(text)) ?? answer({ ...request, body: Readable.from(body) }));
+      } catch (error) {
+        throw explained(error, request);
+      }
     },
   };
 };

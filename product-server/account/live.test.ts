@@ -75,6 +75,8 @@ test('a member chats under the name of the account, and all of it goes with the 
   assert.equal((await auth('delete', wrong, token)).status, 400);
   assert.equal((await auth('delete', { ...wrong, confirmUsername: username }, token)).status, 200);
   assert.equal((await mira.say({ type: 'profile', name: 'x' })).status, 401);
+  const ended = { status: 401, error: 'Anmeldung abgelaufen. Bitte erneut anmelden.', accountDeleted: true };
+  assert.partialDeepStrictEqual(await auth('me', {}, token), ended, 'or its app would ask her to sign in again');
   const told = (await jonas.say({ type: 'participants', room: GLOBAL_ROOM })).heard;
   assert.ok(told.some((event) => event.type === 'message-deleted' && event.id === written.id));
   const database = new DatabaseSync(join(dataDir, 'server.sqlite'));

@@ -39,6 +39,8 @@ export const openChat: OpenEndpoint = (ground) => {
     };
   });
 
+  ground.accounts.whenSignedOut((id, signIn) => connections.endAll(`u:${id}`, signIn));
+
   function connectionOf(session: string, member: Member | undefined): Connection {
     const connection = connections.find(session);
     if (!connection) throw new Refused('Die Verbindung ist abgelaufen.', 410);

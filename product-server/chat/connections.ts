@@ -58,8 +58,8 @@ export interface Connections {
   /** What the client hasn't heard yet, after it confirmed the rest. */
   take(connection: Connection, since: number): ReturnType<Unheard['next']>;
   end(connection: Connection): void;
-  /** With every app that the person has. */
-  endAll(person: string): void;
+  /** With every app that the person has, or with that of one sign-in. */
+  endAll(person: string, signIn?: string): void;
   close(): void;
 }
 
@@ -153,8 +153,10 @@ export function createConnections(clock: Clock = systemClock): Connections {
       return connection.unheard.next();
     },
     end,
-    endAll(person) {
-      for (const connection of sessions.values()) if (connection.person === person) end(connection);
+    endAll(person, signIn) {
+      for (const connection of sessions.values()) {
+        if (connection.person === person && (signIn ?? connection.signIn) === connection.signIn) end(connection);
+      }
     },
     close: () => clearInterval(sweep),
   };

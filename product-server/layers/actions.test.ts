@@ -76,7 +76,7 @@ test('a layer has one identity for all, and each reader’s own title', async ()
 test('somebody shows only where they want to, and for half a minute', async () => {
   const server = openEndpoint();
   const { id } = await layAccount(server, 'Mira');
-  const { token } = server.accounts.signIn(id);
+  let { token } = server.accounts.signIn(id);
   layLayer(server, url);
   const report = { device, activity: [], chatOnline: true, website: [layer], layer: [layer], anonymous: false };
   async function seen() {
@@ -89,6 +89,10 @@ test('somebody shows only where they want to, and for half a minute', async () =
   }
   const mode = (value: boolean) => server.ask('anonymous-mode', { value, device }, token);
   const tell = (more: object = {}) => server.ask('presence', { ...report, ...more }, token);
+  const tellAnew = () => {
+    ({ token } = server.accounts.signIn(id));
+    return tell();
+  };
   const wish = (prefs: object) => server.ask('prefs', { prefs }, token);
 
   // Another device has chosen it: this one learns of it by its next report.
@@ -118,6 +122,12 @@ test('somebody shows only where they want to, and for half a minute', async () =
     // Their app pauses.
     [() => tell({ chatOnline: false, website: [], layer: [] }), [0, 0]],
     [() => tell(), [1, 1]],
+    // With all of them, or one: a new password somewhere, and a press on its own button.
+    [() => server.accounts.signOutEverywhere(id, {}), [0, 0]],
+    [() => tellAnew(), [1, 1]],
+    [() => server.accounts.signOut(server.accounts.signIn(id).token), [1, 1]],
+    [() => server.accounts.signOut(token), [0, 0]],
+    [() => tellAnew(), [1, 1]],
     [() => server.accounts.remove(id), [0, 0]],
   ] as const) {
     await act();

@@ -40,6 +40,8 @@ export interface Presence {
   counts(place: 'website' | 'layer'): ReadonlyMap<string, number>;
   /** Who lets others see them at this page, and where. */
   at(layer: string): { readonly account: string; readonly place: 'website' | 'layer' }[];
+  /** That app shows nowhere any more, or none of the account's, until it tells anew. */
+  signedOut(account: string, signIn?: string): void;
   forget(account: string): void;
 }
 
@@ -145,6 +147,11 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
           shown[place] && told.some((report) => report[place].includes(layer)) ? [{ account, place }] : [],
         );
       }),
+    signedOut(account, signIn) {
+      for (const [device, known] of [...(accounts.get(account) ?? [])]) {
+        if (signIn === undefined || known.signIn === signIn) keep(account, device, { ...known, report: undefined });
+      }
+    },
     forget(account) {
       accounts.delete(account);
       seen.delete(account);

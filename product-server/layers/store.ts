@@ -48,6 +48,7 @@ export function openLayerStore(
       files.tidy().catch(console.error);
     };
   });
+  ground.accounts.whenSignedOut(presence.signedOut);
   return {
     pages,
     contents,

@@ -10,6 +10,7 @@ import {
 } from '../../shared/account/account-limits.ts';
 import { accountIn } from '../../shared/account/account-record.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const TIMEOUT = 20_000;
@@ -63,6 +64,11 @@ const FIELDS = [
 
 type Action = keyof AccountActions;
 
+/** Word for word: only with this text a 401 ends the sign-in. */
+export const SIGNED_OUT: Text = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
+/** The sign-in ended with its account. */
+export class AccountDeleted extends UserError {}
+
 /** Fails with a text for the user, and with the status where the server refused. */
 export type AskAccount = <Name extends Action>(
   serverUrl: string,
@@ -102,6 +108,7 @@ export const createAskAccount =
     );
     const said = jsonOf(reply);
     if (!isRecord(said)) throw new UserError('Dieser Server unterstützt noch keine Konten.');
+    if (said.accountDeleted === true) throw new AccountDeleted(SIGNED_OUT, { status: reply.status });
     if (!succeeded(reply) || said.ok !== true) {
       const reason = typeof said.error === 'string' ? said.error.slice(0, ERROR_LENGTH) : 'Anmeldung fehlgeschlagen.';
       throw UserError.of(reason, { status: reply.status });

@@ -67,7 +67,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       dropMisfit(vault);
       await parts.saveDrafts();
       stored.end();
-      parts.switchProfile();
+      parts.switchProfile('deleted');
       return { user: null };
     }
     if (READS.includes(action)) return reply;

@@ -1,12 +1,12 @@
 // Finds out whether a sign-in that the server refused has really ended. A single 401 signs nobody out: the server is
 // asked once more, and meanwhile the token rests.
 import { systemClock } from '../../../platform/time/clock.ts';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, sameAccount } from '../settings/account-session.ts';
+import { AccountDeleted, SIGNED_OUT } from './account-endpoint.ts';
 
-/** Word for word: only with this text a 401 ends the sign-in. */
-const ENDED = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
 const VALID_FOR = 5000;
 const OTHERWISE_FOR = 15_000;
 
@@ -17,7 +17,7 @@ export interface RecoveryParts {
   /** Asks the server who is signed in. */
   verifySession(session: AccountSession): Promise<unknown>;
   /** Ends the sign-in; false while something else goes on with it. */
-  expireSession(session: AccountSession): Promise<boolean>;
+  expireSession(session: AccountSession, end: SignInEnd): Promise<boolean>;
 }
 
 export interface SessionRecovery {
@@ -36,6 +36,7 @@ export function createSessionRecovery(parts: RecoveryParts, now: () => number = 
     last && sameAccount(last.session, session) && now() < last.until ? last.outcome : undefined;
 
   async function ask(session: AccountSession): Promise<Outcome> {
+    let end: SignInEnd = 'expired';
     try {
       const reply = await parts.verifySession(session);
       if (!isCurrent(session)) return 'stale';
@@ -43,9 +44,10 @@ export function createSessionRecovery(parts: RecoveryParts, now: () => number = 
       return typeof user.id === 'string' && user.id !== '' ? 'valid' : 'unavailable';
     } catch (error) {
       if (!isCurrent(session)) return 'stale';
-      if (!(error instanceof UserError) || error.status !== 401 || error.message !== ENDED) return 'unavailable';
+      if (!(error instanceof UserError) || error.status !== 401 || error.message !== SIGNED_OUT) return 'unavailable';
+      if (error instanceof AccountDeleted) end = 'deleted';
     }
-    const expired = await parts.expireSession(session).catch(() => false);
+    const expired = await parts.expireSession(session, end).catch(() => false);
     if (expired) return 'expired';
     return isCurrent(session) ? 'unavailable' : 'stale';
   }

@@ -4,6 +4,7 @@ import type { AuthenticatorChallenge } from '../../shared/account/account-action
 import { EMAIL_LENGTH, isCode, PASSWORD_BYTES } from '../../shared/account/account-limits.ts';
 import type { Asked, SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
 import { ADDRESS_ACTIONS, type AddressActions } from '../../shared/account/address-suggestions.ts';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -25,7 +26,7 @@ export interface SignInParts {
   cancelBrowserSignIn(): void;
   isQuitting(): boolean;
   saveDrafts(): Promise<void>;
-  switchProfile(): void;
+  switchProfile(end?: SignInEnd): void;
 }
 
 export interface SignInRequests {

@@ -34,6 +34,8 @@ export function createSignOutQueue(parts: {
 }): SignOutQueue {
   const { file, secrets } = parts;
   let flushing = false;
+  /** Somebody has signed out since: others see them there until the server knows. */
+  let again = false;
 
   const rowOf = (item: unknown): AccountSession | undefined => {
     const { server, token } = recordIn(unsealValue(secrets, item)) ?? {};
@@ -83,6 +85,7 @@ export function createSignOutQueue(parts: {
         throw new UserError('Zu viele noch nicht bestätigte Abmeldungen. Bitte zuerst die Serververbindung prüfen.');
       }
       store([...before, session]);
+      again = true;
     },
     has: (session) => rows().some((row) => sameAccount(row, session)),
     pending: () => rows().length > 0,
@@ -90,8 +93,11 @@ export function createSignOutQueue(parts: {
       if (flushing) return;
       flushing = true;
       try {
-        const byServer = Map.groupBy(rows(), ({ server }) => server);
-        await Promise.all([...byServer.values()].map((sessions) => tell(sessions.slice(0, AT_ONCE))));
+        do {
+          again = false;
+          const byServer = Map.groupBy(rows(), ({ server }) => server);
+          await Promise.all([...byServer.values()].map((sessions) => tell(sessions.slice(0, AT_ONCE))));
+        } while (again);
       } finally {
         flushing = false;
       }

@@ -4,6 +4,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
+import { RESUMED } from '../settings/still-hidden.ts';
 import { answer, failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
 import { type PageRules, pageRules } from './page-rules.ts';
 import type { ChatRooms } from './rooms.ts';
@@ -108,7 +109,7 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     'toggle-pause': {
       check: nothing,
       run() {
-        config.paused = !config.paused;
+        Object.assign(config, RESUMED, { paused: !config.paused });
         save();
         rooms.rebuild();
         parts.refreshLayers();

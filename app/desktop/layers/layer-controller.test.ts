@@ -216,7 +216,7 @@ test('a busy server is asked three times for what may be asked again, and a chan
 });
 
 test('each sign-in tells first how it reads, once for all who wait', async () => {
-  const { config, answers, names, request, call } = open();
+  const { config, answers, asked, names, request, call } = open();
   let works = false;
   answers['anonymous-mode'] = () => (works ? {} : Promise.reject(new UserError('Ungültige Anfrage.')));
   const two = () => Promise.all([request({ action: 'dashboard' }), request({ action: 'dashboard' })]);
@@ -228,9 +228,16 @@ test('each sign-in tells first how it reads, once for all who wait', async () =>
 
   assert.deepEqual(await call('anonymous', true, 'main'), { ok: true });
   assert.equal(config.anonymous, true);
+  // The server may have taken it all the same.
+  names();
   works = false;
   assert.equal(((await call('anonymous', false, 'main')) as ServerReply).ok, false);
-  assert.equal(config.anonymous, true, 'what the server doesn’t know isn’t so');
+  assert.equal(config.anonymous, true);
+  works = true;
+  assert.ok((await request({ action: 'dashboard' })).ok);
+  await settled();
+  const told = asked.filter(({ action }) => action === 'anonymous-mode').map(({ value }) => value);
+  assert.deepEqual([told[0], told.at(-1)], [false, true], 'it hears again what the switch shows');
 });
 
 test('at a server that knows nothing of their sign-in, people read as guests', async () => {
@@ -272,7 +279,8 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   Object.assign(config, { chatIdentity: 'guest', paused: false });
   controller.refresh();
   await settled();
-  assert.deepEqual(asked.at(-1)?.activity, [{ layer, place: 'layer' }], 'a guest’s chat isn’t told of by name');
+  const { layer: boards, activity, chatOnline, website } = (asked.at(-1) ?? {}) as ServerReply;
+  assert.deepEqual([boards, activity, chatOnline, website], [[], [], false, []], 'or it would tell who the guest is');
 
   config.chatIdentity = 'account';
   invisible.add(MOON);

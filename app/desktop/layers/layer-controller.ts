@@ -177,9 +177,10 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
             return { ok: true as const };
           });
           changingMode = false;
+          // After a failure, too: the server may have taken what this app then doesn't show.
+          presence.refresh();
           if (!done.ok) return done;
           parts.save();
-          presence.refresh();
           push();
           return done;
         },

@@ -95,6 +95,8 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
       const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
+        // Only its answer may be lost: whoever asks next tells it again what holds here.
+        if (isMode) introduced = undefined;
         if (!isTalk(given.action)) throw error;
         const busy = error instanceof UserError && error.status === BUSY;
         throw busy ? new UserError(TALKS_AWAY, { status: BUSY, cause: error }) : toldOfTalks(error);

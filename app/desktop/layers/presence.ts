@@ -40,12 +40,16 @@ export function createPresence(parts: PresenceParts): Presence {
   /** A Second Layer may still stand open whose page was made invisible since: nobody sees its reader there any more. */
   const seen = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
 
+  /** All of it tells the account's name. Beside a guest's words on that page, it would tell who they are. */
+  const isSeen = () => !config.paused && config.chatIdentity !== 'guest';
+  const isSeenInChats = () => isSeen() && !config.chatDisabled;
+  const isSeenInLayers = () => isSeen() && !config.anonymous;
+
   function activity(): { layer: string; place: 'layer' | 'website' | 'chat' }[] {
-    if (config.anonymous || config.paused) return [];
+    if (!isSeenInLayers()) return [];
     const all = seen().flatMap(([key, view]) => {
       const { open, active: layer, chatShown } = view;
       if (!open || !layer || !parts.isViewVisible(key)) return [];
-      // A friend who reads of that chat would know which of its guests it is.
       const chat = isSeenInChats() && views.chatAllowed(view);
       return [
         { layer, place: 'layer' as const },
@@ -57,8 +61,6 @@ export function createPresence(parts: PresenceParts): Presence {
     if (front) all.push({ layer: front, place: 'website' }, { layer: front, place: 'chat' });
     return all.slice(0, MOST_ACTIVITIES);
   }
-
-  const isSeenInChats = () => !config.paused && config.chatIdentity !== 'guest' && !config.chatDisabled;
 
   function websites(): string[] {
     const layers = new Set<string>();
@@ -86,7 +88,7 @@ export function createPresence(parts: PresenceParts): Presence {
       activity: activity(),
       chatOnline: isSeenInChats(),
       website: websites(),
-      layer: config.anonymous || config.paused ? [] : open,
+      layer: isSeenInLayers() ? open : [],
     });
     // Chosen on another device: with the next push, the browsers here go by it, too.
     if (requests.websiteVisible() !== before) parts.push();

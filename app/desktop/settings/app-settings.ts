@@ -13,6 +13,12 @@ import { unsealValue } from './encrypted-value.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 import { type SealedAway, sealedAway } from './sealed-away.ts';
 
+/** Whose settings a profile holds; a guest has no account. */
+export interface ProfileOwner {
+  readonly server: string;
+  readonly account: string;
+}
+
 /** One set for each profile folder. */
 export interface GlobalSettings {
   guestKey: string;
@@ -36,6 +42,8 @@ export interface GlobalSettings {
   recoveryZipAuto: boolean;
   lastRecoveryZipBuild: number;
   profiles: Record<string, SettingsProfile>;
+  /** Of the profile whose fields stand beside these. */
+  profileOwner?: ProfileOwner;
 }
 
 /** The global fields, and those of the current profile beside them. */
@@ -61,6 +69,7 @@ export function globalSettings(
   const guestName = cleanName(stored.guestName, NAME_LENGTH) || guest();
   const allowInsecure = Boolean(stored.allowInsecure);
   const failure = stored.updateFailure;
+  const owner = isRecord(stored.profileOwner) ? stored.profileOwner : undefined;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
     // Whoever's sign-in can't be read is a guest now, and no guest goes by a member's name.
@@ -86,6 +95,7 @@ export function globalSettings(
     ...(isRecord(failure) ? { updateFailure: failure as NonNullable<GlobalSettings['updateFailure']> } : {}),
     recoveryZipAuto: stored.recoveryZipAuto === true,
     lastRecoveryZipBuild: integer(stored.lastRecoveryZipBuild),
+    ...(owner && { profileOwner: { server: text(owner.server), account: text(owner.account) } }),
     profiles: isRecord(stored.profiles) ? (stored.profiles as Record<string, SettingsProfile>) : {},
   };
 }

@@ -1,5 +1,6 @@
 // What belongs to one pair of chat server and account: layout, pages, sounds and preferences.
 
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { STARTER_SITES_VERSION } from '../../shared/addresses/starter-sites.ts';
 import { type ChatSoundPreferences, preferences } from '../../shared/chat/chat-sounds.ts';
 import type { ConfirmedMessage } from '../../shared/support/confirmed-messages.ts';
@@ -23,6 +24,10 @@ export interface SettingsProfile {
   chatIdentity: 'account' | 'guest';
   chatDisabled: boolean;
   paused: boolean;
+  /** Nobody chose that pause: it ends with the next sign-in. */
+  pausedByApp: boolean;
+  /** Of the last sign-in, until somebody signs in or goes on. */
+  signInEnd: SignInEnd | '';
   browserView: { order: string[]; collapsed: Record<string, boolean> };
   hiddenPages: string[];
   excluded: string[];
@@ -49,6 +54,8 @@ export const defaults = (): SettingsProfile => ({
   chatIdentity: 'account',
   chatDisabled: false,
   paused: false,
+  pausedByApp: false,
+  signInEnd: '',
   browserView: { order: [], collapsed: {} },
   hiddenPages: [],
   excluded: [],

@@ -1,5 +1,6 @@
 // For every pair of chat server and account one profile. The current one's fields stand in the settings record.
 import { sha256 } from '../../../platform/files/digest.ts';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { STARTER_SITES_VERSION, starterPreferences } from '../../shared/addresses/starter-sites.ts';
 import { canonicalize } from '../../shared/addresses/urls.ts';
@@ -9,15 +10,17 @@ import { restore as restoreLayerTabs } from '../../shared/workspace/layer-tabs.t
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { isSignedIn } from './account-session.ts';
-import type { AppSettings, GlobalSettings } from './app-settings.ts';
+import type { AppSettings, GlobalSettings, ProfileOwner } from './app-settings.ts';
 import { isPreference, takenAlong } from './interface-preferences.ts';
 import { defaults, type SettingsProfile } from './profile-fields.ts';
+import { pauseAfter, RESUMED } from './still-hidden.ts';
 import { usableProfile } from './usable-profile.ts';
 
-const keyOf = (server: string, account = 'guest') => sha256(`${server}|${account}`);
-
-export const profileKey = (config: GlobalSettings): string =>
-  keyOf(config.serverUrl, (isSignedIn(config) && config.account?.id) || undefined);
+const ownerIn = (config: GlobalSettings): ProfileOwner => ({
+  server: config.serverUrl,
+  account: (isSignedIn(config) && config.account?.id) || '',
+});
+const keyOf = ({ server, account }: ProfileOwner): string => sha256(`${server}|${account || 'guest'}`);
 
 /** Empty for an address that names no page. */
 export function tabRuleKey(browser: string, url: string): string {
@@ -38,8 +41,8 @@ export interface Profiles {
   key(): string;
   /** Takes the record's fields over into the current profile. */
   snapshot(): void;
-  /** After an account event: another pair, another profile. */
-  switch(): void;
+  /** After an account event: another pair, another profile. The last sign-in may have ended by itself. */
+  switch(end?: SignInEnd): void;
   /** Stores one interface preference, if it may be. */
   write(value: unknown): boolean;
 }
@@ -55,9 +58,9 @@ export function createProfiles(
   const record = config as AppSettings;
   const hadProfiles = isRecord(stored.profiles);
   const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
-  let current = profileKey(config);
   /** Whose the current profile is. The address may be the next start's by now. */
-  let ofGuest = current === keyOf(config.serverUrl);
+  let owner = ownerIn(config);
+  let current = keyOf(owner);
   /** The key of a profile that nobody has used yet. */
   let prepared = '';
 
@@ -66,7 +69,10 @@ export function createProfiles(
     if (!hadProfiles) profile.rendererMigrated = false;
     map[current] = profile;
   }
+  const last = config.profileOwner;
   restore();
+  // It ended while somebody came or went, or a locked keyring keeps their sign-in.
+  if (last) takeAlong(last, last.server === owner.server ? 'expired' : 'signed-out');
 
   function restore(): void {
     const known: unknown = map[current];
@@ -75,25 +81,25 @@ export function createProfiles(
     upgrade(profile);
     const fields = { ...defaults(), ...structuredClone(profile) };
     fields.workspace = restoreWorkspace(profile.workspace);
-    Object.assign(record, fields, { profiles: map });
+    Object.assign(record, fields, { profiles: map, profileOwner: owner });
   }
 
   /**
    * For a new account, and with another server for the next start: whoever chose a language and a design reads the
    * window in them there, too. Who refused the statistics would be counted at once, before they could do so again. And
-   * pages that a guest keeps to themselves would be told of at once.
+   * a guest who keeps something to themselves, or hides, would be shown at once.
    */
   function prepareNext(): void {
-    const next = profileKey(record);
+    const next = keyOf(ownerIn(record));
     if (prepared !== next) {
       delete map[prepared];
       prepared = isRecord(map[next]) ? '' : next;
     }
     if (!prepared) return;
-    const { excluded, hiddenPages, rendererPrefs, tabRules } = record;
+    const { anonymous, chatDisabled, chatIdentity, excluded, hiddenPages, rendererPrefs, tabRules } = record;
     // A member's own are nobody else's business.
-    const ownPages = ofGuest ? { excluded, hiddenPages, tabRules } : {};
-    map[prepared] = { ...freshProfile(), ...ownPages, rendererPrefs: takenAlong(rendererPrefs) };
+    const hidden = owner.account ? {} : { anonymous, chatDisabled, chatIdentity, excluded, hiddenPages, tabRules };
+    map[prepared] = { ...freshProfile(), ...hidden, rendererPrefs: takenAlong(rendererPrefs) };
   }
 
   function snapshot(): void {
@@ -117,20 +123,31 @@ export function createProfiles(
     record.rendererPrefs = { ...record.rendererPrefs, [FIRST_STEPS]: joined };
   }
 
+  /** What belongs to whoever sits here, and to no profile. */
+  function takeAlong(from: ProfileOwner, end: SignInEnd): void {
+    const left = map[keyOf(from)];
+    if (!isRecord(left) || keyOf(from) === current) return;
+    const change = owner.account ? 'signed-in' : from.account ? end : 'moved';
+    Object.assign(record, pauseAfter({ ...defaults(), ...usableProfile(left) }, record, change));
+    if (from.account) return;
+    // A guest's pause goes along, too: whoever ends it there has ended it.
+    Object.assign(left, RESUMED);
+    takeGuestSteps(left.rendererPrefs);
+  }
+
   return {
     config: record,
     profiles: {
       key: () => current,
       snapshot,
-      switch() {
+      switch(end = 'signed-out') {
         snapshot();
-        const before = current;
-        const wasGuest = ofGuest;
-        current = profileKey(record);
-        ofGuest = current === keyOf(record.serverUrl);
+        const before = owner;
+        owner = ownerIn(record);
+        current = keyOf(owner);
         prepared = '';
         restore();
-        if (wasGuest && current !== before) takeGuestSteps(map[before]?.rendererPrefs);
+        takeAlong(before, end);
       },
       write(value) {
         if (!isRecord(value) || value.profile !== current) return false;

@@ -17,6 +17,7 @@ type SettingsState = Pick<
   | 'browserView'
   | 'config'
   | 'anonymous'
+  | 'signInEnd'
   | 'account'
 >;
 
@@ -32,6 +33,7 @@ export function settingsState(config: AppSettings, profileKey: string, hiddenPag
     chatDisabled: config.chatDisabled,
     browserView: config.browserView,
     anonymous: config.anonymous,
+    signInEnd: config.signInEnd,
     account: isSignedIn(config) ? config.account : null,
     config: {
       followBrowser: config.followBrowser !== false,

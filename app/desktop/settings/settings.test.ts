@@ -4,6 +4,7 @@ import type { Screen } from '../../../platform/shell/shell.ts';
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { home } from '../../shared/addresses/home.ts';
 import { LOCAL_RELAY, OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import { LANGUAGE_PREFERENCE } from '../../shared/texts/language.ts';
@@ -15,6 +16,7 @@ import { defaults } from './profile-fields.ts';
 import { createSave } from './save-settings.ts';
 import { chatCredentials, createProfiles } from './settings-profiles.ts';
 import { settingsState } from './settings-state.ts';
+import { RESUMED } from './still-hidden.ts';
 import { windowBounds } from './window-bounds.ts';
 
 const secrets: Secrets = {
@@ -179,18 +181,19 @@ test('a full disk is told in words for its user, and no longer once there is roo
 test('each server and account has a profile of its own', () => {
   const { config, profiles } = start({ serverUrl: OFFICIAL_CHAT });
   const guest = profiles.key();
-  config.excluded = ['arbeit.example'];
+  const hidden = () => [config.excluded, config.anonymous, config.chatDisabled];
+  Object.assign(config, { excluded: ['arbeit.example'], anonymous: true, chatDisabled: true });
   const value = JSON.stringify({ learningPending: { workspace: ['left:0'] } });
   profiles.write({ profile: guest, key: FIRST_STEPS, value });
   Object.assign(config, { accountToken: 'x', accountServer: OFFICIAL_CHAT, account: { id: 'mira', username: 'Mira' } });
   assert.equal(profiles.key(), guest, 'only an account event changes it');
   profiles.switch();
   assert.notEqual(profiles.key(), guest);
-  assert.deepEqual(config.excluded, ['arbeit.example'], 'what a guest kept to themselves stays so');
+  assert.deepEqual(hidden(), [['arbeit.example'], true, true], 'what a guest kept to themselves stays so');
   assert.deepEqual(firstStepsIn(config.rendererPrefs[FIRST_STEPS]).learningPending, { workspace: ['left:0'] });
   Object.assign(config, { account: { id: 'jonas', username: 'Jonas' } });
   profiles.switch();
-  assert.deepEqual(config.excluded, [], 'what a member did is nobody else’s business');
+  assert.deepEqual(hidden(), [[], false, false], 'what a member did is nobody else’s business');
   config.accountToken = '';
   profiles.switch();
   assert.deepEqual([profiles.key(), config.excluded], [guest, ['arbeit.example']]);
@@ -212,6 +215,82 @@ test('another server’s profile begins in the last one’s language, and tells 
   assert.deepEqual(next.config.rendererPrefs, { [LANGUAGE_PREFERENCE]: 'fr', 'usage-consent': refused });
   assert.deepEqual(next.config.excluded, ['arbeit.example']);
   assert.deepEqual(Object.keys(file.profiles as object), [...before, next.profiles.key()]);
+});
+
+test('whoever has hidden stays hidden, whoever is signed in after them, and through a restart', () => {
+  const PAUSE = { paused: true };
+  type Step = readonly [does: 'mira' | 'jonas' | SignInEnd | Partial<AppSettings>, paused: boolean];
+  for (const [what, steps] of Object.entries<readonly Step[]>({
+    'an ended sign-in': [
+      ['mira', false],
+      ['expired', true],
+      ['mira', false],
+      ['signed-out', false],
+    ],
+    'a deleted account': [
+      ['mira', false],
+      ['deleted', true],
+      [RESUMED, false],
+      ['jonas', false],
+    ],
+    'a pause': [
+      ['mira', false],
+      [PAUSE, true],
+      ['signed-out', true],
+      ['jonas', true],
+      [RESUMED, false],
+      ['mira', true],
+    ],
+    'a pause before the sign-in ended': [
+      ['mira', false],
+      [PAUSE, true],
+      ['expired', true],
+      ['jonas', true],
+    ],
+    'a guest’s pause': [
+      [PAUSE, true],
+      ['mira', true],
+      [RESUMED, false],
+      ['signed-out', false],
+    ],
+    'a hidden page': [
+      ['mira', false],
+      [{ hiddenPages: ['https://a.example/'] }, false],
+      ['signed-out', true],
+    ],
+    'chats that are off': [
+      ['mira', false],
+      [{ chatDisabled: true }, false],
+      ['signed-out', true],
+      ['mira', false],
+    ],
+  })) {
+    let { config, profiles, saved } = start({ serverUrl: OFFICIAL_CHAT });
+    for (const [does, paused] of steps) {
+      if (typeof does === 'object') Object.assign(config, does);
+      else {
+        const id = does === 'mira' || does === 'jonas' ? does : '';
+        const account = id ? { id, username: id } : null;
+        Object.assign(config, { accountToken: id, accountServer: OFFICIAL_CHAT, account });
+        profiles.switch(id ? undefined : (does as SignInEnd));
+      }
+      assert.equal(config.paused, paused, `${what}, ${JSON.stringify(does)}`);
+      ({ config, profiles, saved } = start(saved()));
+      assert.equal(config.paused, paused, `${what}, ${JSON.stringify(does)}, after a restart`);
+    }
+  }
+});
+
+test('killed while somebody came, or with their sign-in locked away, the app shows nobody who has hidden', () => {
+  const { config, saved } = start({ serverUrl: OFFICIAL_CHAT });
+  config.paused = true;
+  Object.assign(config, { accountToken: 'x', accountServer: OFFICIAL_CHAT, account: { id: 'mira', username: 'Mira' } });
+  const mira = start(saved());
+  assert.deepEqual([mira.config.account?.username, mira.config.paused], ['Mira', true]);
+  mira.config.paused = false;
+  const locked = start(mira.saved(), AWAY);
+  assert.deepEqual([locked.config.account, locked.config.paused], [null, true]);
+  assert.equal(start(locked.saved()).config.paused, false);
 });
 
 test('files of older versions keep what their owner had', () => {

@@ -1,5 +1,6 @@
 // What a stored profile says, field by field. One that can't be used takes its default: a single wrong value, from
 // a damaged disk or somebody's editor, must not keep the whole app from starting.
+import { SIGN_IN_ENDS } from '../../shared/account/sign-in-end.ts';
 import { isTone, preferences } from '../../shared/chat/chat-sounds.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
@@ -52,8 +53,9 @@ const isFavourite = (value: unknown): value is FavouriteRecord =>
 export function usableProfile(stored: unknown): Partial<SettingsProfile> {
   const profile: Partial<SettingsProfile> = likeExamples(stored, defaults());
   const { chatIdentity, chatSounds, excluded, notificationSound, rendererPrefs } = profile;
-  const { confirmedMessages, manualPages, workspace, workspaceFavorites } = profile;
+  const { confirmedMessages, manualPages, signInEnd, workspace, workspaceFavorites } = profile;
   if (chatIdentity !== 'guest') delete profile.chatIdentity;
+  if (!SIGN_IN_ENDS.includes(signInEnd)) delete profile.signInEnd;
   if (chatSounds) profile.chatSounds = preferences(chatSounds);
   if (excluded) profile.excluded = excluded.filter(isText);
   if (!isTone(notificationSound)) delete profile.notificationSound;

@@ -1,4 +1,5 @@
 // Somebody else is at this computer now, or nobody who is signed in.
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { isInOwnWindow } from '../windows/open.ts';
 import type { App } from './app.ts';
 
@@ -6,12 +7,12 @@ import type { App } from './app.ts';
  * All areas turn to the profile that belongs to the present server and account, in this order and in one turn: no
  * window ever sees half of it. Afterwards the app stands as if it had just been started with that profile.
  */
-export function switchProfile(app: App): void {
+export function switchProfile(app: App, end?: SignInEnd): void {
   const wasInOwnWindow = isInOwnWindow(app);
   app.console.giveUp();
   app.browsers.profileChanged();
   app.website.profileChanged();
-  app.profiles.switch();
+  app.profiles.switch(end);
   app.workspace.windows.giveUp();
   app.layers.windows.giveUp();
   app.chat.profileChanged();

@@ -49,6 +49,7 @@ const FIELDS: Readonly<Record<keyof AppState, true>> = {
   error: true,
   account: true,
   accountSessionExpired: true,
+  signInEnd: true,
   local: true,
   browsers: true,
   rooms: true,

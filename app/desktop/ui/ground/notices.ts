@@ -1,8 +1,9 @@
 // What the app has to say about itself: what went wrong, at the edge of every window, and the connection, above a chat.
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { label } from '../../../page/kit/label.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import type { SignInEnd } from '../../../shared/account/sign-in-end.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from './bridge.ts';
 import { openSettings } from './dialogues.ts';
@@ -13,6 +14,21 @@ export const trouble = ({ error }: AppState): TemplateResult =>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
       @click=${() => request('dismiss-error')}>${icon('close')}</button>
   </div>`;
+
+/** Nobody chose that pause: so the app tells why it came, and who then stands there. */
+const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
+  expired: t('Deine Anmeldung ist abgelaufen. Tivora pausiert, damit dich niemand als Gast sieht.'),
+  deleted: t('Dein Konto ist gelöscht. Tivora pausiert, damit dich niemand als Gast sieht.'),
+  'signed-out': t('Du bist abgemeldet. Tivora pausiert, damit dich niemand als Gast sieht, wo du verborgen warst.'),
+});
+
+export const ownPause = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing =>
+  !error && paused && signInEnd
+    ? html`<div id="own-pause" class="status trouble" role="status">
+    <p>${PAUSES()[signInEnd]}</p>
+    <button type="button" class="btn small line" @click=${() => request('toggle-pause')}>${label(t('▶ Fortsetzen'))}</button>
+  </div>`
+    : nothing;
 
 export const notices = ({ local, config }: AppState): TemplateResult => html`
   <div id="local-notice" class="status notice" ?hidden=${!local}>

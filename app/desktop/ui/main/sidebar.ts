@@ -44,11 +44,11 @@ function browserCard(state: AppState): TemplateResult {
 }
 
 function connectionLine(state: AppState): TemplateResult {
-  const { accountSessionExpired, chatDisabled, local, connected, connectionText, paused } = state;
+  const { accountSessionExpired, chatDisabled, local, connected, connectionText, paused, signInEnd } = state;
   const [text, on] = accountSessionExpired
     ? [t('Anmeldung abgelaufen'), false]
     : paused
-      ? [t('Pausiert'), false]
+      ? [signInEnd === 'deleted' ? t('Konto gelöscht') : t('Pausiert'), false]
       : connected
         ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
         : // Nobody connects for somebody who has switched them off.

@@ -16,7 +16,7 @@ import { createFrame, type Frame } from '../frame/frame.ts';
 import { listen } from '../ground/bridge.ts';
 import { useAddressBar } from '../ground/current-bar.ts';
 import { openRepair, openUpdates, showSavedDrafts } from '../ground/dialogues.ts';
-import { trouble } from '../ground/notices.ts';
+import { ownPause, trouble } from '../ground/notices.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { appState, onState } from '../ground/state.ts';
 import { showTheme } from '../ground/theme.ts';
@@ -128,7 +128,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
           <button type="button" id="open-guide" @click=${openGuide}>${label(t('So funktioniert’s ↗'))}</button>
         </footer>
       </section>
-      ${trouble(state)}
+      ${trouble(state)}${ownPause(state)}
       <section class="contents" aria-label=${t('Bereiche ein- oder ausblenden')}>${frame.handles()}</section>
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
       <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>

@@ -105,10 +105,15 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   await page.click('[data-tab="7"] [aria-label="Unsichtbar machen: Tab 7"]');
   await until(() => asked('tab-visibility').length > 0);
   assert.deepEqual(asked('tab-visibility'), [{ browserId: 'Brave', tabId: 7, visible: false }]);
-  await alone.push(withList([group('Brave', [row(7, SHOES, { visible: false })])]));
+  const hidden = [group('Brave', [row(7, SHOES, { visible: false })])];
+  await alone.push(withList(hidden));
   const eye = page.locator('[data-tab="7"] [aria-label="Sichtbar machen: Tab 7"]');
   assert.equal(await eye.getAttribute('aria-pressed'), 'false');
-  assert.equal(await page.getByText('Unsichtbar', { exact: true }).count(), 1);
+  const says = (text: string) => page.getByText(text, { exact: true }).count();
+  assert.deepEqual([await says('Anderswo noch sichtbar'), await says('Unsichtbar')], [1, 0], 'its chat is still open');
+  await alone.push(withList(hidden, { rooms: [] }));
+  assert.deepEqual([await says('Anderswo noch sichtbar'), await says('Unsichtbar')], [0, 1]);
+  await alone.push(withList(hidden));
 
   await page.click('[data-tab="7"] [aria-haspopup=menu]');
   await page.click('text="Seite dauerhaft ausblenden"');

@@ -184,8 +184,9 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
           (group) => section(group, ids, rows),
         );
       };
-      const { browsers, rooms, connected, paused, selectedPage } = state;
-      const needed = [browsers, pages.groups(state), pages.version, rooms, connected, paused, selectedPage];
+      const { browsers, chatDisabled, rooms, connected, paused, selectedPage } = state;
+      const lists = [browsers, pages.groups(state), pages.version, rooms];
+      const needed = [...lists, chatDisabled, connected, paused, selectedPage];
       const drawn = guard([...needed, filter, stats, panes.signature(), [...news.opened].join('\n')], list);
       // Under a pressed pointer nothing moves. Let go over the Second Layer, it would never be heard of again.
       return html`<div id="rooms" class="rooms" data-stop="list" @pointerdown=${press} @pointerleave=${release}

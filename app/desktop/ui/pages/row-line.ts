@@ -21,9 +21,15 @@ export interface Rows {
   chosen(): void;
 }
 
+/** Another tab or browser keeps that chat open: whoever closed this eye is seen there all the same. */
+const isSeenElsewhere = ({ excluded, pageId, visible }: BrowserTabRow, { chatDisabled, rooms }: AppState): boolean =>
+  !visible && !excluded && !chatDisabled && roomOf(rooms, pageId) !== undefined;
+
 /** Why nobody meets there at the moment; nothing when they may. */
-export function hindrance(tab: BrowserTabRow, { paused, connected }: AppState): string | undefined {
+export function hindrance(tab: BrowserTabRow, state: AppState): string | undefined {
+  const { paused, connected } = state;
   if (tab.excluded) return t('Domain ausgeschlossen');
+  if (isSeenElsewhere(tab, state)) return t('Anderswo noch sichtbar');
   if (!tab.visible) return t('Unsichtbar');
   if (paused) return t('Pausiert');
   return connected ? undefined : t('Offline');
@@ -32,6 +38,7 @@ export function hindrance(tab: BrowserTabRow, { paused, connected }: AppState): 
 /** The figures in words, for the tooltip. */
 function explanation(tab: BrowserTabRow, { state, stats }: Rows): string {
   if (isPrivate(tab)) return t('Keine privaten URLs, Titel oder Community-Anwesenheit werden verwendet.');
+  if (isSeenElsewhere(tab, state)) return t('Ein anderer Tab oder Browser zeigt dich auf dieser Seite noch.');
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
   const accounts =
     online === undefined
@@ -88,6 +95,7 @@ export const needsOf = (tab: BrowserTabRow, { state, stats, panes, shown }: Rows
   tab,
   roomOf(state.rooms, tab.pageId),
   roomOf(state.rooms, tab.siteId)?.unread,
+  state.chatDisabled,
   state.connected,
   state.paused,
   tab.pageId !== null && tab.pageId === state.selectedPage,
