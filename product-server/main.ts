@@ -3,14 +3,19 @@
 // With `--shell`, owners may run commands of the system's from the Control Room.
 // `--restore ID=FOLDER` starts no server: it fills the empty folder with what that backup holds, also beside a running one.
 // `hosts.json` in its folder tells apps on this machine how to find it (`TIVORA_HOSTS`).
+import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
-import { writeFileSafely } from '../platform/files/safe-write.ts';
-import { restoreAs } from './backup/restore.ts';
-import { printMail } from './mail.ts';
-import { startProductServer } from './server.ts';
-import { endWithout } from './storage.ts';
+
+// Each module is compiled once, and not at every start and in every thread anew. It has to be on before they are read.
+process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, '../.cache/compiled');
+enableCompileCache(process.env.NODE_COMPILE_CACHE);
+const { writeFileSafely } = await import('../platform/files/safe-write.ts');
+const { restoreAs } = await import('./backup/restore.ts');
+const { printMail } = await import('./mail.ts');
+const { startProductServer } = await import('./server.ts');
+const { endWithout } = await import('./storage.ts');
 
 const { values } = parseArgs({
   options: {
