@@ -15,16 +15,21 @@ export interface ShortLived<Value> {
 
 export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Value> {
   const all = new Map<string, { readonly value: Value; readonly until: number }>();
+  /** Those that have run out lie in front. */
   const tidy = () => {
     for (const [key, { until }] of all) {
       if (until > clock.steady() && all.size <= MOST) return;
       all.delete(key);
     }
   };
+  function* living() {
+    const now = clock.steady();
+    for (const [key, { value, until }] of all) if (until > now) yield [key, value] as const;
+  }
   return {
     get(key) {
-      tidy();
-      return all.get(key)?.value;
+      const entry = all.get(key);
+      return entry && entry.until > clock.steady() ? entry.value : undefined;
     },
     set(key, value) {
       // The map stays in the order of its times.
@@ -34,14 +39,10 @@ export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Va
     },
     delete: (key) => void all.delete(key),
     find(wanted) {
-      tidy();
-      for (const { value } of all.values()) if (wanted(value)) return value;
+      for (const [, value] of living()) if (wanted(value)) return value;
       return undefined;
     },
-    *all() {
-      tidy();
-      for (const [key, { value }] of all) yield [key, value];
-    },
+    all: living,
   };
 }
 
