@@ -4,6 +4,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type ChildPart, directive } from 'lit-html/directive.js';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { addressesIn } from '../shared/addresses/addresses-in-text.ts';
 import { type MediaTarget, mediaTarget } from '../shared/addresses/media-target.ts';
 import { icon } from './kit/icon.ts';
@@ -73,7 +74,11 @@ export function createMediaLinks({ server, mediaURL, open }: MediaLinksParts) {
       const next = found.length < MOST ? target(address) : undefined;
       if (next) found.push(next);
     }
-    return found.length ? found.map(preview) : nothing;
+    // A film goes on while others come and go around it. Another one in its place waits for a press of its own: its
+    // host would learn of everybody who has the last one open.
+    const key = ({ url }: MediaTarget, place: number) =>
+      `${found.slice(0, place).filter((other) => other.url === url).length} ${url}`;
+    return found.length ? html`${repeat(found, key, preview)}` : nothing;
   }
 
   return {

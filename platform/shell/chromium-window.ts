@@ -11,8 +11,11 @@ import type { NewFile, Off, PictureLimits, Rect, ShellWindow, WindowEvent, Windo
 import type { ViewOptions, WebView } from './view.ts';
 import { type PlaceParts, WindowPlace } from './window-place.ts';
 
-/** Giving one permission takes the others away: they are always given together. */
-export const PERMISSIONS = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'audioCapture'];
+/**
+ * Giving one permission takes the others away: they are always given together. What somebody has copied, passwords
+ * among it, no page may read.
+ */
+export const PERMISSIONS = ['clipboardSanitizedWrite', 'audioCapture'];
 
 /** A window that is only born hidden shows itself sooner, in milliseconds. */
 const STAYS_HIDDEN = 10_000;
@@ -106,7 +109,8 @@ export class ChromiumWindow implements ShellWindow {
     await this.#page('Emulation.setFocusEmulationEnabled', { enabled: true });
     try {
       const expression = `navigator.clipboard.writeText(${JSON.stringify(text)})`;
-      const { exceptionDetails } = await this.#page('Runtime.evaluate', { expression, awaitPromise: true });
+      const asked = { expression, awaitPromise: true, userGesture: true };
+      const { exceptionDetails } = await this.#page('Runtime.evaluate', asked);
       if (exceptionDetails) throw new Error(`The clipboard refused: ${exceptionDetails.exception?.description}`);
     } finally {
       await this.#page('Emulation.setFocusEmulationEnabled', { enabled: false });

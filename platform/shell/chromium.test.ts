@@ -116,6 +116,19 @@ test('a page calls and is known, a frame inside it is told apart, and pushes rea
   assert.equal(window.closed, true);
 });
 
+test('a page copies, and can’t read what somebody has copied', async () => {
+  const window = await shell.open({ path: '/frame.html?copies', place: () => ({ width: 600, height: 400 }) });
+  await window.copy('Nur für mich');
+  const { attached, page } = await attach('/frame.html?copies');
+  await page.bringToFront();
+  await assert.rejects(
+    page.evaluate(() => navigator.clipboard.readText()),
+    /NotAllowedError/,
+  );
+  await attached.close();
+  await window.close();
+});
+
 test('a window lies within a screen that is lower than its least size', async () => {
   let room = 0;
   const window = await shell.open({

@@ -49,8 +49,9 @@ const policy = (mediaOrigin: string, layer: boolean, styles: string) =>
     "form-action 'none'",
   ].join('; ');
 
-/** An unlisted feature would ask the user, in words that are the browser's. */
-const FEATURES = 'camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection';
+/** An unlisted feature would ask the user, in words that are the browser's. What they have copied is none of our business. */
+const FEATURES =
+  'clipboard-read camera display-capture geolocation midi usb serial hid bluetooth payment idle-detection';
 const PERMISSIONS = FEATURES.split(' ')
   .map((feature) => `${feature}=()`)
   .join(', ');

@@ -28,6 +28,8 @@ test('an address leads to its player, and everything that isn’t public to none
     ['https://nas.local/a.mp4'],
     ['https://[::1]/a.mp4'],
     ['https://localhost/a.mp4'],
+    ['https://localhost./a.mp4'],
+    ['https://nas.local./a.mp4'],
     ['javascript:alert(1)'],
   ];
   for (const [address, expected] of cases) {

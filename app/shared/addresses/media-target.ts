@@ -62,8 +62,8 @@ const isPublic = ({ protocol, username, password, port, hostname }: URL) =>
   !username &&
   !password &&
   !port &&
-  hostname.includes('.') &&
-  !/^\d|:|\.(?:local|internal|localhost)$/.test(hostname);
+  hostname.replace(/\.+$/, '').includes('.') &&
+  !/^\d|:|\.(?:local|internal|localhost)\.*$/.test(hostname);
 
 export function mediaTarget(address: string, media: OwnMedia): MediaTarget | undefined {
   const url = URL.parse(address);

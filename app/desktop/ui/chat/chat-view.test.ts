@@ -351,10 +351,21 @@ test('a film that somebody links to asks nobody before "play", and stops with it
   await until(() => asked.length > 0);
   // A message that comes meanwhile leaves it alone.
   await frame.evaluate((element) => (element.dataset.same = ''));
-  await alone.push(someState({ messages: [{ ...message(1), text: links.join(' ') }, message(2)] }));
+  const say = (...words: readonly string[]) =>
+    alone.push(someState({ messages: [{ ...message(1), text: words.join(' ') }, message(2)] }));
+  await say(...links);
+  await page.locator('iframe[data-same]').waitFor();
+  // Nor does its author, who changes what stands around it.
+  await say(...links.slice(1));
   await page.locator('iframe[data-same]').waitFor();
   await page.getByRole('button', { name: 'Wiedergabe schließen' }).click();
   await frame.waitFor({ state: 'detached' });
+  // Another film in its place would tell its host who has played the last one.
+  await play.first().click();
+  await frame.waitFor();
+  await say('https://spy.example/a.mp4');
+  await play.getByText('spy.example').waitFor();
+  assert.equal(await page.locator('.linked-media :is(iframe, video)').count(), 0);
   assert.deepEqual([...new Set(asked)], ['www.youtube-nocookie.com']);
   page.off('request', note);
 });
