@@ -122,8 +122,14 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await own.getByRole('button', { name: 'Control Room jetzt sperren' }).click();
   await own.getByRole('button', { name: 'Mit Passkey entsperren' }).click();
   await own.waitForSelector('.door', { state: 'detached' });
+  // Another tab of that browser shows whom she looks after.
+  await outside.goto(`${new URL(outside.url()).origin}/control-room/#users`);
+  await outside.getByRole('row', { name: 'Tomek' }).waitFor();
   await own.getByRole('button', { name: 'Abmelden' }).click();
   await own.waitForURL(/control-login\.html\?page=security-authenticator$/);
+  await outside.waitForURL(/control-login\.html\?page=users$/);
+  await outside.goBack().catch(() => {});
+  assert.equal(await outside.getByText('Tomek').count(), 0);
 
   // Profiles open in the app, also from its protected window.
   await guarded.getByRole('button', { name: 'Community' }).click();

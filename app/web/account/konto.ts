@@ -12,6 +12,7 @@ import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';
 import { icon } from '../../page/kit/icon.ts';
 import { failed, loading } from '../../page/kit/states.ts';
 import { toast } from '../../page/kit/toast.ts';
+import { signOuts } from '../../page/sign-outs.ts';
 import { t, tAny } from '../../page/texts.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { UserError } from '../../shared/user-error.ts';
@@ -125,6 +126,7 @@ function enter(): void {
 
 function leave(): void {
   if (user) {
+    signOuts().tell();
     closeDialogues();
     keepMailStep({});
     // Who signs out comes back by signing in, whatever the address asked for; unless an app still waits for just that,

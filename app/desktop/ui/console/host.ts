@@ -5,7 +5,7 @@
 import type { AdminCall } from '../../../shared/console/admin-calls.ts';
 import { CONSOLE_HOSTS } from '../../../shared/console/served.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { createServedHost, isServed } from './served-host.ts';
+import { createServedHost, followSignOuts, isServed } from './served-host.ts';
 
 export type Reply = Readonly<Record<string, unknown>>;
 
@@ -34,8 +34,11 @@ interface Hosts {
 
 const here = globalThis as Hosts;
 const served = isServed() ? createServedHost() : undefined;
-// Its window in the app is called so, too.
-if (served) document.title = 'App Tivora · Control Room';
+if (served) {
+  // Its window in the app is called so, too.
+  document.title = 'App Tivora · Control Room';
+  followSignOuts();
+}
 
 function opener(): Bridge | undefined {
   try {

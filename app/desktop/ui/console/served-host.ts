@@ -1,6 +1,7 @@
 // What the app does for the console in its own window, done by a browser: the server is asked by the page itself, as
 // whoever is signed in there.
 import { openAskByFetch, type ServerReply } from '../../../page/ask-by-fetch.ts';
+import { signOuts } from '../../../page/sign-outs.ts';
 import {
   CONSOLE_PLACES,
   CONSOLE_SIGN_IN,
@@ -18,6 +19,18 @@ const SIGNED_OUT = 401;
 const PATIENCE = 120_000;
 
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
+
+/** Nothing of it stays: neither until the next page is there, nor for who goes back to this one. */
+function leave(): void {
+  document.body.replaceChildren();
+  location.replace(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);
+}
+
+/** For the page itself: another tab may sign out at any time. */
+export function followSignOuts(): void {
+  signOuts().hear(leave);
+  window.addEventListener('pageshow', ({ persisted }) => persisted && location.reload());
+}
 
 export function createServedHost(ask = openAskByFetch()) {
   /** Who is signed in. The answer brings the word that all other questions need. */
@@ -65,7 +78,8 @@ export function createServedHost(ask = openAskByFetch()) {
         // It has ended by itself.
         if ((error as UserError).status !== SIGNED_OUT) throw error;
       }
-      location.assign(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);
+      signOuts().tell();
+      leave();
       return { ok: true };
     },
   };
