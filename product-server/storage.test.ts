@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
 import { createFetch } from '../platform/network/client.ts';
@@ -32,6 +33,20 @@ test('without space for what the threads share it starts, reads, and says what i
   const write = () => database.exec(`INSERT INTO notes VALUES ('${'x'.repeat(10_000)}')`);
   assert.throws(write, (error) => isFull(error));
   await close();
+});
+
+test('what is deleted is gone from the file, also what an older server left there', async () => {
+  const file = join(temporary(), 'server.sqlite');
+  const old = new DatabaseSync(file);
+  old.exec("CREATE TABLE notes (text); INSERT INTO notes VALUES ('from before'); DELETE FROM notes");
+  old.close();
+  assert.match(readFileSync(file, 'latin1'), /from before/);
+  const { database, close } = openStorage(file);
+  database.exec("INSERT INTO notes VALUES ('from now'), ('kept')");
+  database.exec("DELETE FROM notes WHERE text = 'from now'");
+  await close();
+  const [left] = readFileSync(file, 'latin1').match(/from before|from now/) ?? [];
+  assert.equal(left, undefined);
 });
 
 test('without space for its first database it starts all the same, and takes nothing that it could not keep', async (t) => {
