@@ -3,6 +3,7 @@ import type { AccessAppeal, AppealsActions } from '../../app/shared/console/appe
 import { NAMELESS } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
+import { blockIn } from '../moderation/restrictions.ts';
 import { seconds } from '../seconds.ts';
 import { growAppeals } from './appeals.ts';
 
@@ -43,6 +44,7 @@ export function createAnsweringAppeals({
         body: String(body),
         status: status as AccessAppeal['status'],
         response: String(response ?? ''),
+        ...blockIn(restrictions.of(String(person))),
         peer: restrictions.liftedAt(String(person)),
         revision: revisionOf({ status, response }),
       }));

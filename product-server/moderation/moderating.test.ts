@@ -8,6 +8,7 @@ import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { AccessAppeal } from '../../app/shared/console/appeals-actions.ts';
 import type { ArchiveItem } from '../../app/shared/console/archive-actions.ts';
 import type { ReportedContentItem } from '../../app/shared/console/reports-actions.ts';
+import type { AdminUserRow } from '../../app/shared/console/users-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import { askAt } from '../../tests/endpoint.ts';
 import { layMedia } from '../../tests/layers.ts';
@@ -306,7 +307,9 @@ test('who was shut out appeals, and reads the answer', async () => {
   server.restrictions.add(`u:${author.id}`, { reason: 'Werbung', until: null });
   await appeal('submit');
   const [item] = (await ask('Adm', 'admin-appeals')).items as AccessAppeal[];
-  assert.deepEqual([item?.name, item?.peer], ['Author', `u:${author.id}`]);
+  assert.deepEqual([item?.name, item?.peer, item?.block], ['Author', `u:${author.id}`, { reason: 'Werbung' }]);
+  const { user } = await ask('Mod', 'admin-user-detail', { user: author.id });
+  assert.deepEqual((user as AdminUserRow).block, { reason: 'Werbung' });
   const answer = { id: item?.id, response: 'Stimmt.', status: 'resolved', revision: item?.revision };
   const save = async (name: string, change = {}) =>
     (await ask(name, 'admin-appeal-update', { ...answer, ...change })).status;

@@ -1,7 +1,9 @@
 // Who was shut out by the operators: an account (`u:` and its id) or a guest (`g:` and what is known of their key), with
 // the reason and maybe an end. What holds for an account holds for the guests of its apps, too.
+import type { Block } from '../../app/shared/console/users-actions.ts';
 import { growGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import { allOrNone, growTables } from '../tables.ts';
 
@@ -27,6 +29,13 @@ export interface Restrictions {
   closeNetwork(person: string): boolean;
   isClosed(network: string): boolean;
 }
+
+/** As operators read it. */
+export const blockIn = (restriction: Restriction | undefined): { readonly block?: Block } => {
+  if (!restriction) return {};
+  const { reason, until } = restriction;
+  return { block: { reason, ...(until !== null && { until: seconds(until) }) } };
+};
 
 const STEPS = [
   `CREATE TABLE restrictions (

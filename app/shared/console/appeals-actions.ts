@@ -1,5 +1,6 @@
 // What people say who were shut out, and what operators answer.
 import type { Traits } from '../action-traits.ts';
+import type { Block } from './users-actions.ts';
 
 export const ANSWER_LENGTH = 2000;
 
@@ -17,6 +18,8 @@ export interface AccessAppeal {
   readonly status: 'open' | AnsweredState;
   /** Read by whom it concerns. */
   readonly response: string;
+  /** Missing once it is over. */
+  readonly block?: Block;
   /** What lifts the restriction: answering doesn't. */
   readonly peer: string;
   /** Stands for state and answer. */

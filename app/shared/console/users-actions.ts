@@ -31,12 +31,20 @@ export const BLOCK_DURATIONS = {
 } as const;
 export type BlockDuration = keyof typeof BLOCK_DURATIONS;
 
+/** Why somebody is kept out, and how long, as they read it themselves. */
+export interface Block {
+  readonly reason: string;
+  /** Seconds since 1970; missing where it holds until it is lifted. */
+  readonly until?: number;
+}
+
 export interface AdminUserRow {
   readonly id: string;
   readonly username: string;
   readonly email: string;
   readonly role: Role;
   readonly blocked: boolean;
+  readonly block?: Block;
   readonly online: boolean;
   /** Of role and block: goes back as it came when one of them is changed. */
   readonly revision: string;
@@ -76,6 +84,7 @@ export interface GuestRow {
   readonly name: string;
   readonly seen: number;
   readonly blocked: boolean;
+  readonly block?: Block;
   readonly online: boolean;
   /** What lifts the block. */
   readonly restrictionPeer: string;

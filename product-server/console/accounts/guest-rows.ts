@@ -1,6 +1,7 @@
 // Guests as the console lists them.
 import { USERS_PAGE, type UsersActions } from '../../../app/shared/console/users-actions.ts';
 import type { Ground } from '../../endpoint.ts';
+import { blockIn } from '../../moderation/restrictions.ts';
 import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
@@ -27,12 +28,13 @@ export const guestRows =
     return {
       items: rows.slice(0, USERS_PAGE).map((row) => {
         const id = String(row.id);
-        const blocked = restrictions.of(id) !== undefined;
+        const restriction = restrictions.of(id);
         return {
           id,
           name: String(row.name),
           seen: seconds(row.seen),
-          blocked,
+          blocked: restriction !== undefined,
+          ...blockIn(restriction),
           online: here.has(id),
           restrictionPeer: restrictions.liftedAt(id),
         };

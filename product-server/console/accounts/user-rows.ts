@@ -5,11 +5,12 @@ import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
 import { growApplications } from '../../account/moderator-application.ts';
 import type { Ground } from '../../endpoint.ts';
 import { fingerprintOf } from '../../fingerprint.ts';
+import { blockIn } from '../../moderation/restrictions.ts';
 import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
-    block.created AS blocked, block.until
+    block.created AS blocked, block.reason, block.until
   FROM accounts JOIN account_roles ON account_roles.account = accounts.id
   LEFT JOIN level_members ON level_members.account = accounts.id
   LEFT JOIN restrictions AS block
@@ -37,13 +38,14 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
   const find = database.prepare(`${ROWS} WHERE accounts.id = ?2`);
 
   function rowIn(row: Readonly<Record<string, unknown>>, online: ReadonlySet<string>): AdminUserRow {
-    const { id, username, email, role, points, blocked, until } = row;
+    const { id, username, email, role, points, blocked, reason, until } = row;
     return {
       id: String(id),
       username: String(username),
       email: String(email),
       role: role as Role,
       blocked: blocked !== null,
+      ...(blocked !== null && blockIn({ reason: String(reason), until: until === null ? null : Number(until) })),
       online: online.has(String(id)),
       // What moves by itself doesn't make it an old one.
       revision: fingerprintOf(role, blocked, until),

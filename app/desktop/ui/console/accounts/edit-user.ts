@@ -4,6 +4,7 @@ import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
+import { blockNote } from './block-note.ts';
 import { restrict } from './restrict.ts';
 
 /** Nobody is made an owner here. */
@@ -15,24 +16,29 @@ const ROLES = {
 
 export function editUser(page: Page, row: AdminUserRow): Edit {
   const { id, username, email, role } = row;
-  let { blocked, revision } = row;
+  let { blocked, block, revision } = row;
   const isOwner = role === 'owner';
   const mayChange = page.may('admin-user-update') && !isOwner;
   /** The editor stays open below. */
   async function locked(): Promise<void> {
     const { user } = await page.ask('admin-user-detail', { user: id });
-    blocked = user.blocked;
+    ({ blocked, block } = user);
     // Who has got another role meanwhile isn't saved over.
     if (user.role === role) revision = user.revision;
     edit.redraw();
   }
   // Without news it would show what no longer holds.
-  const lock = () => restrict(page, `u:${id}`, username, blocked, () => void locked().catch(() => edit.close()));
+  const lock = () =>
+    restrict(page, `u:${id}`, username, {
+      lifting: blocked,
+      block,
+      done: () => void locked().catch(() => edit.close()),
+    });
   const edit = openEdit(page, {
     heading: `Konto verwalten · ${username}`,
     ...(email && { intro: () => html`<p class="note">${email}</p>` }),
     fields: () =>
-      html`${pick({ name: 'role', label: 'Rolle', options: isOwner ? { owner: 'Inhaber' } : ROLES, value: role, disabled: !mayChange })}
+      html`${blockNote(block)}${pick({ name: 'role', label: 'Rolle', options: isOwner ? { owner: 'Inhaber' } : ROLES, value: role, disabled: !mayChange })}
         ${tick({ name: 'blocked', label: 'Konto sperren · aktive Anmeldungen werden beendet', value: blocked, disabled: !mayChange })}
         <p class="note">Passwörter und persönliche Nachrichten werden nicht angezeigt. Gleichzeitige Änderungen anderer Administratoren werden vor dem Speichern geprüft.</p>`,
     ...(mayChange && { send: 'Änderungen speichern' }),

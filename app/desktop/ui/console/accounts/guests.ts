@@ -24,8 +24,8 @@ function policyNote({ policy, counts }: UsersActions['admin-guests']['out']): st
 }
 
 const row = (page: Page, guest: GuestRow) => {
-  const { id, name, seen, blocked, restrictionPeer } = guest;
-  const lock = () => restrict(page, blocked ? restrictionPeer : id, name, blocked);
+  const { id, name, seen, blocked, block, restrictionPeer } = guest;
+  const lock = () => restrict(page, blocked ? restrictionPeer : id, name, { lifting: blocked, block });
   const words = blocked ? 'Sperre aufheben' : 'Sperren';
   const who = html`<b class="name">${name}</b><small>${id}</small>`;
   return {

@@ -9,6 +9,7 @@ import { facts } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
+import { blockNote } from './block-note.ts';
 import { editUser } from './edit-user.ts';
 
 /** Others are shown as they come. */
@@ -33,7 +34,7 @@ const application = ({ motivation, submittedAt }: NonNullable<UserDetail['modera
 
 function detail(page: Page, { user, activePublishingDays, ...given }: UserDetail): TemplateResult {
   const { moderatorApplication, counts, days: published, recent, ratings } = given;
-  return html`<p class="note">Dabei seit ${date(user.created_at)} · ${activePublishingDays} ${activePublishingDays === 1 ? 'Tag' : 'Tage'} mit Veröffentlichungen in den letzten 30 Tagen.</p>
+  return html`${blockNote(user.block)}<p class="note">Dabei seit ${date(user.created_at)} · ${activePublishingDays} ${activePublishingDays === 1 ? 'Tag' : 'Tage'} mit Veröffentlichungen in den letzten 30 Tagen.</p>
     ${page.role === 'owner' && moderatorApplication ? application(moderatorApplication) : nothing}
     <section class="part">${facts(
       Object.entries(counts).map(([key, count]) => [ACTIVITIES[key] ?? key, number(count)]),

@@ -1,9 +1,15 @@
-// Keeping somebody out, and letting them in again: `restrict(page, peer, name, lifting)`.
+// Keeping somebody out, and letting them in again: `restrict(page, peer, name, { lifting })`.
 import { html } from 'lit-html';
-import { BLOCK_DURATIONS, type BlockDuration, REASON_LENGTH } from '../../../../shared/console/users-actions.ts';
+import {
+  BLOCK_DURATIONS,
+  type Block,
+  type BlockDuration,
+  REASON_LENGTH,
+} from '../../../../shared/console/users-actions.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
+import { blockNote } from './block-note.ts';
 
 const DURATIONS = Object.fromEntries(Object.entries(BLOCK_DURATIONS).map(([value, { label }]) => [value, label]));
 const USUAL: BlockDuration = 'week';
@@ -21,17 +27,22 @@ const fields = () => html`
   <div class="fields">${pick({ name: 'duration', label: 'Dauer', options: DURATIONS, value: USUAL })}</div>
   <div class="part">${tick({ name: 'network', label: NETWORK, note: RISK })}</div>`;
 
-/**
- * `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. `done` is for what else
- * shows their state.
- */
-export const restrict = (page: Page, peer: string, name: string, lifting = false, done?: () => void): Edit =>
+interface Restricted {
+  readonly lifting: boolean;
+  /** What is lifted. */
+  readonly block?: Block | undefined;
+  /** For what else shows their state. */
+  done?(): void;
+}
+
+/** `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. */
+export const restrict = (page: Page, peer: string, name: string, { lifting, block, done }: Restricted): Edit =>
   openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     about: peer,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
     danger: !lifting,
-    fields: () => (lifting ? html`<p class="note">${LIFTED}</p>` : fields()),
+    fields: () => (lifting ? html`${blockNote(block)}<p class="note">${LIFTED}</p>` : fields()),
     async submit(data) {
       const duration = (data.get('duration') ?? USUAL) as BlockDuration;
       const reason = String(data.get('reason') ?? '');

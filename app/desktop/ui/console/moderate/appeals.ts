@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { blockNote } from '../accounts/block-note.ts';
 import { restrict } from '../accounts/restrict.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
@@ -18,20 +19,24 @@ const ANSWERS: Readonly<Record<AnsweredState, string>> = {
 };
 const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen', ...ANSWERS };
 
-function answer(page: Page, { id, name, body, status, response, peer, revision }: AccessAppeal): void {
+function answer(page: Page, { id, name, body, status, response, block, peer, revision }: AccessAppeal): void {
   const mayAnswer = page.may('admin-appeal-update');
   /** Somebody else has answered since this was opened. */
   let newest: AccessAppeal | undefined;
   let lifted = false;
   const lift = () =>
-    restrict(page, peer, name, true, () => {
-      lifted = true;
-      edit.redraw();
+    restrict(page, peer, name, {
+      lifting: true,
+      block,
+      done() {
+        lifted = true;
+        edit.redraw();
+      },
     });
   const edit = openEdit(page, {
     heading: `Einspruch · ${name}`,
     about: id,
-    fields: () => html`<p class="quoted told">${body}</p>
+    fields: () => html`${lifted ? nothing : blockNote(block)}<p class="quoted told">${body}</p>
       ${newest ? html`<p class="note told">Inzwischen „${STATES[newest.status]}“ · ${newest.response || 'ohne Antwort'}</p>` : ''}
       <label class="field"><span>Antwort · für die betroffene Person sichtbar</span>
         <textarea class="input" name="response" rows="5" maxlength=${ANSWER_LENGTH} ?readonly=${!mayAnswer} .defaultValue=${response ?? ''}></textarea></label>

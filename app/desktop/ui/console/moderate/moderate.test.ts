@@ -271,6 +271,7 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     body: 'Das war keine Werbung,\nsondern ein Rezept.',
     status,
     response: '',
+    block: { reason: 'Werbung in 14 Chats' },
     peer: `u:${id('a')}`,
     revision: status,
   });
@@ -286,6 +287,8 @@ test('an appeal is answered, and its author let in again by a step of its own', 
   assert.equal(await state(1), 'rejected');
   await button(page, 'Abbrechen').click();
   assert.equal(await state(0), 'working');
+  // Nobody decides blind.
+  await page.locator('dialog').getByText('Werbung in 14 Chats · bis zur Aufhebung').waitFor();
   await inspect(console, 'appeal');
   await button(page, 'Sperre aufheben').click();
   await page.locator('dialog').last().getByRole('button', { name: 'Sperre aufheben' }).click();
