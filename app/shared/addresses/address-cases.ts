@@ -70,17 +70,25 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     'setOnClickListener2',
     'slide=id.g2f1a9c3d4_0_12',
     'Windows_10_Version_22H2',
+    'Spiel_2B4vs3A1',
+    '/playlist/37i9dQZF1DXcBWIGoYBM5M',
   ].map((part) => ({
     raw: `https://example.org/#${part}`,
     reason: 'public',
     url: `https://example.org/#${part}`,
     page: home,
   })),
-  {
-    raw: 'https://example.org/invite/how-it-works-in-2026',
+  ...['invite/how-it-works-in-2026', 'reset/iPhone15ProMax'].map((path) => ({
+    raw: `https://example.org/${path}`,
     reason: 'public',
-    url: 'https://example.org/invite/how-it-works-in-2026',
-    page: 'https://example.org/invite/how-it-works-in-2026',
+    url: `https://example.org/${path}`,
+    page: `https://example.org/${path}`,
+  })),
+  {
+    raw: 'https://example.org/liste?continuationToken=2',
+    reason: 'public',
+    url: 'https://example.org/liste?continuationToken=2',
+    page: 'https://example.org/liste',
   },
   // Tracking goes; any other query stays byte for byte
   { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
@@ -160,7 +168,13 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     reason: 'private-path',
     url: home,
   })),
-  ...['8sJ3kQm7Tz2WvX5nRb9YcD', 'room=Garten,K4t-9Zp_2xVq7LmB3wR8sA', '/send/f/7yzP0Yx6bI2p'].map((key) => ({
+  ...[
+    '8sJ3kQm7Tz2WvX5nRb9YcD',
+    'room=Garten,K4t-9Zp_2xVq7LmB3wR8sA',
+    '/send/f/7yzP0Yx6bI2p',
+    '/2/pad/edit/7yzP0Yx6bI2p/',
+    '/reset/8fK2mQ7xLpZt',
+  ].map((key) => ({
     raw: `https://example.org/?f3a9#${key}`,
     reason: 'private-identifier',
     url: home,

@@ -2,7 +2,7 @@
 
 /** Whatever stands before: "reset_token", "PHPSESSID", "userPwd". A browser check's and a next page's open nothing. */
 const SECRET_NAME =
-  /(?:(?<!^jsc|page)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
+  /(?:(?<!^jsc|page|pagination|continuation|resumption|cursor|next)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
 
 /** A parameter's name in lower case, without anything between its words. */
 export const namesSecret = (name: string): boolean => SECRET_NAME.test(name);
@@ -12,25 +12,40 @@ const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
 const borders = (text: string) => text.match(BORDER)?.length ?? 0;
 const SHORTEST = 12;
 
+/** "iPhone15ProMax": words, and one number. */
+const isNumberedName = (text: string) => /^[a-z]*(?:[A-Z][a-z]{2,})*\d+[a-z]*(?:[A-Z][a-z]{2,})*$/.test(text);
+/** "Spiel_2B4vs3A1" says what it is about: only the rest may be a key. */
+const withoutWords = (text: string) => text.replace(/(?<![^_-])[A-Z][a-z]{3,}(?:[_-]|$)/g, '');
+
+/** What a mail leads its one reader to. */
+const STEPS =
+  'activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung)';
+const PERSONAL_STEP = new RegExp(`/(?:${STEPS})/(.+)`, 'i');
+
+/** Some sites have their pages behind the "#": what stands there opens nothing, unless something is handed over. */
+const ROUTE = /^#!?\//;
+const HANDS_OVER = new RegExp(
+  `/(?:send|share[ds]?|sharing|files?|folders?|downloads?|uploads?|transfers?|drop|receive|secrets?|notes?|paste|edit|view|join|rooms?|keys?|unlock|links?|[dfks]|teilen|freigaben?|dateien?|${STEPS})(?:/|$)`,
+  'i',
+);
+
 /**
  * Shared notes and files have their key behind the "#", where no server ever sees it. Names of chapters, lines and
  * functions stand there as well, so a key is only what is mixed all through.
  */
 export const holdsKey = (fragment: string): boolean =>
+  (!ROUTE.test(fragment) || HANDS_OVER.test(fragment)) &&
   fragment
     .split(/[^\w-]+/)
     .some(
       (piece) =>
-        piece.length >= SHORTEST &&
+        withoutWords(piece).length >= SHORTEST &&
+        !isNumberedName(piece) &&
         /\d/.test(piece) &&
         /[a-z]/.test(piece) &&
         /[A-Z]/.test(piece) &&
         borders(piece) * 4 >= piece.length,
     );
-
-/** What a mail leads its one reader to. */
-const PERSONAL_STEP =
-  /\/(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))\/(.+)/i;
 
 /** Where a browser takes no cookies, some shops keep its session there. */
 const SESSION = /;[a-z]*sess(?:ion)?id=/i;
@@ -40,5 +55,5 @@ export const isForOne = (path: string): boolean =>
   SESSION.test(path) ||
   (PERSONAL_STEP.exec(path)?.[1]
     ?.split('/')
-    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3) ??
+    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part)) ??
     false);
