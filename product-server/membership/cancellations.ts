@@ -21,8 +21,8 @@ export interface Cancellations {
   find(request: string): Received | undefined;
   /** Sent again, the same form is the same case. */
   receive(request: string, form: CancellationForm, language?: Language): Received;
-  /** Gives the state before. */
-  change(id: string, state: CancellationState, contract: string | undefined): string | null;
+  /** Gives the state before. Completed is only one whose contract has ended, or to which none belongs. */
+  change(id: string, state: CancellationState, contract: string | undefined, hasNone?: boolean): string | null;
   /** An operator ends this contract for it. Gives when it came, in milliseconds. */
   assign(id: string, contract: string): number;
   /** Once more, where it has failed. False if it does again. */
@@ -132,9 +132,9 @@ export function createCancellations(
       send(Number(lastInsertRowid), email, created, language).catch(console.error);
       return { id: idOf(lastInsertRowid), created };
     },
-    change(id, state, chosen) {
+    change(id, state, chosen, hasNone = false) {
       const { number, state: before, contract } = known(id);
-      if (state === 'completed') {
+      if (state === 'completed' && (chosen !== undefined || !hasNone)) {
         const ended = contracts.find(chosen ?? String(contract ?? ''));
         if (!ended) throw Refused.of('Bitte zuerst den konkreten Vertrag auswählen.', 409);
         if (goesOn(ended)) {

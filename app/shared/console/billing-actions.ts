@@ -28,6 +28,27 @@ export const SEAT_STEP = 100_000;
 export const MOST_SEATS = 10;
 /** What the books have to be kept for at least, in years. */
 export const RETENTION = { retentionBookYears: 10, retentionVoucherYears: 8, retentionLetterYears: 6 } as const;
+/** What has to be on for institutions to order, beside the tariff's release, as its switch is called. */
+export const COMPANY_SWITCHES = {
+  companyEnabled: 'Unternehmensabrechnung anbieten',
+  companyInvoiceApproved: 'B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft',
+  billingEnabled: 'Unternehmensabrechnung freigeben',
+} as const;
+export const PAYING_SWITCH = 'Zahlungsbetrieb einschalten';
+export const PILOT_SWITCH = 'Unternehmen im kostenlosen Pilot belassen';
+export const COMPANY_PRICES = {
+  baseEmployeeCents: 'Gebühr je Gesamtmitarbeiter · Eurocent pro Monat',
+  baseCapCents: 'Deckel der monatlichen Basisgebühr · Eurocent',
+} as const;
+
+/** One that goes on every month, until it can't be used. */
+export interface RunningContract {
+  /** The institution's name. */
+  readonly organization?: string | null;
+  /** In seconds since 1970. */
+  readonly paidUntil: number;
+}
+
 /** So many of a kind are listed, the newest, and beside them whatever waits for somebody. */
 export const BILLING_LISTED = 500;
 
@@ -227,6 +248,8 @@ export interface BillingOverview {
   readonly invoices?: readonly BillingDocument[];
   readonly settings?: Partial<BillingSettings> & { readonly revision?: number };
   readonly organizations?: readonly BillingOrganization[];
+  /** Of institutions: so many go on at once when the free pilot ends. */
+  readonly restingInPilot?: number;
   readonly providers?: readonly PaymentProviderEntry[];
   readonly supportPayments?: SupportPaymentLinks;
   readonly reconciliation?: { readonly rows?: readonly ReconciliationRow[]; readonly note?: string };
@@ -294,6 +317,8 @@ export interface BillingActions {
       readonly id: string;
       readonly status: CancellationState;
       readonly subscriptionId?: string;
+      /** It is completed although no contract belongs to it: a mistake, or a joke. */
+      readonly withoutContract?: true;
       /** As its operator knew it: who doesn't know that it is done doesn't open it again. */
       readonly seen?: string;
     };

@@ -35,6 +35,8 @@ export interface OrganizationEntry {
   };
   readonly members?: readonly OrganizationMember[];
   readonly membersMore?: boolean;
+  /** Of its contract that goes on every month, in seconds since 1970. */
+  readonly paidUntil?: number;
 }
 
 export interface InstitutionTariff {
@@ -52,6 +54,8 @@ export interface OrganizationDirectory {
   readonly counts?: Readonly<Partial<Record<'institutions' | 'representatives' | 'verified', number>>>;
   readonly settings?: Partial<InstitutionTariff> & { readonly revision?: number };
   readonly principle?: string;
+  /** So many contracts go on at once when the free pilot ends. */
+  readonly restingInPilot?: number;
   readonly palette?: Readonly<Record<string, string>>;
   readonly at: number;
   readonly more?: boolean;

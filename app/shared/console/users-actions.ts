@@ -1,5 +1,6 @@
 // What operators ask about accounts and guests: finding them, giving a role, keeping somebody out.
 import type { Traits } from '../action-traits.ts';
+import type { RunningContract } from './billing-actions.ts';
 import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
@@ -49,6 +50,8 @@ export interface AdminUserRow {
   /** Of role and block: goes back as it came when one of them is changed. */
   readonly revision: string;
   readonly progress?: { readonly level: number; readonly points: number; readonly color: string };
+  /** What would rest, for who may shut people out. */
+  readonly contracts?: readonly RunningContract[];
 }
 
 /** Public things only. Times are seconds since 1970. */

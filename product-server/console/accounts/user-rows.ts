@@ -10,7 +10,9 @@ import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,
-    block.created AS blocked, block.reason, block.until
+    block.created AS blocked, block.reason, block.until,
+    (SELECT json_group_array(json_object('organization', organization, 'paidUntil', paid_until / 1000))
+      FROM contracts WHERE account = accounts.id AND state = 'active') AS contracts
   FROM accounts JOIN account_roles ON account_roles.account = accounts.id
   LEFT JOIN level_members ON level_members.account = accounts.id
   LEFT JOIN restrictions AS block
@@ -38,7 +40,7 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
   const find = database.prepare(`${ROWS} WHERE accounts.id = ?2`);
 
   function rowIn(row: Readonly<Record<string, unknown>>, online: ReadonlySet<string>): AdminUserRow {
-    const { id, username, email, role, points, blocked, reason, until } = row;
+    const { id, username, email, role, points, blocked, reason, until, contracts } = row;
     return {
       id: String(id),
       username: String(username),
@@ -50,6 +52,7 @@ export function openUserRows({ database, search: read, clock, layers }: Ground):
       // What moves by itself doesn't make it an old one.
       revision: fingerprintOf(role, blocked, until),
       ...(points === null ? {} : { progress: progressAt(Number(points)) }),
+      ...(contracts !== '[]' && { contracts: JSON.parse(String(contracts)) }),
     };
   }
   return {

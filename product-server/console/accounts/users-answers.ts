@@ -1,6 +1,7 @@
 // What operators are answered about accounts: finding them, and giving a role.
 import { boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import {
+  type AdminUserRow,
   USER_FILTERS,
   type USERS_ACTIONS,
   USERS_SEARCH_LENGTH,
@@ -9,6 +10,7 @@ import {
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, offset } from '../../shapes.ts';
+import type { Rights } from '../access/policy.ts';
 import type { Area } from '../console-answers.ts';
 import { changedMeanwhile } from '../settings.ts';
 import { guestRows } from './guest-rows.ts';
@@ -31,13 +33,20 @@ export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIO
     return user;
   }
 
+  /** What people pay for concerns nobody who can't shut them out. */
+  function shownTo<Row extends AdminUserRow>({ effective }: Rights, { contracts, ...row }: Row) {
+    const mayKnow = effective['admin-restrict'] || effective['admin-user-update'];
+    return { ...row, ...(mayKnow && contracts && { contracts }) };
+  }
+
   return {
     answers: {
       'admin-users': {
         takes: object({ search, filter: exactOptional(picklist(USER_FILTERS)), offset }),
-        run({ search = '', filter = 'all', offset }, { rights }) {
+        async run({ search = '', filter = 'all', offset }, { rights }) {
           if (filter === 'moderator-applications' && rights.role !== 'owner') throw forbidden();
-          return users.list(search, filter, offset);
+          const { items, more } = await users.list(search, filter, offset);
+          return { items: items.map((row) => shownTo(rights, row)), more };
         },
       },
       'admin-user-detail': {
@@ -45,7 +54,7 @@ export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIO
         async run({ user: account }, { rights }) {
           find(account);
           const what = await published(account);
-          const user = find(account);
+          const user = shownTo(rights, find(account));
           const row = rights.role === 'owner' && user.role === 'user' ? application.get(account) : undefined;
           if (!row) return { user, ...what };
           const [motivation, submittedAt] = [String(row.motivation), new Date(Number(row.at)).toISOString()];

@@ -191,15 +191,16 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           id: caseId,
           status: picklist(CANCELLATION_STATES),
           subscriptionId: exactOptional(id),
+          withoutContract: exactOptional(literal(true)),
           seen: exactOptional(string()),
         }),
-        run({ id, status, subscriptionId, seen }, { log }) {
+        run({ id, status, subscriptionId, withoutContract, seen }, { log }) {
           const target = { kind: 'cancellation', id };
           log(target);
-          const before = cancellations.change(id, status, subscriptionId);
+          const before = cancellations.change(id, status, subscriptionId, withoutContract);
           const isOpened = before === 'completed' && status !== before;
           if (isOpened && seen !== undefined && seen !== before) throw changedMeanwhile();
-          log(target, { status: before }, { status, contract: subscriptionId });
+          log(target, { status: before }, { status, contract: subscriptionId, withoutContract });
           return {};
         },
       },

@@ -7,6 +7,7 @@ import { runsAt } from '../../membership/contracts.ts';
 import { orderStateAt } from '../../membership/orders.ts';
 import { PAUSED } from '../../membership/subscriptions.ts';
 import type { Rows } from '../../reader.ts';
+import { memberNamedIn } from './named-members.ts';
 
 /** Checks that somebody has to look at, or that wait for the provider. */
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
@@ -14,12 +15,11 @@ const OPEN = "cancellations.state IS NOT 'completed'";
 /** From where they were written. */
 const SENDERS = `(SELECT lower(cancellations.email) FROM cancellations WHERE ${OPEN})`;
 
-/** By mail address, also that for invoices, by contract or by document. */
+/** By mail address, also that for invoices, or by what was written about the contract. */
 const NAMED = `(
   SELECT accounts.id FROM cancellations JOIN accounts ON accounts.email = lower(cancellations.email) WHERE ${OPEN}
   UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN ${SENDERS}
-  UNION SELECT contracts.account FROM cancellations JOIN contracts ON contracts.id = lower(reference) WHERE ${OPEN}
-  UNION SELECT bookings.account FROM cancellations JOIN bookings ON bookings.label = reference WHERE ${OPEN})`;
+  UNION SELECT ${memberNamedIn('reference')} FROM cancellations WHERE ${OPEN})`;
 
 const USERNAME = '(SELECT username FROM accounts WHERE accounts.id = account) AS username';
 const inSeconds = (column: string) => `${column} / 1000`;
@@ -77,8 +77,7 @@ export const CANCELLATIONS = `WITH billed AS MATERIALIZED (
     SELECT account, lower(customer ->> 'email') AS address FROM billing_customers WHERE address IN ${SENDERS})
   SELECT ${CANCELLATION_ID} AS id, name, email, reference, requested_date, reason, state AS status,
     coalesce((SELECT id FROM accounts WHERE accounts.email = lower(cancellations.email)),
-      (SELECT account FROM contracts WHERE contracts.id = lower(reference)),
-      (SELECT account FROM bookings WHERE label = reference),
+      ${memberNamedIn('reference')},
       -- Several may share it.
       (SELECT account FROM billed WHERE address = lower(cancellations.email))) AS user,
     ${inSeconds('created')} AS created, mail, attempts, ${inSeconds('mailed')} AS mailed
@@ -101,6 +100,12 @@ export const INSTITUTIONS = `SELECT institutions.id, name,
     ifnull((SELECT monthly FROM contracts WHERE contracts.institution = institutions.id AND ${runsAt('?1')}), 0) AS paid,
     (SELECT count(*) FROM representatives WHERE representatives.institution = institutions.id AND status = 'active') AS active
   FROM institutions ORDER BY paid DESC, name COLLATE NOCASE LIMIT ${MOST}`;
+
+/** Those that only the free pilot keeps at rest. */
+export const RESTING_IN_PILOT = `SELECT count(*) AS count FROM institutions
+    JOIN contracts ON contracts.institution = institutions.id AND state = 'resting'
+  WHERE status = 'active' AND NOT EXISTS (SELECT 1 FROM restrictions
+    WHERE person = 'u:' || contracts.account AND (until IS NULL OR until > ?1))`;
 
 /** Whether somebody waits. */
 export const WAITS = {

@@ -7,7 +7,7 @@ import type { BillingOverview, BillingSegment, BillingSettings } from '../../../
 import type { OrganizationDirectory } from '../../../app/shared/console/organizations-actions.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
-import { layAccount } from '../../../tests/accounts.ts';
+import { layAccount, PERSONAL_DATA } from '../../../tests/accounts.ts';
 import { askAt, openAlone } from '../../../tests/endpoint.ts';
 import { pay } from '../../../tests/paying.ts';
 import { openAccount } from '../../account/actions.ts';
@@ -157,6 +157,44 @@ test('a cancellation is done once its contract no longer renews, and its member 
   assert.equal((await page()).cancellations[0]?.user, other);
 });
 
+test('a text leads to the one member that it names, and what belongs to nobody can be closed', async () => {
+  const { jonas, admin, page, membership, database } = await openOffice();
+  const people = database.prepare(
+    "INSERT INTO accounts (id, username, email, profile, created) VALUES (?, ?, ?, '{}', 0)",
+  );
+  const [lena, word] = ['1'.repeat(32), '2'.repeat(32)];
+  people.run(lena, 'lena.', 'l@post.example');
+  people.run(word, 'Rechnung', 'r@post.example');
+  for (const account of [jonas.id, lena]) pay({ membership }, account);
+  const contract = membership.contracts.of(lena)?.id;
+  const found = [];
+  const texts = [
+    'Rechnung TVR-TEST-000001',
+    'Rechnung:\u00a0tvr-test-000002, bitte "sofort"',
+    `zum Vertrag (${contract?.toUpperCase()})`,
+    'Mein Name ist @Jonas!',
+    'Rechnung von lena.',
+    'Rechnung',
+    'eins zwei drei vier fünf sechs sieben acht neun zehn Jonas',
+    '\\" \0 ] \ud800',
+    '',
+  ];
+  for (const [index, reference] of texts.entries()) {
+    membership.cancellations.receive(`text ${index}`, { ...FORM, email: 'x@post.example', reference });
+    found.push((await page()).cancellations[0]?.user);
+  }
+  assert.deepEqual(found, [jonas.id, lena, lena, jonas.id, lena, word, undefined, undefined, undefined]);
+
+  const id = (await page()).cancellations[0]?.id;
+  const change = async (fields: object) => (await admin('admin-billing-cancellation', { id, ...fields })).status;
+  const complete = { status: 'completed', withoutContract: true };
+  assert.equal(await change({ status: 'completed' }), 409);
+  assert.equal(await change({ ...complete, subscriptionId: contract }), 409, 'it still goes on');
+  assert.equal(await change(complete), 200);
+  assert.equal((await page()).cancellations[0]?.status, 'completed');
+  assert.equal(await change({ status: 'processing', seen: 'completed' }), 200);
+});
+
 test('a confirmation that fails again is told and logged as that', async () => {
   let arrives = false;
   const { admin, page, membership, database } = await openOffice({ mail: async () => arrives });
@@ -214,7 +252,7 @@ test('the file has the documents of Berlin’s days, and no formula', async () =
 });
 
 test('what owners set holds at once: offers, countries, prefix, seller; running contracts go on', async () => {
-  const { jonas, owner, admin, own, page, membership, pass } = await openOffice();
+  const { jonas, owner, admin, own, page, membership, accounts, pass } = await openOffice();
   const order = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
   const seller = {
     name: 'Tivora GbR',
@@ -245,7 +283,14 @@ test('what owners set holds at once: offers, countries, prefix, seller; running 
   pass(40 * DAY);
   assert.equal((await own('membership-checkout', order)).status, 409);
   await save({ privateEnabled: true, allowedCountries: ['AT'] });
-  assert.equal((await own('membership-checkout', order)).status, 409, 'nobody knows his country');
+  assert.match(String((await own('membership-checkout', order)).error), /trage dein Land/, 'nobody knows his country');
+  for (const [country, status] of [
+    ['Deutschland', 409],
+    ['Österreich', 200],
+  ] as const) {
+    accounts.change(jonas.id, { profile: { ...PERSONAL_DATA, country } });
+    assert.equal((await own('membership-checkout', order)).status, status, country);
+  }
   await save({ allowedCountries: [] });
   assert.equal((await own('membership-checkout', { ...order, provider: 'paypal' })).status, 409);
   assert.equal((await own('membership-checkout', order)).status, 200);
@@ -328,6 +373,11 @@ test('an institution that was checked says so, loses that with its name, and pay
   const save = { ...tariff, revision, additionalRepresentativeCents: null };
   assert.equal((await owner('admin-organizations-settings', save)).status, 200);
   assert.equal((await own('membership-checkout', order)).status, 409, 'one of the switches is still off');
+  const missing = (await page('organizations')).readiness.blockers?.filter((text) => String(text).includes('Institut'));
+  assert.deepEqual(missing, [
+    'Institutionen können noch nicht bestellen: „Unternehmensabrechnung anbieten“ ist ausgeschaltet.',
+    'Institutionen können noch nicht bestellen: „B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft“ ist ausgeschaltet.',
+  ]);
   const { settings: now } = (await owner('admin-billing', { segment: 'organizations' })) as never as BillingOverview;
   const all = { ...now, companyEnabled: true, companyInvoiceApproved: true };
   assert.equal((await owner('admin-billing-settings', { revision: now?.revision, settings: all })).status, 200);

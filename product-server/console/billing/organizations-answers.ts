@@ -22,6 +22,7 @@ import { revisionOf } from '../../membership/institutions.ts';
 import { seconds } from '../../seconds.ts';
 import { id, offset } from '../../shapes.ts';
 import type { Area } from '../console-answers.ts';
+import { RESTING_IN_PILOT } from './billing-lists.ts';
 
 const KINDS: Readonly<Record<InstitutionKind, string>> = {
   company: 'Unternehmen',
@@ -39,6 +40,7 @@ const COUNTS = `SELECT (SELECT count(*) FROM institutions) AS institutions,
   (SELECT count(*) FROM institutions WHERE verified) AS verified`;
 /** Its members are one text: the first page, and one more that tells whether there are others. */
 const LIST = `SELECT institutions.*, (SELECT username FROM accounts WHERE accounts.id = owner) AS responsibleName,
+    (SELECT paid_until FROM contracts WHERE contracts.institution = institutions.id AND state = 'active') AS paidUntil,
     (SELECT count(*) FROM representatives WHERE institution = institutions.id AND status = 'active') AS representatives,
     (SELECT count(*) FROM representatives WHERE institution = institutions.id AND status <> 'active') AS invitations,
     (SELECT json_group_array(json_object('username', username, 'status', status,
@@ -57,7 +59,19 @@ export function organizationsArea({
   const billing = billingOf(settings);
 
   function entryOf(row: Readonly<Record<string, unknown>>): OrganizationEntry {
-    const { id, name, status, color, verified, kind, responsibleName, employees, representatives, invitations } = row;
+    const {
+      id,
+      name,
+      status,
+      color,
+      verified,
+      kind,
+      paidUntil,
+      responsibleName,
+      employees,
+      representatives,
+      invitations,
+    } = row;
     const members: OrganizationMember[] = JSON.parse(String(row.members));
     return {
       id: String(id),
@@ -80,6 +94,7 @@ export function organizationsArea({
       },
       members: members.slice(0, MEMBER_PAGE),
       membersMore: members.length > MEMBER_PAGE,
+      ...(paidUntil !== null && { paidUntil: seconds(paidUntil) }),
     };
   }
 
@@ -93,9 +108,10 @@ export function organizationsArea({
           memberOffset: exactOptional(offset),
         }),
         async run({ search = '', offset = 0, organizationId = '', memberOffset = 0 }) {
-          const [found, [counts]] = await Promise.all([
+          const [found, [counts], [resting]] = await Promise.all([
             read(LIST, memberOffset, organizationId, search.trim().toLowerCase(), offset),
             read(COUNTS),
+            read(RESTING_IN_PILOT, clock.now()),
           ]);
           const { revision, values } = billing.now();
           return {
@@ -105,6 +121,7 @@ export function organizationsArea({
             settings: { ...tariffIn(values), revision },
             principle: PRINCIPLE,
             palette: INSTITUTION_COLORS,
+            restingInPilot: Number(resting?.count),
             at: seconds(clock.now()),
           };
         },

@@ -6,9 +6,14 @@ import {
   type BillingOverview,
   type BillingSegment,
   type CancellationRequest,
+  COMPANY_PRICES,
+  COMPANY_SWITCHES,
   type IdentityCheck,
   type MembershipContract,
+  PAYING_SWITCH,
   type PaymentAttentionItem,
+  PILOT_SWITCH,
+  type Provider,
   type RefundRequestEntry,
 } from '../../../app/shared/console/billing-actions.ts';
 import { money } from '../../../app/shared/formats.ts';
@@ -28,6 +33,7 @@ import {
   OBSERVED,
   ORDERS,
   REFUNDS,
+  RESTING_IN_PILOT,
 } from './billing-lists.ts';
 
 /** Where they stand behind a figure. */
@@ -37,19 +43,35 @@ const FEE_NOTE =
   'Der Testanbieter erhebt keine Gebühren und zahlt nichts aus. Kundenumsatz ist kein Bankeingang oder Gewinn.';
 
 /** What is still missing for real money. */
-function missingIn(values: BillingValues, hasProvider: boolean): string[] {
+function missingIn(values: BillingValues, open: readonly Provider[]): string[] {
   const { enabled, seller, taxApproved, legalApproved } = values;
   const { name, address, postal, city, country, email, taxId, vatId } = seller;
   const papers = [values.termsUrl, values.privacyUrl, values.cancellationUrl, values.withdrawalUrl];
   return [
-    !enabled && 'Der Zahlungsbetrieb ist ausgeschaltet. Laufende Verträge gehen weiter.',
+    !enabled && `Der Zahlungsbetrieb ist ausgeschaltet: „${PAYING_SWITCH}“. Laufende Verträge gehen weiter.`,
     !(name && address && postal && city && country && email && (taxId || vatId)) &&
       'Die Angaben zum Rechnungssteller sind unvollständig.',
     !taxApproved && 'Die Steuerbehandlung ist noch nicht geprüft.',
     !(papers.every(Boolean) && legalApproved) && 'Vertragsinformationen fehlen oder sind noch nicht freigegeben.',
-    !hasProvider && 'Kein Zahlungsanbieter ist aktiviert.',
+    open.length === 0 && 'Kein Zahlungsanbieter ist aktiviert.',
+    ...(values.tariffApproved ? missingForInstitutions(values, open) : []),
   ].filter((text) => text !== false);
 }
+
+/** What still keeps them from ordering, each as the forms call it. */
+function missingForInstitutions(values: BillingValues, open: readonly Provider[]): string[] {
+  const off = entriesOf(COMPANY_SWITCHES).filter(([name]) => !values[name]);
+  const free = entriesOf(COMPANY_PRICES).filter(([name]) => values[name] === 0);
+  return [
+    ...off.map(([, label]) => `„${label}“ ist ausgeschaltet`),
+    ...(values.pilotFree ? [`„${PILOT_SWITCH}“ ist noch eingeschaltet`] : []),
+    ...free.map(([, label]) => `„${label}“ ist 0`),
+    ...(open.length > 0 && !open.includes('stripe') ? ['Stripe ist nicht aktiviert'] : []),
+  ].map((reason) => `Institutionen können noch nicht bestellen: ${reason}.`);
+}
+
+const entriesOf = <Key extends string>(names: Readonly<Record<Key, string>>) =>
+  Object.entries(names) as [Key, string][];
 
 export function createOverview(ground: Ground): (segment: BillingSegment, rights: Rights) => Promise<BillingOverview> {
   const { search, clock, settings, membership } = ground;
@@ -115,14 +137,15 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
   return async (segment, { role, effective }) => {
     const now = clock.now();
     const all = segment === 'accounting';
-    const [counts, identities, documents, parts] = await Promise.all([
+    const [counts, identities, documents, [resting], parts] = await Promise.all([
       search(COUNTS, now),
       search(IDENTITIES, Number(segment === 'private')),
       search(DOCUMENTS, all ? BILLING_LISTED : SOME_DOCUMENTS, Number(all)),
+      search(RESTING_IN_PILOT, now),
       partsOf(segment, now),
     ]);
     const { revision, values } = billing.now();
-    const missing = missingIn(values, providers.open().length > 0);
+    const missing = missingIn(values, providers.open());
     const { revision: supportRevision, values: links } = providers.support.now();
     return {
       at: seconds(now),
@@ -134,6 +157,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
       settings: { ...values, revision },
       providers: providers.entries(),
       supportPayments: { revision: supportRevision, links },
+      restingInPilot: Number(resting?.count),
       canConfigure: role === 'owner',
       canEdit: effective['admin-billing-identity'] === true,
       ...parts,

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
+import { willRest } from '../blocks/resting.ts';
 import type { Page } from '../page.ts';
 import { blockNote } from './block-note.ts';
 import { restrict } from './restrict.ts';
@@ -15,7 +16,7 @@ const ROLES = {
 };
 
 export function editUser(page: Page, row: AdminUserRow): Edit {
-  const { id, username, email, role } = row;
+  const { id, username, email, role, contracts } = row;
   let { blocked, block, revision } = row;
   const isOwner = role === 'owner';
   const mayChange = page.may('admin-user-update') && !isOwner;
@@ -32,6 +33,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
     restrict(page, `u:${id}`, username, {
       lifting: blocked,
       block,
+      contracts,
       done: () => void locked().catch(() => edit.close()),
     });
   const edit = openEdit(page, {
@@ -39,7 +41,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
     ...(email && { intro: () => html`<p class="note">${email}</p>` }),
     fields: () =>
       html`${blockNote(block)}${pick({ name: 'role', label: 'Rolle', options: isOwner ? { owner: 'Inhaber' } : ROLES, value: role, disabled: !mayChange })}
-        ${tick({ name: 'blocked', label: 'Konto sperren · aktive Anmeldungen werden beendet', value: blocked, disabled: !mayChange })}
+        ${tick({ name: 'blocked', label: 'Konto sperren · aktive Anmeldungen werden beendet', value: blocked, disabled: !mayChange, note: mayChange && !blocked && willRest(contracts) })}
         <p class="note">Passwörter und persönliche Nachrichten werden nicht angezeigt. Gleichzeitige Änderungen anderer Administratoren werden vor dem Speichern geprüft.</p>`,
     ...(mayChange && { send: 'Änderungen speichern' }),
     async submit(data) {

@@ -1,5 +1,6 @@
 // Keeping somebody out, and letting them in again: `restrict(page, peer, name, { lifting })`.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
+import type { RunningContract } from '../../../../shared/console/billing-actions.ts';
 import {
   BLOCK_DURATIONS,
   type Block,
@@ -8,6 +9,7 @@ import {
 } from '../../../../shared/console/users-actions.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
+import { willRest } from '../blocks/resting.ts';
 import type { Page } from '../page.ts';
 import { blockNote } from './block-note.ts';
 
@@ -21,28 +23,36 @@ const RISK =
 const LIFTED =
   'Der Zugang ist danach sofort wieder offen. Ist ein Gast wegen eines gesperrten Kontos ausgeschlossen, gilt das auch für dieses Konto. Wurden auch neue Gäste aus demselben Netzwerk abgewiesen, endet das ebenfalls.';
 
-const fields = () => html`
+const fields = (contracts?: readonly RunningContract[]) => html`
   <label class="field"><span>Begründung · für die betroffene Person sichtbar</span>
     <textarea class="input" name="reason" rows="3" maxlength=${REASON_LENGTH}></textarea></label>
   <div class="fields">${pick({ name: 'duration', label: 'Dauer', options: DURATIONS, value: USUAL })}</div>
+  ${contracts?.length ? html`<p class="note">${willRest(contracts)}</p>` : nothing}
   <div class="part">${tick({ name: 'network', label: NETWORK, note: RISK })}</div>`;
 
 interface Restricted {
   readonly lifting: boolean;
   /** What is lifted. */
   readonly block?: Block | undefined;
+  /** What they pay for every month. */
+  readonly contracts?: readonly RunningContract[] | undefined;
   /** For what else shows their state. */
   done?(): void;
 }
 
 /** `peer` is who: `u:` and an account's id, or what the server has given for a guest or an appeal. */
-export const restrict = (page: Page, peer: string, name: string, { lifting, block, done }: Restricted): Edit =>
+export const restrict = (
+  page: Page,
+  peer: string,
+  name: string,
+  { lifting, block, contracts, done }: Restricted,
+): Edit =>
   openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     about: peer,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
     danger: !lifting,
-    fields: () => (lifting ? html`${blockNote(block)}<p class="note">${LIFTED}</p>` : fields()),
+    fields: () => (lifting ? html`${blockNote(block)}<p class="note">${LIFTED}</p>` : fields(contracts)),
     async submit(data) {
       const duration = (data.get('duration') ?? USUAL) as BlockDuration;
       const reason = String(data.get('reason') ?? '');

@@ -90,13 +90,17 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   /** As the page knows it now: it may have ended since the dialogue was opened. */
   const contract = () => desk.now.subscriptions?.find((each) => each.id === chosen);
 
-  const change = (next: CancellationState, edit: Edit) =>
+  /** Of who has asked for it: closed without a contract, they go on paying. */
+  const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each));
+
+  const change = (next: CancellationState, edit: Edit, withoutContract?: true) =>
     edit.run(async () => {
       await page.ask('admin-billing-cancellation', {
         id,
         status: next,
         seen: status || 'open',
         ...(chosen && { subscriptionId: chosen }),
+        ...(withoutContract && { withoutContract }),
       });
       edit.close();
       void page.refresh();
@@ -107,6 +111,12 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
     const { signal } = endRenewal(desk, found, id);
     // Some leave it by its cross, and the contract has ended all the same.
     signal.addEventListener('abort', () => catchUp(edit));
+  }
+
+  function warning(): TemplateResult | typeof nothing {
+    const found = renewing();
+    if (!found) return nothing;
+    return html`<p class="status err" role="status">Wer gekündigt hat, hat vermutlich diesen Vertrag, und er verlängert sich noch: ${nameOf(found)}. Ohne Vertrag abgeschlossen, endet er nicht.</p>`;
   }
 
   return openEdit(page, {
@@ -136,7 +146,8 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
           contracts(),
           (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
-        )}</select>${icon('open', 's')}</span></div>`,
+        )}</select>${icon('open', 's')}</span></div>
+      ${chosen ? nothing : warning()}`,
     more(edit) {
       const found = contract();
       const ended = found && isEnded(found);
@@ -151,9 +162,10 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
               ended ? 'line' : 'main',
             )
           : nothing
-      }${button('Nach bestätigter Beendigung als erledigt markieren', () => change('completed', edit), !ended, ended ? 'main' : 'line')}${button(
-        'In Bearbeitung',
-        () => change('processing', edit),
+      }${button('Nach bestätigter Beendigung als erledigt markieren', () => change('completed', edit), !ended, ended ? 'main' : 'line')}${
+        chosen ? nothing : button('Ohne Vertrag abschließen', () => change('completed', edit, true))
+      }${button('In Bearbeitung', () =>
+        change('processing', edit),
       )}${button('Rückfrage nötig', () => change('needs_information', edit))}`;
     },
     reload: {

@@ -1,6 +1,6 @@
 // How institutions pay for who speaks for them, and what that costs.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { MOST_SEATS, SEAT_STEP } from '../../../../shared/console/billing-actions.ts';
+import { COMPANY_PRICES, COMPANY_SWITCHES, MOST_SEATS, SEAT_STEP } from '../../../../shared/console/billing-actions.ts';
 import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../../../shared/console/organizations-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { openEdit } from '../blocks/dialogs.ts';
@@ -8,26 +8,27 @@ import { fields, valuesIn } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
+import { goOnAfterPilot } from '../blocks/resting.ts';
 import { num, table } from '../blocks/table.ts';
 import { money } from './amounts.ts';
 import { type Desk, deed } from './desk.ts';
 
 const TARIFF = {
   baseEmployeeCents: {
-    label: 'Gebühr je Gesamtmitarbeiter · Eurocent pro Monat',
+    label: COMPANY_PRICES.baseEmployeeCents,
     type: 'number',
     min: 0,
     max: MOST_EMPLOYEE_CENTS,
   },
-  baseCapCents: { label: 'Deckel der monatlichen Basisgebühr · Eurocent', type: 'number', min: 0, max: MOST_CAP_CENTS },
+  baseCapCents: { label: COMPANY_PRICES.baseCapCents, type: 'number', min: 0, max: MOST_CAP_CENTS },
   registrationEnabled: { label: 'Neue Institutionsregistrierungen erlauben', type: 'boolean' },
   pilotFree: { label: 'Kostenlosen Pilotbetrieb fortsetzen', type: 'boolean' },
   tariffApproved: { label: 'Diesen Unternehmenstarif ausdrücklich freigeben', type: 'boolean' },
-  billingEnabled: { label: 'Unternehmensabrechnung freigeben', type: 'boolean' },
+  billingEnabled: { label: COMPANY_SWITCHES.billingEnabled, type: 'boolean' },
 } as const;
 
 async function editTariff({ page }: Desk): Promise<void> {
-  const { settings = {}, pendingRelease, pendingMessage } = await page.ask('admin-organizations', {});
+  const { settings = {}, restingInPilot, pendingRelease, pendingMessage } = await page.ask('admin-organizations', {});
   if (page.signal.aborted) return;
   if (pendingRelease) {
     throw UserError.of(
@@ -35,10 +36,11 @@ async function editTariff({ page }: Desk): Promise<void> {
     );
   }
   const { revision = 0, ...values } = settings;
+  const pilotFree = { ...TARIFF.pilotFree, note: values.pilotFree && goOnAfterPilot(restingInPilot) };
   openEdit(page, {
     heading: 'Unternehmenstarif & Registrierung',
     fields: () =>
-      html`${fields(TARIFF, values)}${note(
+      html`${fields({ ...TARIFF, pilotFree }, values)}${note(
         'Die Abrechnung lässt sich erst nach vollständiger Einrichtung und Freigabe im Finanzbereich aktivieren. Die Vertreterregel bleibt: je volle 1.000 Euro bestätigter Monatsgebühr ein Account, höchstens zehn; ein verantwortlicher Grundzugang bleibt bestehen. Für zusätzliche Vertreter gibt es keinen separaten erfundenen Preis.',
       )}`,
     send: 'Unternehmenstarif speichern',

@@ -4,7 +4,10 @@ import { html } from 'lit-html';
 import {
   ADDRESS_LENGTH,
   type BillingSettings,
+  COMPANY_SWITCHES,
   MOST_SEATS,
+  PAYING_SWITCH,
+  PILOT_SWITCH,
   PREFIX_LENGTH,
   RETENTION,
   SEAT_STEP,
@@ -14,6 +17,7 @@ import { MEMBERSHIP_PRICE } from '../../../../shared/membership/memberships.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpecs, fields, valuesIn } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
+import { goOnAfterPilot } from '../blocks/resting.ts';
 import { type Desk, detail } from './desk.ts';
 
 const flag = (label: string) => ({ label, type: 'boolean' });
@@ -24,11 +28,11 @@ const years = (label: string, min: number) => ({ label, type: 'number', min, max
 const fixed = (label: string) => ({ label, type: 'number', readOnly: true });
 
 const OFFERS = {
-  enabled: flag('Zahlungsbetrieb einschalten'),
+  enabled: flag(PAYING_SWITCH),
   privateEnabled: flag('Private Mitgliedschaften anbieten'),
-  companyEnabled: flag('Unternehmensabrechnung anbieten'),
-  pilotFree: flag('Unternehmen im kostenlosen Pilot belassen'),
-  companyInvoiceApproved: flag('B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft'),
+  companyEnabled: flag(COMPANY_SWITCHES.companyEnabled),
+  pilotFree: flag(PILOT_SWITCH),
+  companyInvoiceApproved: flag(COMPANY_SWITCHES.companyInvoiceApproved),
 };
 const PRICES = {
   personalMonthlyCents: fixed('Private Mitgliedschaft · Eurocent pro Monat'),
@@ -109,12 +113,14 @@ export function editSettings({ page, now }: Desk): void {
   const { revision = 0, ...known } = now.settings ?? {};
   const settings = { ...USUAL, ...known };
   const shown = { ...settings, allowedCountries: settings.allowedCountries.join(', ') };
+  const pilotFree = { ...OFFERS.pilotFree, note: settings.pilotFree && goOnAfterPilot(now.restingInPilot) };
+  const offers = { ...OFFERS, pilotFree };
   openEdit(page, {
     heading: 'Mitgliedschaften · Tarife, Betrieb & Buchhaltung',
     className: 'wide billing-settings',
     fields: () => html`${detail(
       'Betrieb & Tarif',
-      html`<div class="halves">${fields(OFFERS, shown)}${fields(PRICES, shown)}</div>${note(
+      html`<div class="halves">${fields(offers, shown)}${fields(PRICES, shown)}</div>${note(
         'Der aktuelle beschlossene Privatpreis ist 1,38 Euro. Unternehmenskontingente verwenden volle 1.000-Euro-Stufen, höchstens zehn Accounts. Aktivierung ist erst mit vollständiger Anbieter-, Rechts- und Steuerkonfiguration möglich.',
       )}`,
       true,

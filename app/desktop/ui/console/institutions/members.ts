@@ -9,6 +9,7 @@ import type {
 import { MEMBER_PAGE } from '../../../../shared/membership/institutions.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
+import { willRest } from '../blocks/resting.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 
@@ -62,7 +63,7 @@ const COLORS: Readonly<Record<string, string>> = {
 
 export function editAssignment(
   page: Page,
-  { id, name, status, color, revision, public: shown }: OrganizationEntry,
+  { id, name, status, color, revision, paidUntil, public: shown }: OrganizationEntry,
   palette: NonNullable<OrganizationDirectory['palette']>,
 ): void {
   openEdit(page, {
@@ -77,6 +78,7 @@ export function editAssignment(
         options: { active: 'Aktiv', suspended: 'Vertretung vorübergehend sperren' },
         value: status,
       })}
+      ${paidUntil && status === 'active' ? html`<p class="note">${willRest([{ organization: name, paidUntil }])}</p>` : nothing}
       ${pick({
         name: 'color',
         label: 'Farbkennung',
