@@ -116,7 +116,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   function warning(): TemplateResult | typeof nothing {
     const found = renewing();
     if (!found) return nothing;
-    return html`<p class="status err" role="status">Wer gekündigt hat, hat vermutlich diesen Vertrag, und er verlängert sich noch: ${nameOf(found)}. Ohne Vertrag abgeschlossen, endet er nicht.</p>`;
+    return html`<p class="status err" role="status">${found.organizationName || found.username || found.user} hat einen Vertrag, der noch nicht gekündigt ist. Schließt du ohne Vertrag ab, läuft er weiter.</p>`;
   }
 
   return openEdit(page, {

@@ -42,7 +42,7 @@ function refund(page: Page, document: BillingDocument, ledger: string): void {
     fields:
       () => html`<p>Dies fordert eine tatsächliche vollständige Rückzahlung von <b class="sum">${money(grossCents, currency)}</b> beim Zahlungsanbieter an. Erst die bestätigte Anbieterantwort erzeugt die Gutschrift. Ein unklarer Status darf nicht durch erneutes Absenden umgangen werden.</p>
       ${fields({ reason: { label: 'Begründung für die Rückzahlung', type: 'lines', max: REFUND_REASON_LENGTH, required: true } }, {})}
-      ${note('Läuft der Monat noch, der damit bezahlt wurde, endet der Vertrag sofort. Nur das Mitglied selbst kann einen neuen bestellen.')}
+      ${note('Läuft der damit bezahlte Monat noch, endet der Vertrag mit der Erstattung sofort. Einen neuen kann nur das Mitglied selbst bestellen.')}
       <label class="check"><input type="checkbox" name="checked" required><span>Ich habe den Beleg und die vollständige Erstattung geprüft.</span></label>`,
     send: 'Erstattung verbindlich anfordern',
     async submit(data) {

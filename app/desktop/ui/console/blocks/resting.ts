@@ -8,7 +8,7 @@ import { lines } from './note.ts';
 const rests = ({ organization, paidUntil }: RunningContract): string => {
   const [what, it] = organization ? [`Der Vertrag für ${organization}`, 'er'] : ['Die Mitgliedschaft', 'sie'];
   const day = timeText(paidUntil * 1000, 'date');
-  return `${what} ist bis ${day} bezahlt. Besteht die Sperre dann noch, ruht ${it}, und es wird nichts abgebucht.`;
+  return `${what} ist bis ${day} bezahlt. Besteht dann eine Sperre, ruht ${it}, und es wird nichts abgebucht.`;
 };
 
 /** Nothing where none runs. */
