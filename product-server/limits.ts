@@ -3,6 +3,7 @@
 import type { Text } from '../app/shared/texts/sources.ts';
 import type { Clock } from '../platform/time/clock.ts';
 import { Refused } from './endpoint.ts';
+import { LINE_HAS, lineIn } from './networks.ts';
 import { shortLived } from './short-lived.ts';
 
 export interface Limit {
@@ -14,15 +15,27 @@ export interface Limit {
   forget(key: string): void;
 }
 
-/** So much for each key. Its time begins with the first that counts. */
+/**
+ * So much for each key. Its time begins with the first that counts. For a key that ends with a network, its whole line is
+ * counted, too.
+ */
 export function createLimit(clock: Clock, most: number, within: number): Limit {
   const sums = shortLived<{ sum: number }>(clock, within);
+  const has = (key: string, enough: number) => (sums.get(key)?.sum ?? 0) >= enough;
+  function add(key: string, amount: number): void {
+    const counted = sums.get(key);
+    if (counted) counted.sum += amount;
+    else sums.set(key, { sum: amount });
+  }
   const limit: Limit = {
-    isReached: (key) => (sums.get(key)?.sum ?? 0) >= most,
+    isReached(key) {
+      const line = lineIn(key);
+      return has(key, most) || (line !== undefined && has(line, most * LINE_HAS));
+    },
     count(key, amount = 1) {
-      const counted = sums.get(key);
-      if (counted) counted.sum += amount;
-      else sums.set(key, { sum: amount });
+      add(key, amount);
+      const line = lineIn(key);
+      if (line !== undefined) add(line, amount);
     },
     pass(key, refusal = 'Bitte kurz warten, bevor du weiterschreibst.') {
       if (limit.isReached(key)) throw new Refused(refusal, 429);

@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { systemClock } from '../platform/time/clock.ts';
 import { temporary } from '../tests/temporary.ts';
+import { createLimit } from './limits.ts';
 import { openNetworks } from './networks.ts';
 
 test('a network is one, whichever of its addresses somebody takes, and others are others', () => {
@@ -20,4 +22,20 @@ test('a network is one, whichever of its addresses somebody takes, and others ar
     for (const sender of addresses) assert.equal(afterTheNextStart({ sender }), keys[index], sender);
   }
   assert.notEqual(openNetworks(temporary())({ sender: '192.0.2.7' }), keys[0]);
+});
+
+test('one IPv6 line has four times what one of its 256 networks has, however many of them it takes', () => {
+  const networkOf = openNetworks(temporary());
+  const limit = createLimit(systemClock, 3, 60_000);
+  const tries = (sender: string) => {
+    const key = `mira@example.org ${networkOf({ sender })}`;
+    let count = 0;
+    for (; !limit.isReached(key); count++) limit.count(key);
+    return count;
+  };
+  const line = Array.from({ length: 256 }, (_, number) =>
+    tries(`2001:db8:0:7${number.toString(16).padStart(2, '0')}::1`),
+  );
+  assert.deepEqual(line, [3, 3, 3, 3, ...Array<number>(252).fill(0)]);
+  assert.deepEqual([tries('2001:db8:0:800::1'), tries('192.0.2.7'), tries('192.0.2.8')], [3, 3, 3]);
 });

@@ -1,19 +1,43 @@
 // Which network a request comes from: what strangers could use up for others is counted by it, and the operators may
-// shut it out. A household or a school is one, and one machine has billions of IPv6 addresses: its /64 counts.
+// shut it out. A household or a school is one, and one machine has billions of IPv6 addresses: its /64 counts. But one line
+// has 256 of those, so limits also count its /56.
 import { createHmac, randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
 import type { Request } from './endpoint.ts';
 
-/** The same for the same network, also after the next start. Nobody reads an address in it. */
+/**
+ * The same for the same network, also after the next start. Nobody reads an address in it. With IPv6, the line's own sign
+ * follows after a slash.
+ */
 export type NetworkOf = (request: Pick<Request, 'sender'>) => string;
 
 const BYTES = 32;
+/** Of a sign. */
+const LENGTH = 32;
 
 export function openNetworks(folder: string): NetworkOf {
   const key = keyIn(join(folder, 'network.key'));
-  return ({ sender = '' }) => createHmac('sha256', key).update(networkIn(sender)).digest('hex').slice(0, 32);
+  const signOf = (place: string) => createHmac('sha256', key).update(place).digest('hex').slice(0, LENGTH);
+  return ({ sender = '' }) => {
+    const [network, line] = networkIn(sender);
+    return line === undefined ? signOf(network) : `${signOf(network)}/${signOf(line)}`;
+  };
+}
+
+/** What the same line's other networks have, too: for shares, of which nobody gets more with more networks. */
+export const lineOf = (network: string): string => network.slice(network.indexOf('/') + 1);
+/** Without what is told of its line. */
+export const withoutLine = (network: string): string => network.slice(0, LENGTH);
+
+/** How much more a line may do than one of its networks: it may be that of a school, or of several people. */
+export const LINE_HAS = 4;
+const WITH_LINE = new RegExp(`[0-9a-f]{${LENGTH}}(/[0-9a-f]{${LENGTH}})$`);
+/** By what a line is counted, for a key that ends with one of its networks; nothing for any other key. */
+export function lineIn(key: string): string | undefined {
+  const counted = key.replace(WITH_LINE, '$1');
+  return counted === key ? undefined : counted;
 }
 
 /** Not in the database: who has a copy of that could try out all addresses. */
@@ -33,10 +57,13 @@ function keyIn(file: string): Buffer {
   return key;
 }
 
-function networkIn(address: string): string {
+function networkIn(address: string): readonly [network: string, line?: string] {
   const mapped = /^::ffff:([\d.]+)$/i.exec(address)?.[1];
-  if (mapped !== undefined || !address.includes(':')) return mapped ?? address;
+  if (mapped !== undefined || !address.includes(':')) return [mapped ?? address];
   const [before = [], after = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const left = Array<string>(Math.max(0, 8 - before.length - after.length)).fill('0');
-  return [...before, ...left, ...after].slice(0, 4).join(':');
+  const network = [...before, ...left, ...after].slice(0, 4);
+  // Its last group's second half is the line's own to give.
+  const line = (Number.parseInt(network[3] ?? '', 16) >> 8).toString(16);
+  return [network.join(':'), `line ${[...network.slice(0, 3), line].join(':')}`];
 }

@@ -8,6 +8,12 @@ test('a line that somebody fills holds up nobody in another', async () => {
   const work = async (name: string) => {
     await inLine(name, async () => void done.push(name));
   };
+  // As many networks as one IPv6 line has.
+  const line = Array.from({ length: 256 }, (_, network) => work(`${network}/line`));
+  await Promise.all([work('owner'), work('neighbour')]);
+  assert.ok(done.length < 10, `${done.length} came first`);
+  await Promise.all(line);
+  done.length = 0;
   const flood = Array.from({ length: 400 }, () =>
     work('stranger').then(
       () => 200,

@@ -1,6 +1,7 @@
 // Work that takes long, and of which only so much is done at once. Who waits stands in a line, and the lines take turns:
-// one that somebody fills holds up nobody in another.
+// one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the same.
 import { Refused } from '../endpoint.ts';
+import { LINE_HAS, lineOf } from '../networks.ts';
 
 export function createLines(places: number, longest: number) {
   const lines = new Map<string, (() => void)[]>();
@@ -15,9 +16,10 @@ export function createLines(places: number, longest: number) {
     if (line.length > 0) lines.set(name, line);
     go?.();
   }
-  return async <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
+  return async <Result>(owner: string, work: () => Promise<Result>): Promise<Result> => {
+    const name = lineOf(owner);
     const line = lines.get(name) ?? [];
-    if (line.length >= longest) throw new Refused('Der Server ist ausgelastet.', 503);
+    if (line.length >= longest * (name === owner ? 1 : LINE_HAS)) throw new Refused('Der Server ist ausgelastet.', 503);
     if (free > 0) free--;
     else {
       await new Promise<void>((go) => {

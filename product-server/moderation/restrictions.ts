@@ -3,6 +3,7 @@
 import type { Block } from '../../app/shared/console/users-actions.ts';
 import { growGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { withoutLine } from '../networks.ts';
 import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import { allOrNone, growTables } from '../tables.ts';
@@ -112,13 +113,13 @@ export function openRestrictions({
         for (const account of concerned) if (account !== undefined) membership.accessChanged(account);
       });
     },
-    comesFrom: (person, network) => networks.set(person, network),
+    comesFrom: (person, network) => networks.set(person, withoutLine(network)),
     closeNetwork(person) {
       const network = networks.get(person);
       if (network !== undefined) close.run(person, network, clock.now() + DAY);
       return network !== undefined;
     },
-    isClosed: (network) => closed.get(network, clock.now()) !== undefined,
+    isClosed: (network) => closed.get(withoutLine(network), clock.now()) !== undefined,
   };
   accounts.whenSigningIn(({ id }) => restrictions.refuse(`u:${id}`));
   accounts.whenRemoved((id) => void restrictions.lift(`u:${id}`));

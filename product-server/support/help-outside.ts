@@ -6,6 +6,7 @@ import type { HelpQuestion } from '../ai/help-service.ts';
 import type { Use } from '../ai/uses.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTime } from '../in-time.ts';
+import { LINE_HAS, lineOf, withoutLine } from '../networks.ts';
 import { helpSettingsOf } from './help-settings.ts';
 import { secondsOfWav } from './wav.ts';
 
@@ -28,10 +29,17 @@ export interface HelpOutside {
   transcribe(recording: Uint8Array, language: Language, visitor: Visitor): Promise<string>;
 }
 
-const ofVisitor = ({ conversation, network }: Visitor, use: Omit<Use, 'per' | 'visitor'>): Use[] => [
-  { ...use, per: 'day', visitor: hashOf(conversation) },
-  { ...use, per: 'day', visitor: hashOf(`network ${network}`), most: use.most * VISITORS_AT_ONE_PLACE },
-];
+function ofVisitor({ conversation, network }: Visitor, use: Omit<Use, 'per' | 'visitor'>): Use[] {
+  const line = lineOf(network);
+  const most = use.most * VISITORS_AT_ONE_PLACE;
+  return [
+    { ...use, per: 'day', visitor: hashOf(conversation) },
+    { ...use, per: 'day', visitor: hashOf(`network ${withoutLine(network)}`), most },
+    ...(line === network
+      ? []
+      : [{ ...use, per: 'day', visitor: hashOf(`line ${line}`), most: most * LINE_HAS } as const]),
+  ];
+}
 
 export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'help' | 'settings'>): HelpOutside {
   const set = helpSettingsOf(settings);
