@@ -35,6 +35,8 @@ const WRONG = 'Ungültige Anfrage.';
 export const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 /** In characters. Some endpoints take more, for the sake of a single action. */
 const USUAL_LENGTH = 524_288;
+/** The same of who isn't signed in, and in bytes for all that they send. */
+export const SHORT = 65_536;
 
 /** The fields as they have to be. A shape's own messages reach the user, all others read the same. */
 export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unknown): Fields {
@@ -79,7 +81,7 @@ export function answerActions<Actions extends { [Name in keyof Actions]: Exchang
     const action = name as keyof Actions & string;
     const { token, member } = callerIn(request, memberOf, action);
     const trait: Trait = traits[action];
-    if (text.length > USUAL_LENGTH && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
+    if (text.length > (member ? USUAL_LENGTH : SHORT) && !trait.length) throw new Refused('Die Anfrage ist zu groß.', 413);
     if (trait.by && (trait.by === 'page') !== isPage(request)) throw new Refused(WRONG, 403);
     if (!member && trait.for !== 'anybody') throw new Refused(SIGNED_OUT, 401);
     if (member && trait.for === 'moderator' && roleOf(member) === 'user') throw forbidden();

@@ -2,10 +2,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Unexpected } from './console/watch/unexpected.ts';
 import { type Endpoint, Refused, type Reply, type Request } from './endpoint.ts';
-import { bodyOf, brokeOff, send } from './exchange.ts';
+import { brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
 import { cannotStore } from './flush.ts';
-import { isForm } from './multipart.ts';
+import type { ReadBody } from './long-bodies.ts';
 import { isFull, type Storage } from './storage.ts';
 
 /** Nothing where it has no answer. */
@@ -19,6 +19,7 @@ export interface Parts {
   readonly endpoints: readonly Endpoint[];
   /** Asked one after the other for whatever no endpoint answers. */
   readonly others: readonly Answer[];
+  readonly bodyOf: ReadBody;
   readonly storage: Pick<Storage, 'flush' | 'standsIn'>;
   readonly unexpected: Unexpected;
   /** By the path that they are to happen at. */
@@ -26,11 +27,11 @@ export interface Parts {
 }
 
 /** What the made-up sites of tests are sent. */
-const SITE_LIMIT = 1_048_576;
+const SITES = { limit: 1_048_576, guestLimit: 1_048_576 };
 const NOT_FOUND: Reply = { status: 404, body: { ok: false, error: 'Nicht gefunden.' } };
 const FAILED = { status: 500, message: 'Serverfehler', facts: {} };
 
-export function createAnswering({ hosts, sites, endpoints, others, storage, unexpected, faults }: Parts) {
+export function createAnswering({ hosts, sites, endpoints, others, bodyOf, storage, unexpected, faults }: Parts) {
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
     const reply = await endpoint.answer(request);
     if (!reply.onlyRead) await storage.flush();
@@ -55,18 +56,13 @@ export function createAnswering({ hosts, sites, endpoints, others, storage, unex
     const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
     const isAt = (path: string) => (path.endsWith('/') ? url.pathname.startsWith(path) : url.pathname === path);
     const endpoint = endpoints.find(({ path, hosts: own = hosts }) => isAt(path) && own.includes(host));
-    const { limit, formLimit } = endpoint ?? { limit: SITE_LIMIT };
-    const request: Request = {
-      method: incoming.method ?? 'GET',
-      host,
-      url,
-      headers: {
-        ...(incoming.headers as Readonly<Record<string, string | undefined>>),
-        ...(fault?.kind === 'whole' && { range: undefined }),
-      },
-      sender: incoming.socket.remoteAddress,
-      body: bodyOf(incoming, (isForm(incoming.headers['content-type']) && formLimit) || limit),
+    const headers = {
+      ...(incoming.headers as Readonly<Record<string, string | undefined>>),
+      ...(fault?.kind === 'whole' && { range: undefined }),
     };
+    const sender = incoming.socket.remoteAddress;
+    const body = bodyOf(incoming, { headers, sender }, endpoint ?? SITES);
+    const request: Request = { method: incoming.method ?? 'GET', host, url, headers, sender, body };
     const reply =
       (await site?.(request)) ?? (endpoint ? await answerOf(endpoint, request) : await firstOf(others, request));
     if (fault?.kind === 'lost') response.destroy();

@@ -15,6 +15,7 @@ type Way = keyof typeof WAYS;
 const isText = (type: string) => type.startsWith('text/');
 
 interface Kept {
+  readonly bytes: Buffer;
   readonly digest: string;
   readonly made: Partial<Record<Way, Promise<Buffer>>>;
 }
@@ -34,10 +35,10 @@ export type SendFile = (
 export function createSendFile(): SendFile {
   const files = new Map<string, Kept>();
   function keptOf(path: string, bytes: Buffer): Kept {
-    const digest = createHash('sha256').update(bytes).digest('base64url');
     const before = files.get(path);
-    if (before?.digest === digest) return before;
-    const kept: Kept = { digest, made: {} };
+    if (before?.bytes === bytes) return before;
+    const digest = createHash('sha256').update(bytes).digest('base64url');
+    const kept: Kept = { bytes, digest, made: before?.digest === digest ? before.made : {} };
     files.set(path, kept);
     return kept;
   }
@@ -48,7 +49,7 @@ export function createSendFile(): SendFile {
     // Each form has a name of its own.
     const name = `"${digest}${way ? `-${way}` : ''}"`;
     const head = { ...headers, ...(isText(type) && { Vary: 'Accept-Encoding' }), ETag: name };
-    const known = asked['if-none-match']?.split(/\s*,\s*/).map((each) => each.replace(/^W\//, ''));
+    const known = asked['if-none-match']?.split(',').map((each) => each.trim().replace(/^W\//, ''));
     if (known?.includes(name)) return { status: 304, headers: head, body: '' };
     if (way) made[way] ??= WAYS[way](bytes);
     const body = way ? await made[way] : undefined;

@@ -82,8 +82,12 @@ export interface Endpoint {
   readonly hosts?: readonly string[];
   /** The most bytes that a request may bring. */
   readonly limit: number;
+  /** The same of who isn't signed in, where they may send more than usual. */
+  readonly guestLimit?: number;
   /** The same of a form with a file. */
   readonly formLimit?: number;
+  /** Such a form is never in memory as a whole. */
+  readonly keepsFilesOnDisk?: true;
   answer(request: Request): Reply | Promise<Reply>;
   close?(): void;
 }

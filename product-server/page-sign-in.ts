@@ -16,6 +16,10 @@ export const isPage = ({ headers }: Pick<Request, 'headers'>): boolean => header
 export const cookieToken = ({ headers }: Pick<Request, 'headers'>): string =>
   new RegExp(`(?:^|; )${COOKIE}=([0-9a-f]{64})(?:;|$)`).exec(headers.cookie ?? '')?.[1] ?? '';
 
+/** An app's, or a page's. */
+export const tokenOf = (request: Pick<Request, 'headers'>): string =>
+  request.headers.authorization?.replace(/^Bearer /, '') || cookieToken(request);
+
 /** Whatever pages of others want: they have no business here. Apps tell no origin. */
 export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host'>): void {
   const { origin } = headers;

@@ -20,6 +20,7 @@ import type { SyncFile } from './flush.ts';
 import { lockFolder } from './folder-lock.ts';
 import { openGround } from './ground.ts';
 import { listen } from './listening.ts';
+import { createBodies } from './long-bodies.ts';
 import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { AskPc } from './mirror/pc.ts';
@@ -173,11 +174,12 @@ async function startAlone(options: Options): Promise<ProductServer> {
       consolePage,
       webPage,
     ],
+    bodyOf: createBodies(ground),
     storage,
     unexpected: ground.unexpected,
     faults,
   });
-  const listening = await listen({ cert: certificate, key }, port, answering);
+  const listening = await listen({ cert: certificate, key }, port, ground.networkOf, answering);
   const place = `127.0.0.1:${listening.port}`;
   const mapping = { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin };
   const fetch = createFetch(mapping);

@@ -1,4 +1,5 @@
 // The pages that people open in their own browsers, from the folder that the build made.
+import { lstatSync } from 'node:fs';
 import { join } from 'node:path';
 import { escaped } from '../app/shared/escaped.ts';
 import { CHOSEN, guideFile, INVITED, pageFile } from '../app/shared/site-pages.ts';
@@ -14,9 +15,25 @@ import { GUARDS, page, sayIn, sitePage } from './written-page.ts';
 
 type Asked = Pick<Request, 'method' | 'url' | 'headers'>;
 
+/** Each is read once for as long as it stays the same: the bytes are the very same then. */
+function createReader(): (folder: string, path: string) => Buffer {
+  const files = new Map<string, { readonly state: string; readonly bytes: Buffer }>();
+  return (folder, path) => {
+    const file = join(folder, path);
+    const seen = lstatSync(file, { bigint: true, throwIfNoEntry: false });
+    const state = `${file} ${seen?.ino} ${seen?.size} ${seen?.mtimeNs} ${seen?.ctimeNs}`;
+    const before = files.get(path);
+    if (before?.state === state) return before.bytes;
+    const bytes = readRegularFile(file, LONGEST);
+    files.set(path, { state, bytes });
+    return bytes;
+  };
+}
+
 /** Files of the kinds that pages are made of. */
 export function createFolder({ folderFor }: Site, change = (document: Buffer) => document) {
   const sendFile = createSendFile();
+  const read = createReader();
   return (
     request: Pick<Request, 'url' | 'headers'>,
     path: string,
@@ -27,7 +44,7 @@ export function createFolder({ folderFor }: Site, change = (document: Buffer) =>
     const folder = type && own ? folderFor(path.slice(1), request.url.search) : undefined;
     if (folder === undefined || !type) return undefined;
     try {
-      const bytes = readRegularFile(join(folder, path), LONGEST);
+      const bytes = read(folder, path);
       const headers = { 'Cache-Control': 'no-cache', ...guards };
       return sendFile(request, { path, bytes: path.endsWith('.html') ? change(bytes) : bytes, type, headers });
     } catch (error) {
@@ -49,17 +66,18 @@ const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"/g;
 
 /** By the names that pages use. Each may know nothing yet. */
-export type Known = Readonly<Record<string, () => Readonly<Record<string, string>> | undefined>>;
+export type Known = Readonly<Record<string, () => Values | undefined>>;
+type Values = Readonly<Record<string, string>>;
 
 export type WebPages = (request: Asked) => Reply | undefined | Promise<Reply>;
 
 /** `change` has the last word on each document. */
 export function createWebPages(site: Site, known: Known, change = (document: string) => document): WebPages {
-  function filled(bytes: Buffer): Buffer {
+  function fillIn(bytes: Buffer, values: ReadonlyMap<string, Values | undefined>): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {
-      const values = known[name]?.();
-      return values ? fill(told, inEach(values, escaped)) : otherwise;
+      const own = values.get(name);
+      return own ? fill(told, inEach(own, escaped)) : otherwise;
     });
     const marked = full.replace(PARTS, (all, start: string, file: string) => {
       const mark = site.markOf(file);
@@ -67,6 +85,29 @@ export function createWebPages(site: Site, known: Known, change = (document: str
     });
     const changed = change(marked);
     return changed === text ? bytes : Buffer.from(changed);
+  }
+  interface Filled {
+    /** What it tells of. */
+    readonly names: readonly string[];
+    readonly parts: readonly string[];
+    with: string;
+    bytes: Buffer;
+  }
+  const documents = new WeakMap<Buffer, Filled>();
+  /** Anew only once the server knows something else, or what it loads is another. */
+  function filled(bytes: Buffer): Buffer {
+    const text = documents.has(bytes) ? '' : bytes.toString();
+    const document = documents.get(bytes) ?? {
+      names: Array.from(text.matchAll(EITHER), ([, name = '']) => name),
+      parts: Array.from(text.matchAll(PARTS), ([, , file = '']) => file),
+      with: '',
+      bytes,
+    };
+    documents.set(bytes, document);
+    const values = new Map(document.names.map((name) => [name, known[name]?.()]));
+    const now = JSON.stringify([[...values], document.parts.map(site.markOf)]);
+    if (document.with !== now) Object.assign(document, { with: now, bytes: fillIn(bytes, values) });
+    return document.bytes;
   }
   const send = createFolder(site, filled);
   return (request) => {
@@ -83,7 +124,7 @@ export function createWebPages(site: Site, known: Known, change = (document: str
   };
 }
 
-const inEach = (values: Readonly<Record<string, string>>, change: (text: string) => string) =>
+const inEach = (values: Values, change: (text: string) => string) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
 /** Where no pages were built. It exists all the same: whoever opens its Second Layer is told so. */

@@ -50,6 +50,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     path: '/auth.php',
     // A spoken question is by far the longest.
     limit: LONGEST_RECORDING,
+    guestLimit: LONGEST_RECORDING,
     async answer(request) {
       const text = request.method === 'POST' ? await textOf(request.body) : '';
       const body = [Buffer.from(text)];

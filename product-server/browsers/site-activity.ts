@@ -13,6 +13,8 @@ import { lately } from '../short-lived.ts';
 import { createVisitors } from './visitors.ts';
 
 const MOST_PAGES = 200;
+/** As many pages as there may be, each with the longest address. */
+const LONGEST_LIST = 2_097_152;
 const MOST_REQUESTS = 60;
 const MINUTE = 60_000;
 const MOMENT = 1000;
@@ -68,8 +70,8 @@ export const openSiteActivity: OpenEndpoint = ({ clock, connections, layers, sea
   return {
     path: '/site-activity.php',
     hosts: [MAKER_HOST],
-    // As many pages as there may be, each with the longest address.
-    limit: 2_097_152,
+    limit: LONGEST_LIST,
+    guestLimit: LONGEST_LIST,
     async answer({ body }) {
       const asked = check(takes, recordIn(await textOf(body)));
       const { visitor } = asked;

@@ -140,6 +140,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     // For the longest list of pages that somebody keeps. All else takes less.
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
+    keepsFilesOnDisk: true,
     close: () => clearInterval(tidying),
     async answer(request) {
       const { method, headers } = request;

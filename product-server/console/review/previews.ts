@@ -127,6 +127,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
     path: PREVIEWS,
     hosts: CONSOLE_HOSTS,
     limit: LONGEST_RECORDING,
+    guestLimit: LONGEST_RECORDING,
     async answer(request) {
       const { host, url, headers } = request;
       const place = PLACE.exec(url.pathname) ?? [];
