@@ -50,10 +50,30 @@ class Pieces {
   }
 }
 
-/** As they arrive. */
-export function refusePetty(socket: TLSSocket): void {
+/** Node makes a request of all that a piece holds before anybody can end the connection: so it gets less at a time. */
+const FEW_REQUESTS = 1024;
+
+function holdsMany(piece: Buffer): boolean {
+  let at = -1;
+  for (let count = 0; count <= MOST_OPEN; count++) {
+    at = piece.indexOf('\r\n\r\n', at + 1);
+    if (at < 0) return false;
+  }
+  return true;
+}
+
+/** Stands before those who read what comes in. */
+export function readInSteps(socket: TLSSocket): void {
   const pieces = new Pieces();
-  socket.on('data', (piece) => pieces.areTooSmallWith(piece) && socket.destroy());
+  const readers = socket.listeners('data');
+  socket.removeAllListeners('data');
+  socket.on('data', (piece: Buffer) => {
+    if (pieces.areTooSmallWith(piece)) socket.destroy();
+    const step = holdsMany(piece) ? FEW_REQUESTS : piece.length;
+    for (let at = 0; at < piece.length && !socket.destroyed; at += step) {
+      for (const read of readers) read.call(socket, piece.subarray(at, at + step));
+    }
+  });
 }
 
 /** What arrives in one piece may be cut up by its sender, too. Who reads the body would get all that by the thousand. */
