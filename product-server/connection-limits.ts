@@ -52,11 +52,12 @@ class Pieces {
 
 /** Node makes a request of all that a piece holds before anybody can end the connection: so it gets less at a time. */
 const FEW_REQUESTS = 1024;
+const END_OF_HEAD = Buffer.from('\r\n\r\n');
 
 function holdsMany(piece: Buffer): boolean {
   let at = -1;
   for (let count = 0; count <= MOST_OPEN; count++) {
-    at = piece.indexOf('\r\n\r\n', at + 1);
+    at = piece.indexOf(END_OF_HEAD, at + 1);
     if (at < 0) return false;
   }
   return true;

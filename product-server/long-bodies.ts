@@ -48,15 +48,11 @@ export function createBodies({ memberOf, networkOf }: Pick<Ground, 'memberOf' | 
   };
 }
 
+const MARKS = new Set(Buffer.from(',[{'));
 function hasTooManyParts(text: Buffer): boolean {
-  return [',', '[', '{'].some((mark) => {
-    let at = -1;
-    for (let count = 0; count <= MOST_PARTS; count++) {
-      at = text.indexOf(mark, at + 1);
-      if (at < 0) return false;
-    }
-    return true;
-  });
+  let count = 0;
+  for (const byte of text) if (MARKS.has(byte) && ++count > MOST_PARTS) return true;
+  return false;
 }
 
 async function wholeOf(incoming: IncomingMessage, most: number): Promise<Buffer> {
