@@ -10,7 +10,7 @@ const place = { port: workerData?.port, host: '127.0.0.1', localAddress: '127.0.
 
 /** So many at the same time, each again once the server has ended it. */
 function connections(count: number, use: (socket: tls.TLSSocket) => unknown): void {
-  for (let number = 0; number < count; number++) connect();
+  for (let number = 0; number < count; number++) void connect();
   async function connect(): Promise<void> {
     for (;;) {
       const socket = tls.connect({ ...place, rejectUnauthorized: false }).on('error', () => {});
