@@ -6,6 +6,7 @@ import type { ChatBeside } from '../app/desktop/layers/switch-surface.ts';
 import type { AppSettings } from '../app/desktop/settings/app-settings.ts';
 import type { ConfirmPage } from '../app/desktop/website/page-confirmation.ts';
 import { createCalls } from '../app/desktop/windows/gate.ts';
+import { createTurns } from '../app/desktop/windows/turns.ts';
 import { createWorkspace } from '../app/desktop/workspace/workspace-area.ts';
 import type { AppState } from '../app/shared/app-state.ts';
 import { failure } from '../app/shared/website/page-check-result.ts';
@@ -70,12 +71,14 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     if (url.includes('slow')) await settled();
     return { ok: true, exists: true, url: url.replace('moved', 'here'), checkedInput: url, verifiedRedirects: true };
   };
+  const turns = createTurns();
   /** What the Second Layers' windows show; tests put in what they need. */
   const beside = new Map<string, ChatBeside>();
   const places = createLayerPlaces({
     config,
     chat,
     views: { closeView: nothing, markRead: nothing, chatBeside: (key) => beside.get(key) },
+    turns,
     confirmPage,
     createWindow: shell.open,
     windowPath: () => '/layer',
@@ -95,6 +98,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     chat,
     layers: places.embedded,
     layerWindows: places.windows,
+    turns,
     browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
     main: () => main,
     createWindow: shell.open,
@@ -113,7 +117,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     push: nothing,
   });
   chat.rooms.rebuild();
-  const run = createCalls({ ...chat.requests, ...places.requests, ...workspace.requests } as never);
+  const run = createCalls({ ...chat.requests, ...places.requests, ...workspace.requests, ...turns.requests } as never);
   const call = async (...given: Parameters<typeof run>) => {
     const reply = await run(...given);
     await settled();

@@ -144,7 +144,8 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     },
   };
   await page.exposeFunction('ask', (name: RequestName, value: unknown) => {
-    // It asks for these by itself, whatever a test is about.
+    // It says and asks these by itself, whatever a test is about.
+    if (name === 'writing') return { ok: true };
     if (isRecord(value) && value.action === 'operator-message-poll') return { ok: false, status: 400 };
     alone.asked.push([name, value]);
     return alone.answers[name] ? alone.answers[name](value as never) : { ok: true, items: [] };

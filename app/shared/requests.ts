@@ -32,6 +32,11 @@ type Done = Reply<object>;
 /** With words for the user where it went well, too. */
 type Told = Reply<{ readonly message?: string }>;
 
+/** Its reader has turned to something else since they asked for it: it waits behind its tabs, and moves nobody. */
+export interface Behind {
+  readonly behind?: true;
+}
+
 export type OperatorNoticeReply = Reply<{
   readonly queued: boolean;
   /** Why there is no notice. */
@@ -83,11 +88,17 @@ export interface Requests {
   'open-extension-folder': { in: undefined; out: true };
 
   // Workspace
+  /** Somebody writes: in this pane, or elsewhere. What they asked for before doesn't take their place any more. */
+  writing: { in: string | undefined; out: Done };
+  /** For a wish that takes several requests: the later ones carry its number. */
+  'take-turn': { in: undefined; out: number };
   'open-page': {
     in: PageRequest;
-    out: Reply<{ readonly url?: string; readonly chatDisabled?: boolean; readonly websiteUnconfirmed?: boolean }>;
+    out: Reply<
+      Behind & { readonly url?: string; readonly chatDisabled?: boolean; readonly websiteUnconfirmed?: boolean }
+    >;
   };
-  'add-page': { in: string; out: Reply<{ readonly url: string }> };
+  'add-page': { in: string; out: Reply<Behind & { readonly url: string }> };
   'remove-page': { in: string | undefined; out: Done };
   'layer-surface': { in: unknown; out: unknown };
   workspace: { in: WorkspaceRequest; out: Done };
@@ -96,7 +107,7 @@ export interface Requests {
   'unseen-panes': { in: readonly unknown[]; out: Done };
   'layer-tab': { in: unknown; out: Reply };
   'dock-layer': { in: undefined; out: Done };
-  'open-layer': { in: LayerRequest; out: Reply };
+  'open-layer': { in: LayerRequest; out: Reply<Behind> };
   'switch-surface': { in: unknown; out: Reply };
   /** With a message, the conversation opens there. */
   'open-inbox': { in: string | { readonly id: string; readonly message: string } | undefined; out: Done };
@@ -135,7 +146,7 @@ export interface Requests {
 
   // Second Layer
   'layer-shown': { in: undefined; out: Done };
-  'open-link': { in: string; out: Done };
+  'open-link': { in: string; out: Reply<Behind> };
   'layer-request': { in: unknown; out: Reply };
   'close-layer': { in: undefined; out: Done };
   'layer-chat': { in: unknown; out: Done };
@@ -275,6 +286,8 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'copy-pairing-token': 'main',
   'replace-pairing-token': 'main',
   'open-extension-folder': 'main',
+  writing: 'both',
+  'take-turn': 'main',
   'open-page': 'main',
   'add-page': 'both',
   'remove-page': 'main',
@@ -369,6 +382,8 @@ export interface Events {
   'save-drafts': number;
   /** The page takes no input while an update is handed over. */
   'hold-input': boolean;
+  /** The window is about to come forward by itself: no field takes what its user types in another program. */
+  'rest-cursor': undefined;
   'operator-focus': { readonly id: string };
   'open-repair': undefined;
   'open-updates': undefined;

@@ -4,6 +4,7 @@ import { roomFor } from '../../shared/addresses/urls.ts';
 import type { LayerWish, WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
+import type { Behind } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { failure } from '../../shared/website/page-check-result.ts';
@@ -16,17 +17,16 @@ import type { ChatRooms } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { answer, type HandlersOf, nothing, Refusal } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import type { LayerWindows } from './layer-windows.ts';
 
-type Opened = { readonly ok: true } | { readonly ok: false; readonly error: string };
+type Opened = ({ readonly ok: true } & Behind) | { readonly ok: false; readonly error: string };
 
 export interface EmbeddedLayers {
   readonly wish: LayerWish | null;
   profileChanged(): void;
   /** A page is confirmed first, unless that has been done. `turn` is that of an earlier wish. */
   openLayer(target: LayerTarget, position?: Position, verified?: boolean, turn?: number): Opened | Promise<Opened>;
-  /** Begins a wish that is carried out later. */
-  turn(): number;
   /** Its reader has come to another one since. */
   isLate(turn: number): boolean;
   /** The active one without a key. Saving and pushing is the caller's. */
@@ -43,6 +43,7 @@ export function createEmbeddedLayers(parts: {
   readonly config: AppSettings;
   readonly rooms: ChatRooms;
   readonly windows: Pick<LayerWindows, 'target' | 'closeSame' | 'close' | 'focus'>;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   confirmPage: ConfirmPage;
   /** The embedded view has nothing to show any more. */
   closeView(): void;
@@ -52,12 +53,11 @@ export function createEmbeddedLayers(parts: {
   save(): void;
   push(): void;
 }): EmbeddedLayers {
-  const { config, rooms } = parts;
+  const { config, rooms, turns } = parts;
   let problem = '';
   let wishes = 0;
   let wish: LayerWish | null = null;
-  /** Counts what was asked for, and of what stands in front, when that was. */
-  let turns = 0;
+  /** When somebody asked for what stands in front. */
   let inFront = 0;
   const fail = (reason: string) => {
     problem = reason;
@@ -69,15 +69,15 @@ export function createEmbeddedLayers(parts: {
     target: LayerTarget,
     position: Position = 'auto',
     verified = false,
-    turn = ++turns,
+    turn = turns.take(),
     asked?: LayerTarget,
   ): Opened | Promise<Opened> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
     }
-    if (target.type === 'page' && !verified) {
-      return isOpen(target) ? turnTo(target, position, turn) : confirmed(target, position, turn);
-    }
+    if (target.type === 'page' && !verified && !isOpen(target)) return confirmed(target, position, turn);
+    if (!verified && turns.hasWritten(turn)) return waitBehind(target);
+    if (target.type === 'page' && !verified) return turnTo(target, position, turn);
     const { workspace } = config;
     const page = roomFor(tabs.addressOf(target))?.id;
     const passing = page !== undefined && rooms.sessionPages.has(page) && !rooms.manualPages.has(page);
@@ -101,6 +101,14 @@ export function createEmbeddedLayers(parts: {
     return { ok: true };
   }
 
+  /** Somebody writes by now, maybe in the very pane that it would take. */
+  function waitBehind(target: LayerTarget): Opened {
+    tabs.openBehind(config.workspace, target);
+    parts.save();
+    parts.push();
+    return { ok: true, behind: true };
+  }
+
   async function confirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
     try {
       // A website may be slow, or guard itself against everything but browsers: people talk about it all the same.
@@ -112,6 +120,7 @@ export function createEmbeddedLayers(parts: {
         return checked;
       }
       const page = { ...target.page, url, title: target.page?.title ?? '' };
+      if (turns.hasWritten(turn)) return waitBehind({ ...target, page });
       return await openLayer({ ...target, page }, position, true, turn, target);
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
@@ -132,7 +141,7 @@ export function createEmbeddedLayers(parts: {
   /** It may have moved since: then its new page has the tab. */
   async function lookAgain(target: LayerTarget, turn: number): Promise<void> {
     const checked = await parts.confirmPage(target.page?.url);
-    if (!checked.ok || checked.plainOnly || !isOpen(target)) return;
+    if (!checked.ok || checked.plainOnly || !isOpen(target) || turns.hasWritten(turn)) return;
     if (layerFor(checked.url)?.id === tabs.layerOf(target)) return;
     await openLayer({ ...target, page: { title: '', ...target.page, url: checked.url } }, 'auto', true, turn, target);
   }
@@ -140,6 +149,7 @@ export function createEmbeddedLayers(parts: {
   const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
     const isElsewhere = target.type === 'layer' && tabs.key(target) !== tabs.key(config.workspace.layerTarget);
     const opened = openLayer(target, ...how);
+    if ('behind' in opened) return opened;
     if (target.item || rating || isElsewhere) wish = { number: ++wishes, ...(rating ? { rating } : {}) };
     return opened;
   };
@@ -162,6 +172,8 @@ export function createEmbeddedLayers(parts: {
     const first = hasRoom(config.workspace, 'layer') ? 'auto' : position;
     // Where its page can't be confirmed just now, the window is all that the user has of it.
     const opened = await answer(() => openLayer(target, first));
+    // Its reader writes on there.
+    if ('behind' in opened) return;
     if (opened.ok) {
       place(config.workspace, 'layer', position);
       parts.windows.close(key);
@@ -180,7 +192,6 @@ export function createEmbeddedLayers(parts: {
       wish = null;
     },
     openLayer: openWanted,
-    turn: () => ++turns,
     isLate: (turn) => turn < inFront,
     closeLayer,
     dock: (key, position) => void dock(key, position),

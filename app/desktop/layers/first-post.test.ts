@@ -20,6 +20,7 @@ function open() {
   /** What happens while a page is being confirmed. */
   let meanwhile = () => {};
   const posts = createFirstPosts({
+    turns: { take: () => 0, hasWritten: () => false },
     config,
     now: () => minutes * 60_000,
     openLayer({ page }) {

@@ -12,6 +12,7 @@ import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import type { EmbeddedLayers } from './embedded-layers.ts';
 
 const LIFETIME = 30 * 60_000;
@@ -28,6 +29,7 @@ interface PostIntent {
 export interface FirstPostParts {
   readonly config: AppSettings;
   openLayer: EmbeddedLayers['openLayer'];
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   /** The target of a Second Layer's window. */
   windowTarget(key: WindowKey): LayerTarget | undefined;
   confirmPage: ConfirmPage;
@@ -61,8 +63,8 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
     intent = { owner, server: config.serverUrl, expires: now() + LIFETIME, view };
   }
 
-  const open = (url: string) =>
-    parts.openLayer({ type: 'page', page: { url, title: new URL(url).hostname } }, 'auto', true);
+  const open = (url: string, isConfirmed = true, turn = parts.turns.take()) =>
+    parts.openLayer({ type: 'page', page: { url, title: new URL(url).hostname } }, 'auto', isConfirmed, turn);
 
   const current = () => {
     const known = active();
@@ -76,12 +78,15 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
     }
     const owner = account();
     const server = config.serverUrl;
+    const turn = parts.turns.take();
     // A website may guard itself against everything but browsers: people write about it all the same.
     const checked = await parts.confirmPage(layer.url, { allowUnconfirmedPublic: true });
     const page = checked.ok ? checked.url : checked.unconfirmedPublicUrl;
     if (layerFor(page)?.id !== layer.id || !owner || account() !== owner || config.serverUrl !== server) {
       throw new UserError(UNCONFIRMED);
     }
+    // Who writes elsewhere by now finds the page behind its tabs, and the draft where it was.
+    if (parts.turns.hasWritten(turn)) return open(layer.url, false, turn);
     wish(layer.url, owner, content);
     const opened = await open(layer.url);
     parts.showMain();

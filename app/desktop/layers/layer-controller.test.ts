@@ -64,6 +64,7 @@ function open({ token = 'mira' } = {}) {
         asked.push(action);
         return { ok: true, ...(await answers[action.action]?.(action)) };
       },
+      turns: { take: () => 0, hasWritten: () => false },
       withSession: (_session, request) => request(),
       windowOf: () => window,
       isViewVisible: () => true,

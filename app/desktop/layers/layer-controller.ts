@@ -10,6 +10,7 @@ import type { Chat } from '../chat/chat-area.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import { type ActivityParts, createActivity } from './activity.ts';
 import { type ServerReply, signInOf } from './ask-server.ts';
 import { bringsNews, changesPeople, isForWindows, longest, needsChats } from './layer-action-sets.ts';
@@ -32,8 +33,9 @@ export interface LayerControllerParts
   describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
   /** Whatever shows that window's layer goes. */
   closeWindow(key: WindowKey): void;
-  /** Brings a target to where it belongs. */
-  route(target: LayerTarget): void;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
+  /** Brings a target to where it belongs. `turn` is that of the wish. */
+  route(target: LayerTarget, turn?: number): void;
   save(): void;
   push(): void;
 }
@@ -134,9 +136,9 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     ...parts,
     request,
     owner: () => signInOf(config),
-    route(target) {
+    route(target, turn) {
       pending = target;
-      parts.route(target);
+      parts.route(target, turn);
       push();
     },
   });

@@ -7,6 +7,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { LayerTarget } from '../../shared/workspace/workspace.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import type { LayerRequests } from './layer-requests.ts';
 
 export interface LayerLinkParts {
@@ -14,8 +15,9 @@ export interface LayerLinkParts {
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** Who is signed in, and where. */
   owner(): string;
-  /** Brings a target to where it belongs. */
-  route(target: LayerTarget): void;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
+  /** Brings a target to where it belongs. `turn` is that of the wish. */
+  route(target: LayerTarget, turn?: number): void;
 }
 
 export interface LayerLinks {
@@ -53,11 +55,12 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
             const target = parseTarget(link);
             if (!target) throw new UserError('Bitte einen gültigen Tivora-Teilen-Link eingeben.');
             const owner = parts.owner();
+            const turn = parts.turns.take();
             const found = await resolve(target);
             // It would open among the pages of the next one.
             if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
-            parts.route(found);
-            return { ok: true as const };
+            parts.route(found, turn);
+            return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };
           }),
       },
       'copy-share-link': {
@@ -81,8 +84,9 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
     accept(link) {
       const target = parseTarget(link);
       if (!target) return false;
+      const turn = parts.turns.take();
       resolve(target)
-        .then(parts.route)
+        .then((found) => parts.route(found, turn))
         .catch((error: unknown) => {
           const message = (error instanceof UserError && error.message) || GONE;
           parts.route({ type: 'share-error', message });

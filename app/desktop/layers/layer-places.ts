@@ -9,6 +9,7 @@ import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { CallHandler } from '../windows/gate.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
 import { createLayerRelay } from '../windows/layer-relay.ts';
+import type { Turns } from '../windows/turns.ts';
 import { createEmbeddedLayers, type EmbeddedLayers } from './embedded-layers.ts';
 import { createFirstPosts, type FirstPosts } from './first-post.ts';
 import { createCommunityWindow, type LayerWindows } from './layer-windows.ts';
@@ -26,6 +27,7 @@ export interface LayerPlacesParts {
   readonly config: AppSettings;
   readonly chat: Chat;
   readonly views: LayerViews;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   confirmPage: ConfirmPage;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Path and query of their page. */

@@ -43,14 +43,19 @@ export function openLayers(app: App): Layers {
   let waiting = '';
 
   /** Conversations and people have places of their own in the main window; all else is a layer. */
-  function route(target: LayerTarget): void {
+  function route(target: LayerTarget, turn = app.turns.take()): void {
+    // The server may have taken its time to find it: who writes by now isn't led away.
+    const isLate = app.turns.hasWritten(turn);
     if (target.type === 'messages' && !config.accountToken) {
       waiting = target.id ?? '';
       front.inbox();
     } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
     else if (target.type === 'page' || target.type === 'layer') {
-      showMain('layer');
-      void places.embedded.openLayer(target);
+      if (!isLate) showMain('layer');
+      void places.embedded.openLayer(target, undefined, undefined, turn);
+    } else if (isLate) {
+      // A page's chat still gets its tab.
+      if (target.type === 'public-chat' && target.scope !== 'global') desk.send('layer-target', { ...target, turn });
     } else {
       if (target.type === 'public-chat') desk.send('show-pane', target.scope === 'global' ? 'inbox' : 'websites');
       front.main();
@@ -77,6 +82,7 @@ export function openLayers(app: App): Layers {
       },
       describe: (key, layer) => places.windows.describe(key, layer),
       closeWindow: (key) => places.close(key),
+      turns: app.turns,
       route,
       playSound: (kind) => app.notices.playSound(kind),
       openConversation: (id) => void (config.paused || app.workspace.openInbox(id, true)),
@@ -97,6 +103,7 @@ export function openLayers(app: App): Layers {
       markRead: controller.markRead,
       chatBeside: (key) => controller.state(key).chat ?? undefined,
     },
+    turns: app.turns,
     confirmPage: app.website.confirmPage,
     createWindow: (wanted) => desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     windowPath: () => `/${LAYER_PAGE}?lang=${language()}`,

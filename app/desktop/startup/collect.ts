@@ -22,6 +22,7 @@ export function openCall(app: App): CallHandler {
     ...app.console.requests,
     ...app.layers.requests,
     ...app.support.requests,
+    ...app.turns.requests,
     ...app.updates.requests,
     ...app.usage.requests,
     ...app.website.requests,

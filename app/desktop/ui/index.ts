@@ -3,6 +3,7 @@
 import { festive } from '../../page/celebration/festive.ts';
 import { celebrate } from '../../page/celebration/level-celebration.ts';
 import { openContentScale } from '../../page/display/content-scale.ts';
+import { letCursorRest } from '../../page/kit/cursor.ts';
 import { tellCutWords } from '../../page/kit/cut-words.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';
@@ -25,6 +26,7 @@ import { holdInput } from './ground/hold-input.ts';
 import { openPreferences } from './ground/preferences.ts';
 import { usePanes } from './ground/show-pane.ts';
 import { appState, followState, onState, takeState } from './ground/state.ts';
+import { tellWriting } from './ground/tell-writing.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { searchAll } from './layers/search-all.ts';
 import { checkLevels } from './levels/level-check.ts';
@@ -71,6 +73,7 @@ async function boot(): Promise<void> {
   tellCutWords();
   letPicturesTravel();
   keepFocus();
+  tellWriting();
   sounds.update(first);
   onState(sounds.update);
   keepDraftsSafe();
@@ -169,6 +172,7 @@ async function boot(): Promise<void> {
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
 listen('hold-input', holdInput);
+listen('rest-cursor', letCursorRest);
 listen('layer-target', sayShareError);
 listen('layer-target', (target) => void showProfileTarget(target));
 listen('layer-target', showChatTarget);

@@ -53,6 +53,7 @@ export function openWebsite(app: App): Website {
         }),
       }),
     profile: profiles.key,
+    turns: app.turns,
     confirmPage,
     send: (state) => app.desk.send('site-view-state', state),
     status: tried ? createSiteViewStatus(dataDir, options.args, { ...NO_SITE_VIEW, native: true }) : undefined,

@@ -22,6 +22,7 @@ test('an address opens once it is checked, unless its window or its reader went 
   let check = Promise.withResolvers<PageCheckResult>();
   let profile = 'mira';
   const view = createSiteView({
+    turns: { take: () => 0, hasWritten: () => false },
     main: () => window,
     create: () =>
       ({

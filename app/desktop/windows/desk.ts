@@ -45,7 +45,7 @@ export interface Desk {
   show(): Promise<void>;
   /** The main window is hidden or minimised. */
   readonly isAway: boolean;
-  /** Brings it forward, as large as it gets. */
+  /** Shows it for something that came by itself. */
   attend(): Promise<void>;
   /** To the main window's page, when there is one. */
   send<Name extends EventName>(event: Name, value: Events[Name]): void;
@@ -58,6 +58,18 @@ export interface Desk {
 
 /** Hidden or minimised: nobody sees what comes in it. */
 export const isAway = ({ visible, bounds }: ShellWindow): boolean => !visible || bounds.state === 'minimised';
+
+/**
+ * Brings a window forward that nobody asked for, as large as it gets. Whoever writes in another program keeps the
+ * keyboard there. Some systems hand it over all the same: no field takes their words then.
+ */
+export async function comeUnasked(window: ShellWindow): Promise<void> {
+  window.send('rest-cursor', undefined);
+  // It hears one after the other: what it answers now comes after that.
+  await window.zoom().catch(() => {});
+  await window.maximise();
+  await window.show();
+}
 
 export function createDesk(parts: DeskParts): Desk {
   let shell: Shell | undefined;
@@ -147,6 +159,12 @@ export function createDesk(parts: DeskParts): Desk {
     await comeIntoSight(main);
     parts.push();
   }
+  async function attend(): Promise<void> {
+    if (!main || main.closed || parts.isQuitting()) return;
+    await comeUnasked(main);
+    await comeIntoSight(main);
+    parts.push();
+  }
 
   /** The screen where it was hidden may have been unplugged since. */
   async function comeIntoSight(window: ShellWindow): Promise<void> {
@@ -170,10 +188,7 @@ export function createDesk(parts: DeskParts): Desk {
     get isAway() {
       return main?.closed === false && isAway(main);
     },
-    async attend() {
-      await main?.maximise();
-      await show();
-    },
+    attend,
     send: (event, value) => main?.send(event, value),
     renew() {
       const window = main;

@@ -65,6 +65,7 @@ function installPageBridge(
     onSiteBrowserState: event('site-view-state'),
     onOpenAccount: event('open-account'),
     onShowPane: event('show-pane'),
+    onRestCursor: event('rest-cursor'),
     onOperatorFocus: event('operator-focus'),
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),

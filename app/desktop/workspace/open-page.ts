@@ -13,6 +13,7 @@ import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { answer, type HandlersOf, Refusal } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import {
   layerTarget,
   type Navigation,
@@ -28,6 +29,7 @@ export interface OpenPageParts {
   readonly rooms: ChatRooms;
   readonly layers: EmbeddedLayers;
   readonly windows: WorkspaceWindows;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   readonly context: NavigationContext;
   confirmPage: ConfirmPage;
   profile(): string;
@@ -40,8 +42,10 @@ export interface OpenPageParts {
   push(): void;
 }
 
+const PANES = ['layer', 'websites'] as const;
+
 export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
-  const { config, rooms, layers, context } = parts;
+  const { config, rooms, layers, turns, context } = parts;
   /** Of the page that was opened last. */
   let shown = 0;
 
@@ -80,7 +84,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   async function open(value: PageRequest, from: WindowKey) {
     const asked = validateNavigationSource(value, context);
     parts.dropFollowProposal();
-    const turn = layers.turn();
+    const turn = typeof value.turn === 'number' ? value.turn : turns.take();
     const profile = parts.profile();
     const checked = await parts.confirmPage(manualURL(value.url), { allowUnconfirmedPublic: true });
     if (value.preservePanes === true && parts.profile() !== profile) {
@@ -95,7 +99,18 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     const wentOn = value.replaceURL !== undefined;
     const next = wentOn ? alongside(value, address) : navigation(value, context, address);
     if (!next.openLayer && !next.openChat) return done(next, checked);
-    if (turn < shown || (next.openLayer && layers.isLate(turn))) return openBehind(value, next, checked);
+    // Who writes in a pane that would go along stays with its page, until they are done there.
+    if (
+      wentOn &&
+      turns.hasWritten(
+        turn,
+        PANES.filter((pane) => (pane === 'layer' ? next.openLayer : next.openChat)),
+      )
+    ) {
+      return { ...done(next, checked), behind: true as const };
+    }
+    const isLate = turn < shown || (next.openLayer && layers.isLate(turn));
+    if (isLate || (!wentOn && turns.hasWritten(turn))) return openBehind(value, next, checked);
     const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const { page, site } = next.chats;
     const staysWithSite = wentOn && rooms.selected === site.id;
@@ -135,7 +150,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
       ...(checked.ok && checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {}),
     }) as const;
 
-  /** A slow website was confirmed after its reader had turned to another one: it gets its tabs, and moves nobody. */
+  /** A slow website was confirmed after its reader had turned to something else: it gets its tabs, and moves nobody. */
   function openBehind(value: PageRequest, next: Navigation, checked: PageCheckResult) {
     const { page, site } = next.chats;
     if (next.openChat) rooms.tabs.open(value.scope === 'site' ? site.id : page.id, page.id);
@@ -144,7 +159,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.rebuild();
     parts.save();
     parts.push();
-    return done(next, checked);
+    return { ...done(next, checked), ...(value.replaceURL === undefined ? { behind: true as const } : {}) };
   }
 
   return {

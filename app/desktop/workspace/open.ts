@@ -13,6 +13,7 @@ export function openWorkspace(app: App): Workspace {
     browsers,
     layers: app.layers.embedded,
     layerWindows: app.layers.windows,
+    turns: app.turns,
     main: () => app.desk.main,
     createWindow: (wanted) => app.desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     pathOf: (surface) => `${app.mainPage}&surface=${surface}`,

@@ -1,29 +1,38 @@
-// "Webseite manuell hinzufügen": a page gets its chat without any browser.
+// "Webseite manuell hinzufügen": a page gets its chat without any browser. A board that is shown goes along.
 import { publicChats } from '../../shared/chat/sync-contexts.ts';
+import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { slots } from '../../shared/workspace/dock-layout.ts';
+import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
+import type { EmbeddedLayers } from '../layers/embedded-layers.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { answer, type HandlersOf, textOr } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 
 export function createPinRequest(parts: {
   readonly config: AppSettings;
   readonly rooms: ChatRooms;
   readonly chat: Pick<Chat, 'hidden'>;
+  readonly layers: Pick<EmbeddedLayers, 'openLayer'>;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   confirmPage: ConfirmPage;
   /** The chats may be minimised, behind another pane, or in a window of their own. */
   showChats(): void;
   readonly change: ChangeSettings;
+  push(): void;
 }): HandlersOf<'add-page'> {
-  const { config, rooms } = parts;
+  const { config, rooms, turns } = parts;
   return {
     'add-page': {
       check: textOr({ ok: false }),
       run: (typed) =>
         answer(async () => {
+          const turn = turns.take();
           const checked = await parts.confirmPage(typed);
           if (!checked.ok) return checked;
           // Banks have none: the cursor would wait in another page's chat.
@@ -41,9 +50,21 @@ export function createPinRequest(parts: {
           rooms.manualPages.set(room.id, page);
           rooms.sessionPages.delete(room.id);
           rooms.rebuild();
-          rooms.selectRoom(room.id);
-          parts.showChats();
           const marks = checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {};
+          const board = { type: 'page', page };
+          const goesAlong = slots(config.workspace).includes('layer') && layerFor(page.url) !== null;
+          // Who has closed the dialogue and writes elsewhere finds it in the list, and behind the tabs.
+          if (turns.hasWritten(turn)) {
+            rooms.tabs.open(room.id, room.id);
+            if (goesAlong) tabs.openBehind(config.workspace, board);
+            rooms.rememberChats();
+            parts.push();
+            return { ok: true, url: checked.url, ...marks, behind: true };
+          }
+          rooms.selectRoom(room.id);
+          // Beside the chat, the board of the page before would get what is meant for this one.
+          if (goesAlong) void parts.layers.openLayer(board, 'auto', true, turn);
+          parts.showChats();
           return { ok: true, url: checked.url, ...marks };
         }),
     },

@@ -13,6 +13,7 @@ import { isExcluded } from '../settings/excluded-hosts.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import type { HandlersOf } from '../windows/handlers.ts';
+import type { Turns } from '../windows/turns.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import { createFavouriteRequests } from './favourite-requests.ts';
 import { createOpenPage } from './open-page.ts';
@@ -32,6 +33,7 @@ export interface WorkspaceParts {
   };
   readonly layers: EmbeddedLayers;
   readonly layerWindows: LayerWindows;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   main(): ShellWindow | undefined;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   pathOf(surface: Surface): string;

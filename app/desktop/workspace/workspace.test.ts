@@ -149,6 +149,69 @@ test('a slow website that was to open in both panes takes neither from who has t
   assert.equal(chat.rooms.selected, roomFor(url)?.id);
 });
 
+test('a page that is confirmed after somebody has begun to write waits behind its tabs', async () => {
+  const url = 'https://slow.example/seite';
+  const friend = 'a'.repeat(32);
+  for (const [name, value, from] of [
+    ['open-page', { url }, 'main'],
+    ['open-page', { url, mode: 'chat', preservePanes: true, fromSidebar: true }, 'main'],
+    ['open-layer', { url }, 'main'],
+    ['add-page', url, 'main'],
+    // Somebody asks in one window, and goes on in another.
+    ['open-page', { url }, 'inbox'],
+  ] as const) {
+    const { config, chat, call, main } = await open();
+    await call('open-page', { url: SHOES }, 'main');
+    await call('open-inbox', friend, 'main');
+    const seen = () => [
+      slots(config.workspace),
+      config.workspace.conversation,
+      config.workspace.layerTarget?.page?.url,
+      chat.rooms.selected,
+      main.sent.length,
+    ];
+    const before = structuredClone(seen());
+    await main.hide();
+    const slow = call(name, value, from);
+    await call('writing', 'inbox', 'main');
+    assert.equal(((await slow) as { behind?: true }).behind, true, name);
+    assert.deepEqual([seen(), main.visible], [before, false], name);
+    const layer = config.workspace.layerTabs?.some(({ page }) => page?.url === url);
+    assert.ok(layer || chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id), name);
+    // Whoever has written before that, waits and touches nothing gets it.
+    await call(name, value, from);
+    assert.notDeepEqual(seen(), before, name);
+  }
+});
+
+test('a website that goes on takes its panes along, but for the one in which somebody writes', async () => {
+  const next = 'https://slow.example/seite';
+  for (const [pane, from, goesAlong] of [
+    ['website', 'main', true],
+    ['inbox', 'main', true],
+    ['websites', 'main', false],
+    [undefined, 'embedded', false],
+  ] as const) {
+    const { config, call } = await open();
+    await call('open-page', { url: SHOES }, 'main');
+    const slow = call('open-page', { url: next, replaceURL: SHOES, preservePanes: true }, 'main');
+    await call('writing', pane, from);
+    assert.equal((await slow).ok, true);
+    assert.equal(config.workspace.layerTarget?.page?.url, goesAlong ? next : SHOES, pane);
+  }
+});
+
+test('the board that stands beside the chat goes along to a page that is added by hand', async () => {
+  const { config, chat, call, act } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  await call('add-page', SOCKS, 'main');
+  assert.deepEqual([config.workspace.layerTarget?.page?.url, chat.rooms.selected], [SOCKS, roomFor(SOCKS)?.id]);
+  assert.deepEqual(slots(config.workspace), ['layer', 'websites']);
+  await act({ clearSlot: 'left' });
+  await call('add-page', SHOES, 'main');
+  assert.deepEqual(slots(config.workspace), [null, 'websites'], 'nobody wants one back who has closed it');
+});
+
 test('from a page’s chat to its Second Layer, and from a Second Layer to its page’s chat', async () => {
   const { config, chat, call, beside } = await open();
   const error = 'Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.';

@@ -2,8 +2,10 @@
 // button moves away from under the pointer. The focus goes back to where it was.
 //   const { close, redraw, signal } = openDialog({ heading, body: () => html`…`, foot: ({ close }) => html`…` })
 // In the foot the main button comes first; the way out has the class `out`. For forms and questions: form.ts
+
 import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-html';
 import { t } from '../texts.ts';
+import { leaveCursorAround } from './cursor.ts';
 import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
 import { wayBack } from './keep-focus.ts';
@@ -93,7 +95,7 @@ export function openDialog({
     signal,
     close() {
       if (signal.aborted) return;
-      element.close();
+      leaveCursorAround(() => element.close());
       end();
     },
     redraw() {

@@ -1,5 +1,6 @@
 // What has the focus may vanish under it: a closed tab, a folded pane, a button that rests while it works.
 // Without this the focus would fall to the page, and the keyboard and the screen reader with it.
+import { cursorRests } from './cursor.ts';
 
 /** A button that rests longer than this has nothing more to do. */
 const PATIENCE = 3000;
@@ -69,7 +70,7 @@ export function keepFocus(): void {
   document.addEventListener('click', ({ detail }) => (pointing &&= detail > 0), true);
 
   document.addEventListener('focusout', async ({ target, relatedTarget }) => {
-    if (relatedTarget || pressing || !(target instanceof HTMLElement)) return;
+    if (relatedTarget || pressing || cursorRests() || !(target instanceof HTMLElement)) return;
     // Also what is just being removed still stands in its place.
     const places = pointing ? [] : around(target);
     await new Promise((done) => setTimeout(done));

@@ -3,7 +3,9 @@
 //   const sending = createSending({ element, redraw, send: (data) => …, done })
 //   html`<form novalidate @submit=${sending.submit}>… ${statusLine(sending.status)}</form>`
 // `run` does the same for a button that isn't the main one. In a dialogue: `sendingIn(() => dialog, { send })`.
+
 import { t, tAny } from '../texts.ts';
+import { wishForCursor } from './cursor.ts';
 import type { OpenDialog } from './dialog.ts';
 import { failureText } from './failure.ts';
 import { holdForm } from './hold-form.ts';
@@ -46,14 +48,14 @@ export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
 
 /** The field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
-function mark(field: Field | undefined): () => void {
+function mark(field: Field | undefined, wish = wishForCursor()): () => void {
   if (!field) return () => {};
   // Of folds in folds, each one hides it.
   for (let fold = field.closest('details'); fold; fold = fold.parentElement?.closest('details') ?? null) {
     fold.open = true;
   }
   field.ariaInvalid = 'true';
-  field.focus();
+  wish.give(field);
   // All its seats are taken: the next code comes in place of this one.
   if (field.autocomplete === 'one-time-code') (field as HTMLInputElement).select();
   const unmark = () => {
@@ -86,6 +88,7 @@ export function createSending(parts: SendingParts): Sending {
   async function run(work: () => Promise<Answer>): Promise<void> {
     if (busy) return;
     busy = true;
+    const wish = wishForCursor();
     const place = element();
     place.ariaBusy = 'true';
     say(meanwhile);
@@ -115,6 +118,7 @@ export function createSending(parts: SendingParts): Sending {
     const chosen = [...element().querySelectorAll<Field>('select:enabled')];
     unmark = mark(
       named ? [...texts, ...chosen].find(({ name }) => name === named) : texts.length === 1 ? texts[0] : undefined,
+      wish,
     );
   }
 

@@ -54,7 +54,8 @@ export interface SiteViewState {
 
 export type SiteViewReply =
   | { readonly ok: true; readonly native: true; readonly state: SiteViewState }
-  | { readonly ok: false; readonly native?: boolean; readonly error: string }
+  /** `overtaken`: what stood there before stays, as its reader wishes. */
+  | { readonly ok: false; readonly native?: boolean; readonly overtaken?: true; readonly error: string }
   /** Of an "open" whose address isn't a public page, or that came too late. */
   | PageCheckFailure;
 

@@ -51,6 +51,8 @@ export interface PageRequest {
   /** Other panes stay where they are. */
   readonly preservePanes?: true;
   readonly fromSidebar?: true;
+  /** When it was asked for, where that was before this request. */
+  readonly turn?: number | undefined;
 }
 
 /** With `content` it opens at that post. */

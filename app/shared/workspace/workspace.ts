@@ -37,6 +37,8 @@ export interface LayerTarget {
   quote?: string;
   /** Why a shared link leads nowhere. */
   message?: string;
+  /** When somebody asked for it, where they have turned to something else since. */
+  turn?: number;
   /** A message came, not a wish of the user. */
   automatic?: boolean;
   /** Opened because the browser showed the page, not by the user: moves on with it. */

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { count, unreadWords } from '../../../page/kit/count.ts';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -14,7 +15,10 @@ import { titleOf } from './scope-texts.ts';
 const UNKNOWN = { name: '', fullAddress: '', restricted: false };
 
 /** `write` brings the cursor: not before its chat is there, or the first letters would stand in another one. */
-export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppState, write: () => void): unknown {
+export function chatTabs(
+  { chatTabs: tabs, rooms, selected, selectedPage }: AppState,
+  write: (wish: CursorWish) => void,
+): unknown {
   const places = tabs.map(({ page, room }) => rooms.find(({ id }) => id === page || id === room));
   const displays = tabs.map((tab, index) => {
     const url = places[index]?.url;
@@ -30,13 +34,15 @@ export function chatTabs({ chatTabs: tabs, rooms, selected, selectedPage }: AppS
     const active = room === selected && page === selectedPage;
     const whole = scope === 'site';
     const host = place?.host ?? '';
-    const ask = (close: boolean) => () =>
+    const ask = (close: boolean) => () => {
+      const wish = wishForCursor();
       void request('chat-tab', close ? { id, close } : { id }).then(
-        () => close || write(),
+        () => close || write(wish),
         () => {
           // The next snapshot draws the row as it is.
         },
       );
+    };
     return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
       <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>

@@ -1,8 +1,9 @@
 // The chat of a page: its name, its two rooms, what people write, and the composer.
 
 import { html, type TemplateResult } from 'lit-html';
-import { createComposer } from '../../../page/kit/composer.ts';
+import { type Composer, createComposer } from '../../../page/kit/composer.ts';
 import { count, unreadWords } from '../../../page/kit/count.ts';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
@@ -36,7 +37,7 @@ export interface ChatView {
   /** After drawing. */
   settle(): void;
   /** The cursor goes to the composer, as soon as there is one. */
-  write(): void;
+  readonly write: Composer['write'];
   /** A draft of another room waits to be sent. */
   hasDrafts(): boolean;
 }
@@ -109,7 +110,10 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     </button>`;
   }
 
-  const changeScope = (scope: 'page' | 'site') => void requestOrTell('chat-scope', scope).then(composer.write);
+  function changeScope(scope: 'page' | 'site'): void {
+    const wish = wishForCursor();
+    void requestOrTell('chat-scope', scope).then(() => composer.write(wish));
+  }
 
   function nothingYet({ room, page, site }: ShownChat, heard: boolean): TemplateResult {
     const other = room.scope === 'page' ? site : page;

@@ -95,6 +95,6 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
       list.settle();
       checkSharedFocus();
     },
-    write: composer.write,
+    write: () => composer.write(),
   };
 }

@@ -1,9 +1,11 @@
 // The open personal and group conversations, led by the community chat. The list is the page's own,
 // kept with the profile.
-import { html, type TemplateResult } from 'lit-html';
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import { count, unreadWords } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { crew } from '../../../page/kit/person.ts';
+import { createSteadyOrder } from '../../../page/kit/steady-order.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
@@ -37,7 +39,7 @@ export interface ConversationTabs {
   sync(items: readonly Conversation[]): void;
   community(value: AppState['globalChat'] | undefined, account: string | undefined): void;
   closeAll(): Promise<void>;
-  draw(): TemplateResult;
+  draw(): unknown;
 }
 
 function restore(text: string | null): Map<string, Tab> {
@@ -69,6 +71,7 @@ export function createConversationTabs(
   let active = '';
   let owner = first;
   let community = { open: false, unread: 0 };
+  const order = createSteadyOrder('conversation-tabs', redraw);
 
   const store = async () => {
     const pairs = [...tabs].map(([id, { title = '', type = 'dm' }]) => [id, { title, type }]);
@@ -153,7 +156,7 @@ export function createConversationTabs(
       await request('workspace', { close: 'inbox' });
     },
     draw() {
-      const conversations = [...tabs].map(([id, { title, type, unread = 0, person = '' }]) =>
+      const conversation = (id: string, { title, type, unread = 0, person = '' }: Tab) =>
         tab(
           {
             name: title || t('Unterhaltung'),
@@ -164,17 +167,19 @@ export function createConversationTabs(
           },
           t('Unterhaltungs-Reiter schließen'),
           { open: () => views.open(id), close: () => closeTab(id) },
-        ),
-      );
-      const everybody = tab(
-        { name: t('Alle Chats'), sign: 'chat', unread: community.unread, on: true },
-        t('Alle Chats schließen'),
-        {
+        );
+      const everybody = () =>
+        tab({ name: t('Alle Chats'), sign: 'chat', unread: community.unread, on: true }, t('Alle Chats schließen'), {
           open: () => void request('open-community', true),
           close: () => void request('open-community', false),
-        },
+        });
+      // It opens by itself, too.
+      const ids = order.arrange([...(community.open ? [''] : []), ...tabs.keys()], (id) => id);
+      return repeat(
+        ids,
+        (id) => id,
+        (id) => (id ? conversation(id, tabs.get(id) ?? {}) : everybody()),
       );
-      return html`${community.open ? everybody : ''}${conversations}`;
     },
   };
 }

@@ -9,6 +9,7 @@ import { icon } from '../../../page/kit/icon.ts';
 import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
+import { createSteadyOrder } from '../../../page/kit/steady-order.ts';
 import { fullTime, lately } from '../../../page/kit/time.ts';
 import { unreadMark } from '../../../page/kit/unread.ts';
 import { live } from '../../../page/live.ts';
@@ -64,6 +65,9 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   let query = '';
   /** Why there is no list yet. */
   let problem = '';
+  const order = createSteadyOrder('conversation-list', redraw);
+  /** What was drawn last, and for which wish. */
+  let drawn: { readonly wish: string; readonly ids: readonly string[] } = { wish: '', ids: [] };
 
   const list = live({
     owner: () => own()?.id,
@@ -94,6 +98,14 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
     namesOf(item).some((name) => name.toLocaleLowerCase().includes(query.toLocaleLowerCase()));
+  /** A row that was read under the pointer stays there among the unread ones, too. */
+  function shownNow(): readonly Conversation[] {
+    const wish = JSON.stringify([filter, query]);
+    const stays = order.isHeld() && drawn.wish === wish ? drawn.ids : [];
+    const shown = order.arrange(mine(), ({ id }) => id).filter((item) => isShown(item) || stays.includes(item.id));
+    drawn = { wish, ids: shown.map(({ id }) => id) };
+    return shown;
+  }
 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
     const waits = waiting();
@@ -196,11 +208,11 @@ export function createConversationList({ preferences, own, open, loaded, left, r
         choose('all');
       }
       // It stands where something was last said there: that may be long ago.
-      const found = document.getElementById('conversation-list')?.children[mine().filter(isShown).indexOf(item)];
+      const found = document.getElementById('conversation-list')?.children[drawn.ids.indexOf(id)];
       if (found) jumpTo(found, 'nearest');
     },
     draw(opened) {
-      const shown = mine().filter(isShown);
+      const shown = shownNow();
       const none = () => {
         if (owner !== own()?.id) return problem ? failed(problem, list.refresh) : loading();
         // Nobody has searched yet: what was typed may stand in their words.

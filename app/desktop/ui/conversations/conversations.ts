@@ -1,6 +1,7 @@
 // Private and group conversations in a window: which one it shows stands in the workspace's record, and the page follows
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
@@ -62,7 +63,7 @@ export function createConversations(parts: {
   const own = () => appState()?.account ?? undefined;
   let before: AppState | undefined;
   /** A message that somebody looks for, once its conversation is open. */
-  let target: { readonly conversation: string; readonly message: string } | undefined;
+  let target: { readonly conversation: string; readonly message: string; readonly wish: CursorWish } | undefined;
 
   const talk = createOpenConversation(
     () => {
@@ -120,7 +121,7 @@ export function createConversations(parts: {
     if (workspace?.detached.inbox && surface === 'main') {
       return void requestOrTell('open-inbox', message ? { id, message } : id);
     }
-    target = message ? { conversation: id, message } : undefined;
+    target = message ? { conversation: id, message, wish: wishForCursor() } : undefined;
     parts.reveal();
     if (!message) composer.write(id);
     if (id === talk.id) {
@@ -154,7 +155,7 @@ export function createConversations(parts: {
   }
   function goToTarget(): void {
     if (target?.conversation !== talk.id) return;
-    pane.show(target.message);
+    pane.show(target.message, target.wish);
     target = undefined;
   }
   function show(id: string): void {
@@ -164,8 +165,9 @@ export function createConversations(parts: {
     if (talk.id) void drafts.flush();
     talk.open(id);
     composer.enter(id);
-    // Somebody wants to write there, also after a press elsewhere: at a name, or in the main window.
-    if (surface === 'inbox' || appState()?.mainView === 'messages') composer.write(id);
+    // Somebody wants to write there, also after a press elsewhere: at a name, or in the main window. What a message
+    // has opened waits for that.
+    if (appState()?.mainView === 'messages') composer.write(id, false);
     pane.show('');
     if (id) goToTarget();
   }
@@ -195,7 +197,7 @@ export function createConversations(parts: {
       const { type, id, item } = wanted as LayerTarget;
       if (type !== 'messages' || !id) return;
       if (item) {
-        target = { conversation: id, message: item };
+        target = { conversation: id, message: item, wish: wishForCursor() };
         goToTarget();
       } else if (id === talk.id) toEnd();
     });

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { live as current } from 'lit-html/directives/live.js';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
@@ -22,8 +23,8 @@ export interface TalkComposer {
   enter(conversation: string): void;
   draw(to: TemplateResult): TemplateResult;
   settle(): void;
-  /** The cursor goes to the composer, as soon as there is one. */
-  write(conversation: string): void;
+  /** The cursor goes to the composer, as soon as there is one. `pressed`: its user has just asked for that. */
+  write(conversation: string, pressed?: boolean): void;
 }
 
 const FIELD = 'private-message';
@@ -37,6 +38,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   let form: HTMLFormElement | null | undefined;
   /** Where the user wants to write. */
   let wanted = '';
+  let asked: CursorWish | undefined;
   /** How files came that were added on this page. */
   const notes = new Map<string, string>();
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
@@ -159,11 +161,12 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       }
       form = field?.form;
       if (!wanted || wanted !== shown || !field || field.disabled) return;
-      // Whoever writes elsewhere by now stays there.
-      if (!document.activeElement?.matches('input, textarea')) field.focus();
+      asked?.give(field);
       wanted = '';
     },
-    write(conversation) {
+    write(conversation, pressed = true) {
+      // It is shown some time after the press: what was done since still counts.
+      if (pressed || wanted !== conversation) asked = wishForCursor();
       wanted = conversation;
       redraw();
     },

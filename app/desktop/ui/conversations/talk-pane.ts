@@ -1,5 +1,7 @@
 // The open conversation in its pane: who is in it, what was said, and where one writes.
+
 import { html, type TemplateResult } from 'lit-html';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -41,7 +43,7 @@ export interface TalkPaneParts {
 
 export interface TalkPane {
   /** To a message, as soon as it is drawn. */
-  show(message: string): void;
+  show(message: string, wish?: CursorWish): void;
   toEnd(): void;
   draw(): TemplateResult;
   settle(): void;
@@ -56,6 +58,7 @@ const once = firstClickOnly('button');
 
 export function createTalkPane({ talk, composer, own, join, changed, left, redraw }: TalkPaneParts): TalkPane {
   let wanted = '';
+  let asked: CursorWish | undefined;
   let rows: readonly Shown[] = [];
   let from: readonly ConversationMessage[] | undefined;
   const place = createReadingPlace(LIST);
@@ -139,8 +142,9 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
   };
 
   return {
-    show(message) {
+    show(message, wish = wishForCursor()) {
       wanted = message;
+      asked = wish;
       if (message) {
         talk.goTo(message).then(redraw, (error: unknown) => {
           if (wanted === message) wanted = '';
@@ -214,7 +218,7 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
       const list = document.getElementById(LIST);
       const found = wanted && list?.querySelector(`[data-share-id="${wanted}"]`);
       if (!found) return;
-      highlightShared(wanted, list ?? document);
+      highlightShared(wanted, list ?? document, asked);
       wanted = '';
     },
     isVisible: () => document.getElementById(LIST)?.checkVisibility() === true,

@@ -198,8 +198,9 @@ export function createDock(
     layout: redraw,
     update(state) {
       panes.update(state);
-      // Opened in the main window, it is written to here.
-      if (surface === 'inbox' && state.globalChat.open && !communityOpen) community.write();
+      // Opened in the main window, it is written to here. Others may have opened it, by a word of theirs.
+      const isWanted = surface === 'inbox' && state.mainView === 'messages';
+      if (isWanted && state.globalChat.open && !communityOpen) community.write();
       communityOpen = state.globalChat.open;
     },
     draw(state) {

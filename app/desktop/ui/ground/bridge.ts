@@ -18,6 +18,8 @@ interface Bridge {
   onSaveDrafts?(listener: (value: number) => void): () => void;
   /** Absent in the web app, which never restarts. */
   onHoldInput?(listener: (value: boolean) => void): () => void;
+  /** Absent in the web app, whose windows never come forward by themselves. */
+  onRestCursor?(listener: () => void): () => void;
   onOperatorFocus(listener: (value: Events['operator-focus']) => void): () => void;
   onOpenRepair(listener: () => void): () => void;
   onOpenUpdates(listener: () => void): () => void;
@@ -54,6 +56,7 @@ const SUBSCRIPTIONS = {
   'show-pane': 'onShowPane',
   'save-drafts': 'onSaveDrafts',
   'hold-input': 'onHoldInput',
+  'rest-cursor': 'onRestCursor',
   'operator-focus': 'onOperatorFocus',
   'open-repair': 'onOpenRepair',
   'open-updates': 'onOpenUpdates',

@@ -1,4 +1,5 @@
 // Opens a page at the user's wish, past what is being written about another one.
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import type { Requests } from '../../../shared/requests.ts';
 import { addressOf } from '../../../shared/workspace/layer-tabs.ts';
 import type { PageRequest } from '../../../shared/workspace/workspace-requests.ts';
@@ -11,8 +12,9 @@ type Opened = Awaited<Requests['open-page']['out']>;
 /** For other ways to a page's Second Layer. */
 export async function pastEditor(url: string, open: () => Promise<Opened>): Promise<Opened> {
   const before = addressOf(appState()?.workspace.layerTarget);
+  const wish = wishForCursor();
   const reply = await open();
-  if (reply.ok) leaveEditorFor(reply.url ?? url, before);
+  if (reply.ok && !reply.behind) leaveEditorFor(reply.url ?? url, before, wish);
   return reply;
 }
 

@@ -1,4 +1,5 @@
 // Brings into view what a link points to, or what somebody has just written: a post, a comment, a picture, a message.
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 
@@ -14,14 +15,15 @@ export function bringToMiddle(item: Element): void {
   else item.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
-export function highlightShared(id: string, host: ParentNode = document): boolean {
+/** With the wish of the press that leads there: whoever has begun to write meanwhile sees it, and writes on. */
+export function highlightShared(id: string, host: ParentNode = document, wish = wishForCursor()): boolean {
   if (!isServerId(id)) return false;
   const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);
   if (!item) return false;
   if (item.tabIndex < 0 && !item.hasAttribute('tabindex')) item.tabIndex = -1;
   for (const before of document.querySelectorAll('.shared-focus')) before.classList.remove('shared-focus');
   item.classList.add('shared-focus');
-  item.focus({ preventScroll: true });
+  wish.give(item, { preventScroll: true });
   // Whoever is drawing at this moment still puts the line back that was read before.
   queueMicrotask(() => bringToMiddle(item));
   const color = getComputedStyle(item).getPropertyValue('--live');

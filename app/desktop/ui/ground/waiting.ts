@@ -3,9 +3,8 @@
 //   const waits = waiting();
 //   const { id } = await ask(…);
 //   if (waits()) open(id);
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { appState, ownerOf } from './state.ts';
-
-const WRITTEN = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio])';
 
 /** This page, and the window's own around a frame. */
 const pages = () => (globalThis.frameElement ? [window.parent.document, document] : [document]);
@@ -17,17 +16,7 @@ function viewNow(): string {
 }
 const dialogIn = (page: Document) => [...page.querySelectorAll('dialog:modal')].at(-1);
 
-/** Where the next letter goes, also within a frame. */
-function fieldIn(page: Document | null | undefined): Element | undefined {
-  const active = page?.activeElement;
-  if (active instanceof HTMLIFrameElement) return fieldIn(active.contentDocument);
-  return active?.matches(WRITTEN) ? active : undefined;
-}
-
 export function waiting(): () => boolean {
-  const [view, dialogs, field] = [viewNow(), pages().map(dialogIn), fieldIn(pages()[0])];
-  return () => {
-    const now = fieldIn(pages()[0]);
-    return viewNow() === view && pages().every((page, at) => dialogIn(page) === dialogs[at]) && (!now || now === field);
-  };
+  const [view, dialogs, wish] = [viewNow(), pages().map(dialogIn), wishForCursor()];
+  return () => viewNow() === view && pages().every((page, at) => dialogIn(page) === dialogs[at]) && !wish.hasWritten();
 }

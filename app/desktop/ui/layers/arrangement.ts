@@ -1,5 +1,6 @@
 // The board as this reader arranged it, from the opening of a Second Layer until the next one.
 
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../shared/layers/board-layouts.ts';
@@ -24,8 +25,9 @@ export interface Arrangement {
 /** A button that moves with its module keeps the focus: one may go on pressing. */
 export async function pressed({ currentTarget }: Event, work: Promise<unknown>): Promise<void> {
   const button = currentTarget as HTMLElement;
+  const wish = wishForCursor();
   await work;
-  if (button.isConnected && document.hasFocus()) button.focus({ preventScroll: true });
+  if (button.isConnected && document.hasFocus()) wish.give(button, { preventScroll: true });
 }
 
 /** Nobody's account would have it, or may. */

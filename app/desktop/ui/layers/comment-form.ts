@@ -2,6 +2,7 @@
 // answers stays in view.
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
@@ -30,7 +31,11 @@ export interface Written {
   readonly commentsOffset?: number;
 }
 
-export function createCommentForm(around: Around, content: string, done: (written: Written) => void): CommentForm {
+export function createCommentForm(
+  around: Around,
+  content: string,
+  done: (written: Written, wish?: CursorWish) => void,
+): CommentForm {
   let open:
     | {
         readonly about: LayerComment | undefined;
@@ -44,13 +49,15 @@ export function createCommentForm(around: Around, content: string, done: (writte
     | undefined;
   let fresh = false;
   let written: Written | undefined;
+  let sent: CursorWish | undefined;
   const element = () => document.querySelector<HTMLDialogElement>('.answer') as HTMLDialogElement;
 
-  function close(): void {
+  /** Once it is published, with the wish of the press that did it. */
+  function close(wish = wishForCursor()): void {
     const opener = open?.opener;
     open = undefined;
     around.redraw();
-    if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+    if (opener instanceof HTMLElement && opener.isConnected) wish.give(opener, { preventScroll: true });
   }
 
   const sending = createSending({
@@ -59,6 +66,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
     gone: () => around.signal.aborted || !open,
     meanwhile: t('Bitte warten …'),
     async send(data) {
+      sent = wishForCursor();
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
       const about = open?.about;
@@ -81,8 +89,8 @@ export function createCommentForm(around: Around, content: string, done: (writte
       return { ok: true };
     },
     done() {
-      close();
-      if (written) done(written);
+      close(sent);
+      if (written) done(written, sent);
     },
   });
 
@@ -125,7 +133,7 @@ export function createCommentForm(around: Around, content: string, done: (writte
               <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${COMMENT_LENGTH} .defaultValue=${change ? (about?.body ?? '') : ''}></textarea></label>
             ${change ? '' : moderatorBox()}
             <div class="acts"><button class="btn main" aria-disabled=${sending.busy}>${t('Veröffentlichen')}</button>
-              <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${close}>${t('Abbrechen')}</button></div>
+              <button type="button" class="btn quiet out" ?disabled=${sending.busy} @click=${() => close()}>${t('Abbrechen')}</button></div>
             ${statusLine(sending.status)}
           </form></dialog>`,
       )}`;

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { holdLine } from '../../../page/kit/hold-line.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -49,6 +50,7 @@ export function openDetail(around: Around): View {
   };
   /** To be shown once it stands there. */
   let focus = target?.comment ?? target?.media;
+  let wish = wishForCursor();
 
   const discussion = live<Discussion>({
     load: () => loadDiscussion(id, wanted),
@@ -96,12 +98,14 @@ export function openDetail(around: Around): View {
     else if (parent && wanted.offset) {
       wanted = { offset: 0, least: wanted.offset + (wanted.least ?? 0) };
       focus = parent;
+      wish = wishForCursor();
       void again();
     }
   }
 
   /** One's own words come into view, on whatever page they are. */
-  function show({ id: comment, commentsOffset }: Written): void {
+  function show({ id: comment, commentsOffset }: Written, asked = wishForCursor()): void {
+    wish = asked;
     const { offset, least = 0 } = wanted;
     const joins =
       commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + BETWEEN);
@@ -203,9 +207,10 @@ export function openDetail(around: Around): View {
       if (content && !arrived) {
         arrived = true;
         // The title that was pressed is gone.
-        if (document.hasFocus()) document.querySelector<HTMLElement>('.post > article')?.focus({ preventScroll: true });
+        const article = document.querySelector<HTMLElement>('.post > article');
+        if (article && document.hasFocus()) wish.give(article, { preventScroll: true });
       }
-      if (focus && content && highlightShared(focus)) focus = undefined;
+      if (focus && content && highlightShared(focus, document, wish)) focus = undefined;
       if (content) notices.look();
     },
     async refresh() {

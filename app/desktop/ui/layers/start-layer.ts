@@ -16,6 +16,7 @@ import { capture, drafts, keepDraftsSafe, leave, prepareRestart, saveEverywhere 
 import { holdInput } from '../ground/hold-input.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { followState, onState, takeState } from '../ground/state.ts';
+import { tellWriting } from '../ground/tell-writing.ts';
 import { showTheme } from '../ground/theme.ts';
 import { openModeration } from '../moderation/moderation.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from '../pages/page-choice.ts';
@@ -90,6 +91,7 @@ export function startLayer(ownWindow: boolean): void {
   tellCutWords();
   letPicturesTravel();
   keepFocus();
+  tellWriting();
   showTooltips();
   leadByArrows();
 }

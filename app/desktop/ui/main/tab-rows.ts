@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../page/kit/icon.ts';
+import { boxOf } from '../../../page/kit/lengths.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
@@ -90,6 +91,16 @@ function settle({ currentTarget }: Event): void {
   }
 }
 
+/** While the pointer is there, nothing that comes or grows moves another tab under it. */
+function holdPlaces({ currentTarget, type }: Event): void {
+  const all = [...(currentTarget as HTMLElement).querySelectorAll<HTMLElement>('section, .layer-tab')];
+  const widths = all.map((each) => (type === 'mouseenter' ? `${boxOf(each).width}px` : ''));
+  for (const [at, { style }] of all.entries()) {
+    style.width = widths[at] ?? '';
+    style.flex = style.width && 'none';
+  }
+}
+
 export function tabRows(state: AppState, dock: Dock, conversations: ConversationTabs): TemplateResult {
   /**
    * A click on a tab brings its minimised pane back. The open tab's own action isn't needed then,
@@ -147,7 +158,8 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
 
   const { layerWindows } = state;
   const layerNames = tabNames(layerWindows.map(({ url, title }) => format(url, title)));
-  return html`<nav id="app-chat-nav" class="tab-rows" aria-label=${t('Drei Bereiche')}>
+  return html`<nav id="app-chat-nav" class="tab-rows" aria-label=${t('Drei Bereiche')}
+    @mouseenter=${holdPlaces} @mouseleave=${holdPlaces}>
     ${row({
       kind: 'layer',
       id: 'layer-tabs',

@@ -1,5 +1,6 @@
 // The whole window, drawn from the latest snapshot.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { label } from '../../../page/kit/label.ts';
 import { leadByArrows } from '../../../page/kit/one-stop.ts';
 import { showTooltips } from '../../../page/kit/tooltips.ts';
@@ -79,10 +80,10 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     useAddressBar(address);
     reachByKeyboard();
   }
-  const chosen = () => {
+  const chosen = (wish: CursorWish) => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
-    dock.chat.write();
+    dock.chat.write(wish);
   };
   const kept = saved && createKeptPages(saved, chosen);
   const list =

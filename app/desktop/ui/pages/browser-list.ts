@@ -1,7 +1,9 @@
 // The sidebar's list, in groups that fold, move, and open by themselves when somebody writes there.
+
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
@@ -43,7 +45,7 @@ export interface BrowserListParts {
   markTab(tab: BrowserTabRow): Promise<void>;
   redraw(): void;
   /** A row has opened its page. */
-  chosen(): void;
+  chosen(wish: CursorWish): void;
 }
 
 type Rows = TabRows & SavedRows;

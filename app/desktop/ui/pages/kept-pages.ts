@@ -1,4 +1,5 @@
 // What the window offers for the pages that somebody keeps, and what scripts outside this app find as `TivoraSavedPages`.
+import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { request } from '../ground/bridge.ts';
 import { appState } from '../ground/state.ts';
 import type { OpenedPages } from './open-saved-pages.ts';
@@ -15,7 +16,7 @@ export interface KeptPages {
 }
 
 /** `chosen` runs when a page was opened from the dialogue. */
-export function createKeptPages({ pages, favourites }: OpenedPages, chosen: () => void): KeptPages {
+export function createKeptPages({ pages, favourites }: OpenedPages, chosen: (wish: CursorWish) => void): KeptPages {
   const changes = createPageChanges({ pages, mark: favourites.set, request });
   const parts = () => ({ pages, changes, chosen, guest: !appState()?.account });
   const open = () => openPagesDialog(parts()).element;

@@ -1,5 +1,6 @@
 // The ways to a page's Second Layer from the main window.
 
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
@@ -23,11 +24,12 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
   const chosen = await choosePage(choices);
   if (!chosen) return undefined;
   const before = addressOf(appState()?.workspace.layerTarget);
+  const wish = wishForCursor();
   const opened = await (turn
     ? requestOrTell('switch-surface', { to: 'layer', url: chosen.url })
     : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
-  if (opened) {
-    leaveEditorFor(chosen.url, before);
+  if (opened && !('behind' in opened)) {
+    leaveEditorFor(chosen.url, before, wish);
     // Its page was confirmed first, and may be slow: who writes elsewhere by then goes on there.
     if (waits()) showPane('layer');
   }

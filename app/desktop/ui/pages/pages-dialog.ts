@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
@@ -24,7 +25,7 @@ export interface PagesDialogParts {
   readonly changes: PageChanges;
   readonly guest: boolean;
   /** A page was opened from here. */
-  chosen(): void;
+  chosen(wish: CursorWish): void;
 }
 
 type Control = HTMLButtonElement | HTMLSelectElement;
@@ -84,11 +85,13 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   }
 
   async function visit({ url, title }: SavedPageView): Promise<void> {
+    const wish = wishForCursor();
     const reply = await openPage({ url, title });
     if (!reply.ok) throw UserError.of(reply.error || 'Die Webseite konnte nicht geöffnet werden.');
+    if (reply.behind) return;
     addressBar()?.follow(reply.url ?? url, 'both');
     dialog.close();
-    chosen();
+    chosen(wish);
   }
 
   async function move(field: HTMLSelectElement, { url, folder }: SavedPageView): Promise<void> {

@@ -1,6 +1,7 @@
 // The second line of a row: where a page is, and what goes on there.
 import { html, type TemplateResult } from 'lit-html';
 import { count, counted, unreadWords } from '../../../page/kit/count.ts';
+import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { t } from '../../../page/texts.ts';
 import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -17,8 +18,8 @@ export interface Rows {
   readonly stats: PageFigures;
   readonly panes: PaneButtons;
   readonly shown: ReturnType<PaneButtons['shown']>;
-  /** A row has opened its page. */
-  chosen(): void;
+  /** A row has opened its page. `wish` is that of the press. */
+  chosen(wish: CursorWish): void;
 }
 
 /** Another tab or browser keeps that chat open: whoever closed this eye is seen there all the same. */

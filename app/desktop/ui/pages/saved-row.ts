@@ -1,5 +1,6 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { whenTouched } from '../../../page/kit/when-touched.ts';
@@ -58,7 +59,10 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const host = new URL(url).hostname;
   // A chat's address has no search, a saved page may have one.
   const here = tab?.pageId ? tab.pageId === rows.state.selectedPage : rows.open === url;
-  const open = async () => void ((await ask('open-page', { url, title })) && rows.chosen());
+  const open = async () => {
+    const wish = wishForCursor();
+    if (await ask('open-page', { url, title })) rows.chosen(wish);
+  };
   return html`<li class="room placed ${here ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>
     ${mark(host, here ? 'here' : '')}
     <button type="button" class="go" title=${display.fullAddress} aria-current=${here ? 'true' : 'false'} @click=${open}>

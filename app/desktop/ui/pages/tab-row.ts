@@ -1,5 +1,6 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
@@ -43,8 +44,9 @@ const asTab = (group: ListedGroup, { id, visible }: BrowserTabRow) =>
 async function select(group: ListedGroup, tab: BrowserTabRow, { state, chosen }: Rows): Promise<void> {
   const why = refusal(tab, state);
   const { url, title } = tab;
+  const wish = wishForCursor();
   if (why) toast(why);
-  else if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen();
+  else if (await ask('open-page', { url, title, ...asTab(group, tab) })) chosen(wish);
 }
 
 const options = (tab: BrowserTabRow, { markTab }: TabRows): MenuEntry[] => [

@@ -1,5 +1,6 @@
 // What others say about a post on somebody's profile.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { createPagedList, type Page } from '../../../page/kit/paged-list.ts';
@@ -86,12 +87,13 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     async send(data) {
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
+      const wish = wishForCursor();
       const asModerator = saysAsModerator(data);
       const { id } = await sendOnce(`profile-comment:${post}`, body, requestId, (requestId) =>
         askPeople('profile-comment', { post, body, asModerator, requestId }),
       );
       requestId = newId();
-      takeAway(body);
+      takeAway(body, wish);
       written = id;
       await reload();
       written = '';
@@ -102,14 +104,14 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   });
 
   /** What was written meanwhile is the next comment. */
-  function takeAway(sent: string): void {
+  function takeAway(sent: string, wish: CursorWish): void {
     const field = dialog?.element.querySelector('textarea');
     if (!field) return;
     committed(field);
     if (field.value.startsWith(sent)) field.value = field.value.slice(sent.length).trimStart();
     capture();
     // The next words belong here, also after a press on the button.
-    field.focus();
+    wish.give(field);
   }
 
   function edit({ id, body }: ProfileComment): void {
@@ -189,5 +191,6 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   closeWithAccount(dialog);
   onState(redraw, dialog.signal);
   dialog.signal.addEventListener('abort', onRights(redraw), { once: true });
-  void list.reload().then(() => comment && dialog && highlightShared(comment, dialog.element));
+  const wish = wishForCursor();
+  void list.reload().then(() => comment && dialog && highlightShared(comment, dialog.element, wish));
 }

@@ -1,6 +1,8 @@
 // Somebody's profile: who they are at the left, what they tell at the right.
 //   openProfile({ user })   openProfile({ username })   openProfile({ self: true })
+
 import { html, nothing } from 'lit-html';
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
@@ -103,6 +105,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
   async function load(): Promise<void> {
     if (dialog.signal.aborted) return;
     const first = !profile;
+    const wish = wishForCursor();
     try {
       profile = (await askPeople('profile-get', { ...whom(target), preview })).profile;
       problem = '';
@@ -116,7 +119,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     // The badge still leads there.
     if (profile.relationship === 'friends') readFriendship(profile.id).catch(() => {});
     await tabs.reload(profile);
-    if (first && media && !item) highlightShared(media, dialog.element);
+    if (first && media && !item) highlightShared(media, dialog.element, wish);
   }
   void load();
   return dialog;

@@ -1,6 +1,8 @@
 // The right side of a profile: what somebody wrote, showed and told, and who their friends are.
+
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choices } from '../../../page/kit/choices.ts';
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { createPagedList, type Page, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import { timeTag } from '../../../page/kit/time.ts';
@@ -152,17 +154,18 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
   async function show(user: string, next: Tab): Promise<void> {
     tab = next;
     const own = LISTS[tab](user);
+    const wish = wishForCursor();
     list = own;
     redraw();
     await own?.reload();
-    if (tab === 'posts' && list === own && !signal.aborted) findShared();
+    if (tab === 'posts' && list === own && !signal.aborted) findShared(wish);
   }
 
-  function findShared(): void {
+  function findShared(wish: CursorWish): void {
     const { item, comment, commentsOffset, media } = parts.focus;
     parts.focus = {};
     const wanted = media ?? item;
-    if (wanted) highlightShared(wanted, parts.element());
+    if (wanted) highlightShared(wanted, parts.element(), wish);
     if (found && comment) openProfileComments(found, { preview, comment, commentsOffset, changed });
   }
 

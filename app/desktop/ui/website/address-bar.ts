@@ -1,5 +1,6 @@
 // The address bar: opens a website with its conversations, and shows where one is.
 
+import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
@@ -73,6 +74,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     }
     const { pinned, text } = bar;
     const before = keeper.paneMode();
+    const wish = wishForCursor();
     if (keepAddress) {
       bar.pinned = true;
       site?.setMode('website');
@@ -88,7 +90,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
           const state = await site.open(address, { mode: 'website' });
           if (!state || !isSame()) return false;
           result = site.currentURL();
-          await site.show('website');
+          // All panes would go, also the one in which somebody writes by now.
+          if (!wish.hasWritten()) await site.show('website');
         } else {
           const answer =
             view === 'website'
@@ -101,6 +104,10 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
                 answer.error || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.',
               ),
             );
+          }
+          if ('behind' in answer) {
+            bar.status = '';
+            return false;
           }
           reply = answer;
           result = answer.url ?? address;

@@ -63,6 +63,10 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       const reply = await request('open-page', isTalking() ? beside : { ...beside, fromSidebar: true });
       if (!isSame()) return false;
       if (!reply.ok) throw UserError.of(reply.error ? tAny(reply.error) : refused);
+      if (reply.behind) {
+        bar.status = '';
+        return false;
+      }
       // The first free place is the website's own side.
       if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
       dock.restore(kind);

@@ -92,6 +92,8 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     entering = own;
     const profile = appState()?.profileKey;
     const isCurrent = () => !own.signal.aborted && appState()?.profileKey === profile;
+    // Whoever turns to something else while the website is looked at counts from here on.
+    const turn = request('take-turn').catch(() => undefined);
     pageReveal.cancel();
     Object.assign(bar, { busy: true, pinned: true, status: t('Webseite wird geöffnet …') });
     redraw();
@@ -105,12 +107,19 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       // Long enough to see what the conversations are about.
       if (seen.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
-      const reply = await openPage({ url: target, mode: 'both', scope, ...known });
+      const reply = await openPage({ url: target, mode: 'both', scope, ...known, turn: await turn });
       if (!isCurrent()) return false;
       if (!reply.ok) {
         throw UserError.of(
           reply.error ? tAny(reply.error) : t('Second Layer und {chat} konnten nicht geöffnet werden.', { chat }),
         );
+      }
+      if (reply.behind) {
+        // The bar stands for what one sees. A website that goes on from here takes its conversations along again.
+        if (bar.text === text) Object.assign(bar, { text: bar.current, draft: false });
+        bar.status = '';
+        site?.setMode(keeper.paneMode());
+        return false;
       }
       paired = true;
       opened(reply.url ?? target, 'both');

@@ -1,4 +1,5 @@
 // The website in the middle of the window, as the page sees it: what it shows, who covers it, and which panes go along.
+import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -58,10 +59,13 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   let accepted = 0;
   let early: SiteViewState | undefined;
   let preview: PreviewTask | undefined;
+  let previewWish: CursorWish | undefined;
   let moved = false;
   let following = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
-  const place = createSitePlace({ isLive: () => live, isPreview: () => preview !== undefined, ratio });
+  /** Alone for a moment, unless somebody writes in a pane that it would cover. */
+  const isPreview = () => preview !== undefined && previewWish?.hasWritten() === false;
+  const place = createSitePlace({ isLive: () => live, isPreview, ratio });
   const { layout } = place;
 
   const mayFollow = () => moved && live && !now.loading && now.mode !== 'website';
@@ -110,6 +114,10 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
         [now, live, before, note] = [before, true, undefined, ''];
         place.renew();
         if (early) take(early);
+        if (reply && 'overtaken' in reply) {
+          redraw();
+          return undefined;
+        }
       } else if (reply && 'native' in reply && reply.native === false) forgetAll();
       else note = why;
       redraw();
@@ -162,6 +170,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       throw UserError.of(tAny(reply.error || 'Für diese Adresse konnte keine Community-Ansicht geöffnet werden.'));
     }
     if (isStale()) return undefined;
+    // Somebody writes there by now: it goes along later, or stands behind its tabs.
+    if (reply.behind) return previous === undefined ? undefined : wait();
     if (now.address !== address) {
       wait();
       queueMicrotask(follow);
@@ -247,6 +257,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       if (signal?.aborted) return { shown: false };
       const task = createPreviewTask(signal);
       preview = task;
+      previewWish = wishForCursor();
       open(address, { mode: 'website' }).then(
         (state) => (state ? task.opened(state) : task.settle({ shown: false })),
         (error) => task.settle({ shown: false, message: failureText(error) }),

@@ -14,7 +14,7 @@ export function openLink(address: string): void {
   const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
   void requestOrTell('open-link', address).then((opened) => {
     // Another profile opens above the one in which the link stands, and all else behind it.
-    if (opened && !toProfile) leave();
+    if (opened && !toProfile && !opened.behind) leave();
   });
 }
 

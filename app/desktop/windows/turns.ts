@@ -1,0 +1,37 @@
+// What somebody does now comes before what they asked for earlier, and before all that comes by itself. Each page that is
+// asked for takes a turn, and so does whoever writes, in any window: a page that is confirmed only afterwards opens
+// behind its tabs.
+import { isKind } from '../../shared/workspace/dock-layout.ts';
+import type { PaneKind } from '../../shared/workspace/workspace.ts';
+import { type HandlersOf, nothing, unchecked } from './handlers.ts';
+
+export interface Turns {
+  /** Begins a wish that is carried out later. */
+  take(): number;
+  /** Whether somebody has written since then; with `panes`, in one of these. */
+  hasWritten(since: number, panes?: readonly PaneKind[]): boolean;
+  readonly requests: HandlersOf<'take-turn' | 'writing'>;
+}
+
+export function createTurns(): Turns {
+  let last = 0;
+  /** Where it was no pane: in a dialogue, say. */
+  const written = new Map<PaneKind | undefined, number>();
+  const take = () => ++last;
+  return {
+    take,
+    hasWritten: (since, panes) =>
+      [...written].some(([pane, turn]) => turn > since && (!panes || (pane !== undefined && panes.includes(pane)))),
+    requests: {
+      'take-turn': { check: nothing, run: take },
+      writing: {
+        check: unchecked,
+        run(pane, from) {
+          const own = from === 'embedded' ? 'layer' : from;
+          written.set([own, pane].find(isKind), take());
+          return { ok: true };
+        },
+      },
+    },
+  };
+}

@@ -1,0 +1,119 @@
+// The cursor moves only by what its owner does at that moment. Whoever asks for something, waits and touches nothing gets
+// it there once the answer has come; who has clicked or typed since keeps it where they are.
+//   const wish = wishForCursor();          at the press
+//   await …
+//   wish.give(field);
+import { reachableFrames } from './reachable-frames.ts';
+
+export interface CursorWish {
+  /** Nobody has clicked or typed since. */
+  stands(): boolean;
+  /** Somebody has clicked into a field since, or typed into one: no pane may go from under their hands. */
+  hasWritten(): boolean;
+  /** Gives the cursor, unless its owner has gone on. */
+  give(element: HTMLElement, options?: FocusOptions): void;
+}
+
+/** Typing an address holds nothing back: that page is still wanted. */
+const FIELD = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio], #page-address)';
+const TYPED = `${FIELD}, #page-address`;
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
+const EVENTS = ['mousedown', 'keydown', 'keyup', 'input'] as const;
+
+/** How often somebody has clicked or typed in this window, and how often it was into a field. */
+let acts = 0;
+let writings = 0;
+/** The window came forward by itself: its user writes in another program. */
+let rests = false;
+const heard = new WeakSet<Document>();
+
+/** A website's picture lies beside our page, and what is typed there comes from it. */
+const isWebsite = (target: Element) => target.parentElement === target.ownerDocument.documentElement;
+
+/** Whether somebody begins to write with this, or goes on. */
+function isWriting(event: Event): boolean {
+  if (!event.isTrusted) return false;
+  const target = event.target as Element;
+  if (event.type === 'input') return target.matches(FIELD) || isWebsite(target);
+  const comes = event.type === 'mousedown' || (event.type === 'keyup' && (event as KeyboardEvent).key === 'Tab');
+  return comes && target.closest(FIELD) !== null;
+}
+
+function isAct(event: Event): boolean {
+  if (!event.isTrusted) return false;
+  // The second half of a double click belongs to the first.
+  if (event.type === 'mousedown') return (event as MouseEvent).detail < 2;
+  if (event.type !== 'keydown') return event.type === 'input';
+  const { key, repeat, target } = event as KeyboardEvent;
+  // Letters that no field gets were meant for the one that is about to come.
+  return key === 'Tab' || (!repeat && !MODIFIERS.includes(key) && (target as Element).matches(TYPED));
+}
+
+function hear(event: Event): void {
+  if (isAct(event)) acts++;
+  if (isWriting(event)) writings++;
+  if (event.type === 'mousedown' || (event as KeyboardEvent).key === 'Tab') rests = false;
+}
+
+/** This page, the frames in it, and the window's own around a frame: they share one cursor. */
+const pages = () => [
+  document,
+  ...reachableFrames().map((frame) => frame.document),
+  ...(globalThis.frameElement ? [window.parent.document] : []),
+];
+
+export function wishForCursor(): CursorWish {
+  for (const page of pages()) {
+    if (heard.has(page)) continue;
+    heard.add(page);
+    const gone = new AbortController();
+    window.addEventListener('pagehide', () => gone.abort(), { once: true });
+    for (const type of EVENTS) page.addEventListener(type, hear, { capture: true, signal: gone.signal });
+  }
+  const [asked, before] = [acts, writings];
+  const stands = () => acts === asked && !rests;
+  return {
+    stands,
+    hasWritten: () => writings > before,
+    give(element, options) {
+      if (stands()) element.focus(options);
+    },
+  };
+}
+
+/** Where the next letter goes, also within a frame. */
+function fieldIn(page: Document | null): HTMLElement | undefined {
+  const active = page?.activeElement as HTMLElement | null | undefined;
+  if (active?.matches('iframe')) return fieldIn((active as HTMLIFrameElement).contentDocument);
+  return active?.matches(TYPED) ? active : undefined;
+}
+
+/**
+ * For what gives the focus back by itself, such as a dialogue that closes once its answer has come: whoever writes in
+ * the window around this frame meanwhile goes on there.
+ */
+export function leaveCursorAround(run: () => void): void {
+  const field = globalThis.frameElement ? fieldIn(window.parent.document) : undefined;
+  run();
+  if (field && field.ownerDocument !== document) field.focus({ preventScroll: true });
+}
+
+/** Tells of every moment in which somebody writes in this page. */
+export function onWriting(tell: (where: Element) => void): void {
+  for (const type of EVENTS) {
+    document.addEventListener(type, (event) => isWriting(event) && tell(event.target as Element), true);
+  }
+}
+
+/**
+ * This window comes forward by itself, and maybe takes the keyboard along: what its user types was meant for another
+ * program. Nothing here takes it, until they click or press Tab.
+ */
+export function letCursorRest(): void {
+  wishForCursor();
+  rests = true;
+  for (const page of pages()) (page.activeElement as HTMLElement | null)?.blur();
+}
+
+/** Whoever keeps the focus somewhere leaves it alone meanwhile. */
+export const cursorRests = (): boolean => rests;
