@@ -93,7 +93,11 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     const profile = appState()?.profileKey;
     const isCurrent = () => !own.signal.aborted && appState()?.profileKey === profile;
     // Whoever turns to something else while the website is looked at counts from here on.
-    const turn = request('take-turn').catch(() => undefined);
+    const turn = request('take-turn').then(
+      (number) => (typeof number === 'number' ? { turn: number } : {}),
+      // Pages may be newer than the program.
+      () => ({}),
+    );
     pageReveal.cancel();
     Object.assign(bar, { busy: true, pinned: true, status: t('Webseite wird geöffnet …') });
     redraw();
@@ -107,7 +111,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       // Long enough to see what the conversations are about.
       if (seen.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
-      const reply = await openPage({ url: target, mode: 'both', scope, ...known, turn: await turn });
+      const reply = await openPage({ url: target, mode: 'both', scope, ...known, ...(await turn) });
       if (!isCurrent()) return false;
       if (!reply.ok) {
         throw UserError.of(

@@ -21,7 +21,7 @@ export async function openPublicChat({ scope = 'page', url = '', id = '', turn }
   if (scope === 'global') {
     if (!(await requestOrTell('open-community', true))) return;
   } else {
-    const opened = await requestOrTell('open-page', { url, scope, turn });
+    const opened = await requestOrTell('open-page', { url, scope, ...(turn ? { turn } : {}) });
     if (!opened) return;
     if (opened.chatDisabled) toast(t('Webseiten-Chats sind ausgeschaltet.'));
   }

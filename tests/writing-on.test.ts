@@ -1,0 +1,98 @@
+// Mira asks for pages that take their time, and writes on to Jonas meanwhile. What is meant for him reaches nobody else.
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Page } from 'playwright-core';
+import { startProductServer } from '../product-server/server.ts';
+import { askAs, layAccount } from './accounts.ts';
+import { call, isReadBy, startApp, state } from './app.ts';
+import { openApp } from './memory-app.ts';
+import { temporary } from './temporary.ts';
+import { until } from './waiting.ts';
+
+/** A site that is there, but answers only when it is let. */
+function slowSite() {
+  let free = Promise.resolve();
+  return {
+    async answer() {
+      await free;
+      return { body: 'A page', headers: { 'Content-Type': 'text/html' } };
+    },
+    hold(): () => void {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      free = promise;
+      return resolve;
+    },
+  };
+}
+
+/** At a person's pace. */
+const type = (page: Page, words: string) => page.keyboard.type(words, { delay: 40 });
+const cursor = (page: Page) =>
+  page.evaluate(() => {
+    const active = document.activeElement as HTMLIFrameElement;
+    return (active.contentDocument?.activeElement ?? active).id;
+  });
+
+test('who goes on writing while a slow page is confirmed keeps the pane, the cursor and their words', async (t) => {
+  const site = slowSite();
+  const server = await startProductServer({
+    dataDir: temporary(),
+    sites: { 'mondlicht.example': site.answer, 'backtag.example': site.answer },
+  });
+  t.after(server.close);
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  const his = askAs(server, jonas.id);
+  const { id: talk } = (await his('conversation-create', { type: 'dm', username: 'Mira' })) as { id: string };
+  await his('message-send', { conversation: talk, body: 'Bist du noch da?', files: [] });
+  const stranger = await openApp(t, { server, name: 'Fremde' });
+
+  const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
+  t.after(() => app.quit());
+  const { page } = app;
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
+  await isReadBy(page, 'Mira');
+  const pages = ['mondlicht.example/finsternis', 'mondlicht.example/mars', 'backtag.example/brot'];
+  for (const address of pages) await call(page, 'add-page', address);
+
+  const row = (name: string) => page.locator(`.room:has-text("${name}") > .go`).first();
+  const hasTab = (name: string) =>
+    until(async () => (await state(page)).layerWindows.some(({ url }) => url.includes(name)));
+  const heard = async () => {
+    const { items = [] } = (await his('messages', { conversation: talk })) as { items?: { body: string }[] };
+    return items.map(({ body }) => body);
+  };
+  const toJonas = async () => {
+    await page.locator('#conversation-list .talk', { hasText: 'Jonas' }).click();
+    await page.locator('#private-messages').getByText('Bist du noch da?').waitFor();
+    await until(async () => (await cursor(page)) === 'private-message');
+  };
+
+  for (const [name, ask] of [
+    ['finsternis', () => row('finsternis').click()],
+    [
+      'sonne',
+      async () => {
+        await page.fill('#page-address', 'mondlicht.example/sonne');
+        await page.press('#page-address', 'Enter');
+      },
+    ],
+  ] as const) {
+    await toJonas();
+    const before = await state(page);
+    const release = site.hold();
+    await ask();
+    await page.click('#private-message');
+    await type(page, `Ja, und ganz unter uns: `);
+    release();
+    await hasTab(name);
+    await type(page, `das mit ${name} bleibt geheim.`);
+    await page.keyboard.press('Enter');
+    await until(async () => (await heard()).includes(`Ja, und ganz unter uns: das mit ${name} bleibt geheim.`));
+    const after = await state(page);
+    assert.deepEqual(after.workspace.slots, before.workspace.slots, name);
+    assert.equal(after.workspace.conversation, talk);
+  }
+  assert.deepEqual((await state(page)).messages, []);
+  void stranger;
+});
