@@ -44,4 +44,28 @@ test('a notice of the community chat brings back the hidden window, with that ch
   writeFileSync(click, '');
   await until(visible);
   await mira.page.getByText('Ist jemand da?').waitFor();
+
+  // With half a sentence in it, the window is put away again. Now a message brings it back by itself, while its user
+  // types into another program, and the system hands the keyboard over.
+  const field = mira.page.locator('#community-message');
+  await field.fill('Ich bin ');
+  await mira.page.evaluate((value) => window.Tivora.call('save-settings', value), {
+    ...settings,
+    maximizeOnMessage: true,
+  });
+  await mira.page.evaluate(() => window.Tivora.call('hide-window'));
+  await until(() => !visible());
+  assert.deepEqual(await jonas.call('send-community-message', 'moin'), { ok: true });
+  await until(visible);
+  await mira.page.evaluate(() => {
+    const { dataset } = document.documentElement;
+    document.addEventListener('keydown', ({ key }) => (dataset.typed = (dataset.typed ?? '') + key));
+  });
+  const [id = ''] = screen.control('xdotool', 'search', '--onlyvisible', '--class', 'chrom').trim().split('\n');
+  screen.control('xdotool', 'windowactivate', '--sync', id, 'type', 'geheim');
+  await mira.page.waitForSelector('html[data-typed$=geheim]');
+  assert.equal(await field.inputValue(), 'Ich bin ');
+  await field.click();
+  screen.control('xdotool', 'type', 'hier');
+  await until(async () => (await field.inputValue()) === 'Ich bin hier');
 });

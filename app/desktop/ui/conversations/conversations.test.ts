@@ -472,6 +472,37 @@ test('all conversations are one stop for Tab, at the one that is open; arrows le
   assert.deepEqual(road, ['Jonas', names[0], names.at(-1), '']);
 });
 
+test('a message moves no conversation while the pointer is over the list, or one opens that nobody meant', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const names = async () => (await page.locator('#conversation-list .talk > b').allTextContents()).slice(0, 2);
+  const groups: string[] = [];
+  for (const name of ['Skat', 'Rudern']) {
+    server.pass(1000);
+    const { id } = await server.ask('conversation-create', { type: 'group', name }, jonas);
+    const conversation = String(id);
+    await server.ask('conversation-manage', { conversation, operation: 'invite', username: 'Mira' }, jonas);
+    await server.ask('conversation-manage', { conversation, operation: 'accept' }, mira);
+    groups.push(conversation);
+  }
+  let unread = 50;
+  const news = () => alone.push({ ...state('', account), layers: { unread: ++unread } as never });
+  await news();
+  await until(async () => (await names()).join() === 'Rudern,Skat');
+  await page.locator('#conversation-list .talk').first().hover();
+  server.pass(1000);
+  await server.ask('message-send', { conversation: groups[0], body: 'Heute um sieben.', files: [] }, jonas);
+  await news();
+  await page.locator('#conversation-list .talk.new', { hasText: 'Skat' }).waitFor();
+  assert.deepEqual(await names(), ['Rudern', 'Skat']);
+  await page.hover('#chat-workspace');
+  await until(async () => (await names()).join() === 'Skat,Rudern');
+  for (const conversation of groups) {
+    await server.ask('conversation-manage', { conversation, operation: 'leave' }, mira);
+  }
+  await news();
+});
+
 test('conversations that could not be loaded say so, and come when they are asked for again', async () => {
   const { page } = alone;
   const told = (text: string) => page.getByText(text).filter({ visible: true });

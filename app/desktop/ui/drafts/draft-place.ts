@@ -56,6 +56,6 @@ export function draftPlace(
 async function show(pane: Parameters<typeof showPane>[0], open: () => Promise<Reply>): Promise<Reply> {
   const why = pane === 'inbox' ? chatsOff() : '';
   const reply: Reply = why ? { ok: false, error: why } : await open();
-  if (reply.ok) showPane(pane);
+  if (reply.ok && !('behind' in reply)) showPane(pane);
   return reply;
 }

@@ -45,8 +45,8 @@ async function visit({ url, label }: ShownPlace): Promise<void> {
   const reply = await open({ url, title: label }).catch(() => undefined);
   // A Second Layer's own window has no place for it.
   if (!reply) await requestOrTell('open-share-service', url);
-  else if (reply.ok) leave();
-  else toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' });
+  else if (!reply.ok) toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' });
+  else if (!reply.behind) leave();
 }
 
 export function showcase(rewards: Rewards | undefined): TemplateResult | typeof nothing {

@@ -2,18 +2,13 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
-import { textOf } from '../ground/draft-cache.ts';
-import { drafts } from '../ground/drafts.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
+import { isWritingOutside } from '../ground/writing-outside.ts';
 
 const AGAIN = 1000;
 
 const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused ? undefined : target?.key);
-
-/** The chat's own window would close in the middle of a sentence. Here, only the drafts tell of that. */
-const isWritingOutside = async ({ selected, workspace }: AppState) =>
-  workspace.detached.websites === true && textOf(await drafts.getFresh(`chat:${selected}`)).trim() !== '';
 
 export function followBrowser(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
