@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { CODE_EXPIRES } from '../app/shared/account/account-limits.ts';
 import { bound } from '../app/shared/texts/bound.ts';
 import { fill, type Language, languageOf } from '../app/shared/texts/language.ts';
 
@@ -43,8 +44,10 @@ export interface Mailbox {
   close(): Promise<void>;
 }
 
-/** Of each sort. */
+/** Of each sort. However many strangers cause, somebody waits for each code until that ends. */
 const KEPT = 500;
+const isAwaited = ({ code, at }: Mail): boolean =>
+  code !== undefined && Math.abs(Date.now() - Date.parse(at)) < CODE_EXPIRES * 1000;
 
 export function openMailbox(folder: string, onMail: (mail: Mail) => void = () => {}): Mailbox {
   const file = join(folder, 'mail.jsonl');
@@ -67,8 +70,8 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
     send(letter) {
       const mail = { at: new Date().toISOString(), ...letter };
       const alike = mails.filter(({ toMany }) => toMany === mail.toMany);
-      const [oldest] = alike.length >= KEPT ? alike : [];
-      mails = [...mails.filter((each) => each !== oldest), mail];
+      const over = new Set(alike.slice(0, Math.max(0, alike.length + 1 - KEPT)).filter((each) => !isAwaited(each)));
+      mails = [...mails.filter((each) => !over.has(each)), mail];
       onMail(mail);
       written = false;
       writing ??= write()
@@ -109,7 +112,12 @@ function mailsIn(file: string): Mail[] {
   }
 }
 
+/** What a terminal takes for an order, or for the beginning of a line: members write some of these words. */
+const readable = (line: string): string => line.replace(/[\p{Cc}\p{Zl}\p{Zp}\p{Bidi_Control}]/gu, '');
+
 /** For the terminal, which those to many would fill. */
 export function printMail({ to, subject, text, toMany }: Mail): void {
-  if (!toMany) console.log(`\n✉ ${to}: ${subject}\n${text.replace(/^(?=.)/gm, '  ')}\n`);
+  if (toMany) return;
+  const lines = text.split('\n').map((line) => readable(line) && `  ${readable(line)}`);
+  console.log(`\n✉ ${readable(to)}: ${readable(subject)}\n${lines.join('\n')}\n`);
 }

@@ -12,6 +12,7 @@ test('addresses are found in what people type, and in what address books write',
     ['jo@post.example', true],
     ['jo@post', false],
     ['<jo@post.example', false],
+    ['jo\u001b[2J@post.example', false],
     [long, true],
     [`a${long}`, false],
   ] as const) {

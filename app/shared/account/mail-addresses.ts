@@ -1,7 +1,7 @@
 // E-mail addresses in what people type, and in the files that their address books write.
 import { EMAIL_LENGTH } from './account-limits.ts';
 
-const ADDRESS = /^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/;
+const ADDRESS = /^[^\s@<>\p{Cc}]+@[^\s@<>\p{Cc}]+\.[^\s@<>\p{Cc}]+$/u;
 
 export const isMailAddress = (text: string): boolean => text.length <= EMAIL_LENGTH && ADDRESS.test(text);
 
