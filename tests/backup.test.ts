@@ -16,7 +16,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { askAs, askWith, layAccount } from './accounts.ts';
 import { call, isReadBy, startApp } from './app.ts';
 import { webPages } from './built-pages.ts';
-import { layLayer, layMedia } from './layers.ts';
+import { GIF, layLayer, layMedia } from './layers.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
@@ -26,7 +26,7 @@ const ADDRESS = new URL('layers.php', OFFICIAL_CHAT).href;
 
 function gif(text: string): Buffer {
   const bytes = Buffer.alloc(50_000, text);
-  bytes.write('GIF89a');
+  GIF.copy(bytes);
   return bytes;
 }
 

@@ -5,6 +5,9 @@ import { layerFor } from '../app/shared/layers/second-layer.ts';
 import type { NewContent } from '../product-server/layers/contents.ts';
 import type { ProductServer } from '../product-server/server.ts';
 
+/** One pixel. */
+export const GIF = Buffer.from('474946383961010001000000002c000000000100010000', 'hex');
+
 type Server = Pick<ProductServer, 'layers'>;
 
 /** Opens the page's Second Layer, and gives its id. */

@@ -14,6 +14,7 @@ import { startProductServer } from '../product-server/server.ts';
 import { feedKey, releaseOf } from '../tools/feed.ts';
 import { layAccount } from './accounts.ts';
 import { openConsole } from './console.ts';
+import { GIF } from './layers.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
@@ -100,7 +101,7 @@ test('what an owner tells and decides reaches those whom it is for', async (t) =
   const photo = new FormData();
   for (const [name, value] of Object.entries({ layer: String(layer), title: 'Gipfel', requestId: id() }))
     photo.set(name, value);
-  photo.set('file', new Blob([new Uint8Array(Buffer.from('GIF89a'))]), 'gipfel.gif');
+  photo.set('file', new Blob([new Uint8Array(GIF)]), 'gipfel.gif');
   const form = new Response(photo);
   const upload = await fetch({
     url: layers,

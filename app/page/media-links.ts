@@ -7,6 +7,7 @@ import { type ChildPart, directive } from 'lit-html/directive.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { addressesIn } from '../shared/addresses/addresses-in-text.ts';
 import { type MediaTarget, mediaTarget } from '../shared/addresses/media-target.ts';
+import { openedAddress } from '../shared/layers/picture-limits.ts';
 import { icon } from './kit/icon.ts';
 import { wordsOf } from './kit/label.ts';
 import { linkedText } from './kit/linked-text.ts';
@@ -54,12 +55,27 @@ class Playable extends AsyncDirective {
 }
 const playable = directive(Playable);
 
+/** One that doesn't load unasked may be too large for that. */
+class SharedPicture extends AsyncDirective {
+  #state: 'shown' | 'held' | 'opened' | 'lost' = 'shown';
+  render(address: string): unknown {
+    const turn = (state: 'held' | 'opened' | 'lost') => () => {
+      this.#state = state;
+      this.setValue(this.render(address));
+    };
+    if (this.#state === 'held') {
+      return html`<button type="button" class="btn line small" @click=${turn('opened')}>${t('Bild ansehen')}</button>`;
+    }
+    if (this.#state === 'lost') return html`<p class="note">${t('Medium konnte gerade nicht geladen werden.')}</p>`;
+    const isOpened = this.#state === 'opened';
+    return html`<img src=${isOpened ? openedAddress(address) : address} alt=${t('Geteiltes Bild')} loading="lazy" decoding="async"
+      @error=${turn(isOpened ? 'lost' : 'held')}>`;
+  }
+}
+const sharedPicture = directive(SharedPicture);
+
 const preview = (target: MediaTarget): TemplateResult =>
-  html`<div class="linked-media">${
-    target.kind === 'image'
-      ? html`<img src=${target.url} alt=${t('Geteiltes Bild')} loading="lazy" decoding="async">`
-      : playable(target)
-  }</div>`;
+  html`<div class="linked-media">${target.kind === 'image' ? sharedPicture(target.url) : playable(target)}</div>`;
 
 export function createMediaLinks({ server, mediaURL, open }: MediaLinksParts) {
   const target = (address: string) => mediaTarget(address, { server: server(), mediaURL });

@@ -9,6 +9,7 @@ import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import { UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
+import { PIXELS_HEADER } from '../../app/shared/layers/picture-limits.ts';
 import { createFetch, type Fetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
@@ -224,6 +225,57 @@ test('what can’t be stored leaves nothing', async () => {
   broken.destroy();
   await until(() => stored().length === before.length);
   assert.deepEqual(stored(), before);
+});
+
+test('no picture comes in that would fill the memory of whoever sees it', async () => {
+  const pngOf = (width: number, height: number) => {
+    const picture = Buffer.from(png);
+    picture.writeUInt32BE(width, 16);
+    picture.writeUInt32BE(height, 20);
+    return picture;
+  };
+  for (const [fields, width, height, status] of [
+    [{}, 20_000, 20_000, 413],
+    // As phones make them.
+    [{}, 16_320, 12_240, 200],
+    [{ profileKind: 'avatar' }, 601, 1, 413],
+    [{ profileKind: 'avatar' }, 600, 600, 200],
+    [{ profileKind: 'cover' }, 1, 2049, 413],
+    [{ profileKind: 'post' }, 2049, 1, 413],
+    [{ profileKind: 'post' }, 2048, 2048, 200],
+    // Of an unknown size.
+    [{}, 0, 0, 415],
+  ] as const) {
+    const reply = await upload(mira, fields, pngOf(width, height));
+    assert.equal(reply.status, status, `${JSON.stringify(fields)} ${width} × ${height}`);
+    if (status === 200) assert.equal((await read(reply.file, mira)).headers[PIXELS_HEADER], String(width * height));
+  }
+});
+
+test('uploads end before the disk is full, also those that are under way', async () => {
+  let percent = 50;
+  const alone = openAlone(openLayers, [], { disk: async () => ({ free: 1e9, total: 1e11, percent }) });
+  const { token, user: member } = alone.accounts.signIn((await layAccount(alone, 'Mira')).id);
+  layLayer(alone, 'https://shop.example/schuhe');
+  const upload = createUploads(alone, { active: () => assert.fail('It is for everybody') });
+  const send = (body: AsyncIterable<Buffer>) =>
+    upload(
+      { method: 'POST', host: '', url: new URL(address), headers: { 'content-type': form['Content-Type'] }, body },
+      { member, token },
+    );
+  const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(3_000_000)]);
+  async function* slowly() {
+    const sent = formOf({}, film);
+    for (let at = 0; at < sent.length; at += 65_536) {
+      if (at > 1_500_000) percent = 5;
+      yield sent.subarray(at, at + 65_536);
+    }
+  }
+  await assert.rejects(send(slowly()), { status: 503 });
+  await assert.rejects(send(Readable.from([formOf({}, png)])), { status: 503 });
+  assert.deepEqual(readdirSync(join(alone.folder, 'files')), []);
+  percent = 6;
+  assert.ok((await send(Readable.from([formOf({}, png)]))).file);
 });
 
 test('nobody in a chat waits for an upload', async () => {

@@ -11,11 +11,16 @@ test('a picture tells how large it is shown', async () => {
     `${head}00${(tiff.length / 2).toString(16).padStart(8, '0')}65584966${tiff}000000000000000049444154`;
   for (const [mime, hex, size] of [
     ['image/png', head, flat],
-    ['image/gif', `4749463839612c011400${'00'.repeat(20)}`, flat],
+    ['image/gif', `4749463839612c01140080ffff${'00'.repeat(6)}21fe02414200${'2c00000000'}01000100`, flat],
+    // Its first frame is larger than the whole, and so is what browsers draw.
+    ['image/gif', `474946383961010001000000002c0a00050022010f00`, flat],
+    ['image/gif', `4749463839612c01140000000021fe`, undefined],
     ['image/webp', '524946466a00000057454250565038205e0000005005009d012a2c011400', flat],
     ['image/webp', '524946461c000000574542505650384c0f0000002f2bc104000710fd8ffe', flat],
     ['image/webp', '524946466800000057454250565038580a000000000000002b0100130000', flat],
     ['image/jpeg', `ffd8${frame}`, flat],
+    // Bytes that fill, and marks that stand alone.
+    ['image/jpeg', `ffd8ffd0ffffff01${frame}`, flat],
     ['image/jpeg', exif('49492a0008000000010012010300010000000100000000000000'), flat],
     // The camera was held upright.
     ['image/jpeg', exif('49492a0008000000010012010300010000000600000000000000'), { width: 20, height: 300 }],

@@ -8,25 +8,45 @@ export interface PictureSize {
 /** Fewer bytes at the end of the file. */
 export type ReadAt = (position: number, length: number) => Promise<Buffer>;
 
-const MOST_SECTIONS = 200;
+const MOST_SECTIONS = 1000;
 /** As long as a JPEG's can be. */
 const MOST_NOTES = 65_536;
 
+/** Before the first frame of an animation, notes may take so many bytes. */
+const GIF_BYTES = 262_144;
+
 const sizeOf = (width: number, height: number) => (width > 0 && height > 0 ? { width, height } : undefined);
 
-/** Nothing for films, and for pictures that are damaged. */
+/**
+ * Nothing for films, and for pictures that are damaged. Browsers draw those as well: whatever says here how large a
+ * picture is has to be what they go by.
+ */
 export async function pictureSize(mime: string, read: ReadAt): Promise<PictureSize | undefined> {
   try {
     if (mime === 'image/jpeg') return await jpegSize(read);
     if (mime === 'image/png') return await pngSize(read);
-    const head = await read(0, 30);
-    if (mime === 'image/gif') return sizeOf(head.readUInt16LE(6), head.readUInt16LE(8));
-    return mime === 'image/webp' ? webpSize(head) : undefined;
+    if (mime === 'image/gif') return gifSize(await read(0, GIF_BYTES));
+    return mime === 'image/webp' ? webpSize(await read(0, 30)) : undefined;
   } catch (error) {
     if (error instanceof RangeError) return undefined;
     throw error;
   }
 }
+
+/** Where the first frame is larger than the whole, that grows. */
+function gifSize(head: Buffer): PictureSize | undefined {
+  const colours = head.readUInt8(10);
+  let at = 13 + (colours & 0x80 ? 6 << (colours & 7) : 0);
+  while (head.readUInt8(at) === 0x21) {
+    at += 2;
+    while (head.readUInt8(at) > 0) at += 1 + head.readUInt8(at);
+    at++;
+  }
+  if (head.readUInt8(at) !== 0x2c) return undefined;
+  const [left, top, width, height] = [1, 3, 5, 7].map((offset) => head.readUInt16LE(at + offset)) as Four;
+  return sizeOf(Math.max(head.readUInt16LE(6), left + width), Math.max(head.readUInt16LE(8), top + height));
+}
+type Four = [number, number, number, number];
 
 function webpSize(head: Buffer): PictureSize | undefined {
   switch (head.toString('latin1', 12, 16)) {
@@ -68,6 +88,11 @@ async function jpegSize(read: ReadAt): Promise<PictureSize | undefined> {
     const head = await read(position, 9);
     if (head[0] !== 0xff) return undefined;
     const kind = head[1] ?? 0;
+    // Some stand alone, and any number of bytes may fill the space before one.
+    if (kind === 0xff || kind === 0x01 || (kind >= 0xd0 && kind <= 0xd7)) {
+      position += kind === 0xff ? 1 : 2;
+      continue;
+    }
     const length = head.readUInt16BE(2);
     // All that begin with these describe the picture, but for three that hold tables.
     if (kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)) {

@@ -1,4 +1,5 @@
 // Hands out stored files to who may see them.
+import { PIXELS_HEADER } from '../../app/shared/layers/picture-limits.ts';
 import { type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import { sendPart } from '../send-part.ts';
 import type { Files, StoredFile } from './files.ts';
@@ -20,10 +21,20 @@ export async function sendFile(
 /** Who may have it is asked before. */
 export async function sendStored(
   files: Pick<Files, 'open'>,
-  { id, size, mime }: Pick<StoredFile, 'id' | 'size' | 'mime'>,
+  {
+    id,
+    size,
+    mime,
+    width,
+    height,
+  }: Pick<StoredFile, 'id' | 'size' | 'mime'> & Partial<Pick<StoredFile, 'width' | 'height'>>,
   range: string | undefined,
 ): Promise<Reply> {
-  const headers = { 'Content-Type': mime, 'X-Content-Type-Options': 'nosniff' };
+  const headers = {
+    'Content-Type': mime,
+    'X-Content-Type-Options': 'nosniff',
+    ...(width && height && { [PIXELS_HEADER]: String(width * height) }),
+  };
   return sendPart({ size, range, headers }, async (part) => {
     const file = await files.open(id).catch((error) => {
       // It was deleted a moment ago.

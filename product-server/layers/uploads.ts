@@ -5,11 +5,14 @@ import { cleanName } from '../../app/shared/clean-text.ts';
 import type { UploadedFile } from '../../app/shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../app/shared/layers/layer-contents.ts';
 import { HEAD_BYTES, type LayerMediaType, mediaTypeOf, UPLOAD_BYTES } from '../../app/shared/layers/media-type.ts';
+import { LONGEST_SIDE, MOST_PIXELS } from '../../app/shared/layers/picture-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
+import { healthOfSpace } from '../disk.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { cannotStore } from '../flush.ts';
 import { featureOfFile } from '../levels/access.ts';
 import { createLimit } from '../limits.ts';
 import { type Form, readForm } from '../multipart.ts';
@@ -23,6 +26,8 @@ const NAME_LENGTH = 255;
 const MOST_A_DAY = 4_294_967_296;
 const LEAST = 1_048_576;
 const DAY = 86_400_000;
+/** After so many bytes it looks again how much room there is. */
+const STRIDE = 1_048_576;
 
 const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
 type Place = InferOutput<typeof place>;
@@ -49,11 +54,12 @@ export function createUploads(
   {
     clock,
     database,
+    disk,
     layers,
     levels,
     memberOf,
     writing,
-  }: Pick<Ground, 'clock' | 'database' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
+  }: Pick<Ground, 'clock' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, notices, pages } = layers;
@@ -74,8 +80,7 @@ export function createUploads(
     return await files.store(async (id, file) => {
       const { size, head } = await write(form.file, file, refuseFor(member));
       const mime = typeOf(head);
-      const picture = await pictureSize(mime, readerOf(file));
-      const stored = { id, owner, mime, name: nameOf(form.fileName), size, width: null, height: null, ...picture };
+      const stored = { id, owner, mime, name: nameOf(form.fileName), size, ...(await measure(mime, file)) };
       return allOrNone(database, () => {
         const type = mime.startsWith('image/') ? 'image' : 'video';
         const content = item
@@ -97,7 +102,7 @@ export function createUploads(
       const mime = await attachmentType(name, size, readerOf(file));
       if (!mime) throw new Refused('Dieses Dateiformat wird nicht unterstützt.', 415);
       levels.access.refuse(member.id, featureOfFile(mime));
-      const picture = { width: null, height: null, ...(await pictureSize(mime, readerOf(file))) };
+      const picture = await measure(mime, file);
       const stored = { id, owner: member.id, mime, name, size, draft: null, content: null, ...picture };
       // The sender may have been removed meanwhile.
       talks.active(conversation, member.id);
@@ -115,7 +120,7 @@ export function createUploads(
       if (profileKind !== 'post' && !mime.startsWith('image/')) {
         throw new Refused('Bitte JPG, PNG oder WebP wählen.', 415);
       }
-      const picture = { width: null, height: null, ...(await pictureSize(mime, readerOf(file))) };
+      const picture = await measure(mime, file, LONGEST_SIDE[profileKind]);
       const stored = { id, owner: member.id, mime, name: nameOf(form.fileName), size, draft: null, content: null };
       files.add({ ...stored, ...picture, request: requestId ?? null, profileKind });
       return answerOf(stored);
@@ -135,9 +140,23 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  /** It may take minutes to come: whoever is shut out meanwhile leaves nothing. */
-  async function* whileSignedIn(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
-    yield* parts;
+  /** On a full disk, nobody could write or sign up any more. */
+  async function refuseWithoutRoom(): Promise<void> {
+    const space = await disk();
+    if (space && healthOfSpace(space.percent) === 'critical') throw cannotStore();
+  }
+
+  /** It may take minutes to come: whoever is shut out meanwhile leaves nothing, and many at once may fill the disk. */
+  async function* whileWelcome(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
+    let since = STRIDE;
+    for await (const part of parts) {
+      if (since >= STRIDE) {
+        await refuseWithoutRoom();
+        since = 0;
+      }
+      since += part.length;
+      yield part;
+    }
     if (memberOf(token)?.id !== member.id) throw new Refused(SIGNED_OUT, 401);
   }
 
@@ -150,7 +169,7 @@ export function createUploads(
     // Before they come: many at once count all the same.
     bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
     const sent = await readForm(body, headers['content-type'] ?? '');
-    const form = { ...sent, file: whileSignedIn(sent.file, sender) };
+    const form = { ...sent, file: whileWelcome(sent.file, sender) };
     const { requestId, storeThere } = placeOf(form, member);
     if (requestId === undefined) return await storeThere();
     const key = `${member.id} ${requestId}`;
@@ -192,6 +211,18 @@ const readerOf =
     const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
     return buffer.subarray(0, bytesRead);
   };
+
+/** What can't be measured might be of any size, and browsers would draw it all the same. */
+async function measure(mime: string, file: FileHandle, longest = Number.POSITIVE_INFINITY) {
+  if (!mime.startsWith('image/')) return { width: null, height: null };
+  const size = await pictureSize(mime, readerOf(file));
+  if (!size) throw new Refused('Dieses Bild ist beschädigt. Bitte ein anderes wählen.', 415);
+  const { width, height } = size;
+  if (width * height > MOST_PIXELS || Math.max(width, height) > longest) {
+    throw new Refused('Das Bild ist zu groß. Bitte ein kleineres Bild wählen.', 413);
+  }
+  return size;
+}
 
 async function write(
   parts: AsyncIterable<Buffer>,

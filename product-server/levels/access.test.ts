@@ -12,7 +12,7 @@ import { LEVEL_GROUPS, pointsFor } from '../../app/shared/levels/levels.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { askAt, openAlone } from '../../tests/endpoint.ts';
-import { layContent, layLayer } from '../../tests/layers.ts';
+import { GIF, layContent, layLayer } from '../../tests/layers.ts';
 import { openChat } from '../chat/actions.ts';
 import type { Refused } from '../endpoint.ts';
 import { openLayers } from '../layers/actions.ts';
@@ -84,7 +84,7 @@ test('what a level may not do is refused wherever it is written, and one’s own
   const ways: readonly (readonly [FeatureId, () => Promise<{ status: number }>])[] = [
     ['page-chats', call(room)],
     ['community-chat', call(GLOBAL_ROOM)],
-    ['photos', upload('GIF89a')],
+    ['photos', upload(GIF.toString('latin1'))],
     ['videos', upload('\0\0\0\x18ftypisom\0\0\0\0isom')],
     ['files', upload('Nur Text', { conversation: String(talk) })],
     ['private-chats', say(talk)],

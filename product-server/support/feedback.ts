@@ -3,7 +3,12 @@
 import { literal, object, pipe, regex, string, transform, union } from 'valibot';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../app/shared/layers/media-type.ts';
-import { type FeedbackCategory, isSendable, SCREENSHOT_BYTES } from '../../app/shared/support/feedback.ts';
+import {
+  type FeedbackCategory,
+  isSendable,
+  SCREENSHOT_BYTES,
+  SCREENSHOT_SIDE,
+} from '../../app/shared/support/feedback.ts';
 import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
@@ -85,6 +90,7 @@ async function pngIn(file: AsyncIterable<Buffer>): Promise<Buffer> {
   const png = Buffer.concat(parts);
   const type = mediaTypeOf(png.subarray(0, HEAD_BYTES));
   const size = type === 'image/png' && (await pictureSize(type, async (at, length) => png.subarray(at, at + length)));
-  if (!size || png.length > SCREENSHOT_BYTES) throw new Refused('Ungültiger Upload.', 415);
+  const isFit = size && Math.max(size.width, size.height) <= SCREENSHOT_SIDE && png.length <= SCREENSHOT_BYTES;
+  if (!isFit) throw new Refused('Ungültiger Upload.', 415);
   return png;
 }

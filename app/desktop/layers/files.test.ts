@@ -142,6 +142,12 @@ test('media are asked for by their address alone, and nothing else comes that wa
   const judged = (status: number, type: string) => judge(status, { 'content-type': type })?.status;
   assert.deepEqual([judged(206, 'video/mp4'), judged(404, 'application/json')], [undefined, undefined]);
   assert.deepEqual([judged(200, 'image/svg+xml'), judged(302, 'video/mp4')], [415, 503]);
+  // A picture that fills the memory comes once somebody opens it.
+  const large = { 'content-type': 'image/png', 'picture-pixels': '400000000' };
+  const opened = { ...shown, url: new URL(`/${id}/opened`, 'https://media.example/') };
+  const wanted = (await media({ ...opened, mainFrame: false, document: false })) as Forwarding;
+  assert.deepEqual([judge(200, large)?.status, wanted.judge(200, large)], [413, undefined]);
+  assert.equal(judge(200, { ...large, 'picture-pixels': '25000000' }), undefined);
   own.accountToken = '';
   assert.equal(judged(200, 'video/mp4'), 401);
 

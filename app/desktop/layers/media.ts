@@ -2,6 +2,7 @@
 import { readWhole, type Transfer } from '../../../platform/network/client.ts';
 import type { AppReply, AppRequest, Forwarding } from '../../../platform/shell/shell.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { isDrawnAtOnce, PIXELS_HEADER } from '../../shared/layers/picture-limits.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { askerOf, authorization } from './ask-server.ts';
 import { fileAddress, readFile } from './stored-files.ts';
@@ -36,15 +37,21 @@ function partOf(range = ''): string {
 export const createMedia =
   (config: AppSettings, transfer: Transfer) =>
   async ({ url, method, headers, shown }: AppRequest): Promise<AppReply | Forwarding> => {
-    const id = /^\/([0-9a-f]{32})$/.exec(url.href.slice(url.origin.length))?.[1];
+    const [, id, opened] = /^\/([0-9a-f]{32})(\/opened)?$/.exec(url.href.slice(url.origin.length)) ?? [];
     if (method !== 'GET' || !id) return { status: 400 };
     const asker = askerOf(config);
-    const judge = (status: number, { 'content-type': type = '' }: Readonly<Record<string, string>>) => {
+    const judge = (
+      status: number,
+      { 'content-type': type = '', [PIXELS_HEADER]: pixels = '0' }: Readonly<Record<string, string>>,
+    ) => {
       // Somebody else may be signed in by now.
       if (config.accountToken !== asker.accountToken) return { status: 401 };
       // Files are nowhere else.
       if (status >= 300 && status < 400) return { status: 503 };
-      return status < 300 && !TYPES.has(type) ? { status: 415 } : undefined;
+      if (status >= 300) return undefined;
+      if (!TYPES.has(type)) return { status: 415 };
+      // Scripts that read its bytes draw nothing.
+      return shown && !opened && !isDrawnAtOnce(Number(pixels)) ? { status: 413 } : undefined;
     };
     try {
       // Servers of their own may stand in a home's network, where the browser fetches nothing without asking.

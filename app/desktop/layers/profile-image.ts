@@ -2,17 +2,17 @@
 import { randomUUID } from 'node:crypto';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../shared/layers/media-type.ts';
+import { LONGEST_SIDE } from '../../shared/layers/picture-limits.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type FileToSend, fileOfBytes } from './upload-file.ts';
 
 const BYTES = 5_242_880;
 const PIXELS = 20_000_000;
-const LONGEST = { avatar: 600, cover: 2048, post: 2048 };
 const PICTURES = ['image/png', 'image/jpeg', 'image/webp'];
 
-export type ProfileKind = keyof typeof LONGEST;
+export type ProfileKind = keyof typeof LONGEST_SIDE;
 export const isProfileKind = (value: unknown): value is ProfileKind =>
-  typeof value === 'string' && Object.hasOwn(LONGEST, value);
+  typeof value === 'string' && Object.hasOwn(LONGEST_SIDE, value);
 
 async function readAll(file: FileToSend, length?: number): Promise<Uint8Array> {
   const parts: Uint8Array[] = [];
@@ -30,7 +30,7 @@ export async function profileMedium(
   if (kind === 'post' && type?.startsWith('video/')) return file;
   if (file.size > BYTES) throw new UserError('Bitte ein Profilbild bis 5 MB wählen.');
   if (!type || !PICTURES.includes(type)) throw new UserError('Bitte JPG, PNG oder WebP wählen.');
-  const limits = { type, longest: LONGEST[kind], pixels: PIXELS, bytes: BYTES };
+  const limits = { type, longest: LONGEST_SIDE[kind], pixels: PIXELS, bytes: BYTES };
   const png = await window.toPng(await readAll(file), limits);
   if (!png) throw new UserError('Bitte ein gültiges Bild bis 20 Megapixel wählen.');
   if (png.length > BYTES) throw new UserError('Das Bild ist zu groß. Bitte ein kleineres Bild wählen.');

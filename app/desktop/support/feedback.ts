@@ -8,16 +8,14 @@ import { serverEndpoint } from '../../shared/addresses/server-endpoint.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../shared/layers/media-type.ts';
-import { type FeedbackReport, isSendable, SCREENSHOT_BYTES } from '../../shared/support/feedback.ts';
+import { MOST_PIXELS } from '../../shared/layers/picture-limits.ts';
+import { type FeedbackReport, isSendable, SCREENSHOT_BYTES, SCREENSHOT_SIDE } from '../../shared/support/feedback.ts';
 import { diagnostics } from '../../shared/support/feedback-diagnostics.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'webp'];
 const PICTURE_BYTES = 10_485_760;
-const LONGEST_SIDE = 1920;
-/** Phones take photos of 200 million. Larger ones would fill the memory before they are made smaller. */
-const PIXELS = 210_000_000;
 const TIMEOUT = 30_000;
 const REPLY_LIMIT = 8192;
 
@@ -124,7 +122,7 @@ function pictureAt(path: string): Uint8Array {
 async function screenshotFrom(path: string, window: Pick<ShellWindow, 'toPng'>): Promise<Uint8Array> {
   const picture = pictureAt(path);
   const type = mediaTypeOf(picture.subarray(0, HEAD_BYTES));
-  const limits = { longest: LONGEST_SIDE, pixels: PIXELS, bytes: SCREENSHOT_BYTES };
+  const limits = { longest: SCREENSHOT_SIDE, pixels: MOST_PIXELS, bytes: SCREENSHOT_BYTES };
   const png = type?.startsWith('image/') ? await window.toPng(picture, { type, ...limits }) : undefined;
   if (!png) throw new UserError('Dieses Bild konnte nicht geöffnet werden.');
   if (png.length > SCREENSHOT_BYTES) {

@@ -33,6 +33,8 @@ export const categoryName = (category: string): string => wordFor(CATEGORY_NAMES
 export const FEEDBACK_LENGTH = 5000;
 export const FEEDBACK_EMAIL_LENGTH = 254;
 export const SCREENSHOT_BYTES = 2_097_152;
+/** Its longest side, in pixels. */
+export const SCREENSHOT_SIDE = 1920;
 
 export interface FeedbackReport {
   readonly category: FeedbackCategory;

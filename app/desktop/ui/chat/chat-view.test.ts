@@ -4,6 +4,7 @@ import { after, before, beforeEach, test } from 'node:test';
 import { atRest, keepMessages } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import { MAKER_HOST } from '../../../shared/build-settings.ts';
 
 let alone: AlonePage;
 before(async () => {
@@ -319,6 +320,21 @@ test('the keyboard meets the list once; arrows lead from message to message, and
   assert.match(own ?? '', /Nachricht 3$/);
   assert.match(other ?? '', /Hier: https:\/\/shop\.example\/$/);
   assert.equal(again, own);
+});
+
+test('a picture in the chat that is too large to be drawn unasked can be opened', async () => {
+  const { page } = alone;
+  const opened = `https://media.test/${'d'.repeat(32)}/opened`;
+  await page.route('https://media.test/**', (route) =>
+    route.request().url() === opened
+      ? route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' })
+      : route.fulfill({ status: 413 }),
+  );
+  const text = `https://${MAKER_HOST}/layers.php?file=${'d'.repeat(32)}&media=image`;
+  await alone.push(someState({ messages: [{ ...message(1), text }] }));
+  await page.locator('.linked-media').getByRole('button', { name: 'Bild ansehen' }).click();
+  await page.locator(`.linked-media img[src="${opened}"]`).waitFor();
+  await page.unroute('https://media.test/**');
 });
 
 test('a film that somebody links to asks nobody before "play", and stops with its player', async () => {

@@ -6,7 +6,7 @@ import type { Frame } from 'playwright-core';
 import { atRest } from '../../../../tests/at-rest.ts';
 import { boardServer, comment, id, LAYER, picture, post } from '../../../../tests/board.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
-import { accessible } from '../../../../tests/pictures.ts';
+import { accessible, pictureOf } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
@@ -586,6 +586,24 @@ test('a picture that did not load loads again where it stands', async () => {
   broken = false;
   await again.click();
   await frame.waitForSelector('.board .piece img');
+});
+
+test('a picture that would fill the memory is drawn once somebody opens it', async () => {
+  const asked: string[] = [];
+  const note = (request: { url(): string }) => void asked.push(new URL(request.url()).pathname);
+  alone.page.on('request', note);
+  server.items.push(post(1, { files: [picture(1, 20_000, 20_000)] }), post(2, { files: [picture(2, 6000, 4000)] }));
+  await open();
+  await frame
+    .locator(`[data-share-id="${id(2)}"] img[alt]`)
+    .first()
+    .waitFor();
+  const large = rows().filter({ hasText: 'Großes Bild · 400 Megapixel' });
+  await pictureOf(alone.page, 'large-picture');
+  assert.ok(!asked.some((path) => path.includes(picture(1).id)));
+  await large.getByRole('button', { name: 'Bild ansehen' }).click();
+  await until(() => asked.includes(`/${picture(1).id}/opened`));
+  alone.page.off('request', note);
 });
 
 test('a file that no gallery takes is refused before anybody writes about it', async () => {

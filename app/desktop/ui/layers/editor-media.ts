@@ -8,6 +8,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { openedAddress } from '../../../shared/layers/picture-limits.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -16,6 +17,13 @@ import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
 import type { Around } from './views.ts';
+
+/** Its author has chosen it, however large it is. */
+function drawAnyway({ currentTarget }: Event): void {
+  const picture = currentTarget as HTMLImageElement;
+  const opened = openedAddress(window.Tivora.mediaURL(/[0-9a-f]{32}/.exec(picture.src)?.[0] ?? ''));
+  if (!picture.src.endsWith(opened)) picture.src = opened;
+}
 
 /** The next one comes up under the pointer. */
 const once = firstClickOnly('button');
@@ -126,7 +134,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const row = (kind: MediaFile['kind'], file: string, name: string, button: unknown = nothing) =>
     html`<li>${
       kind === 'image'
-        ? html`<img src=${window.Tivora.mediaURL(file)} alt="">`
+        ? html`<img src=${window.Tivora.mediaURL(file)} alt="" @error=${drawAnyway}>`
         : html`<span class="film">${icon('play')}</span>`
     }<small @click=${once}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
   const added = (file: DraftFile, off: boolean) => {

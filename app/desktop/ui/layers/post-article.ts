@@ -52,7 +52,7 @@ export function postArticle(
     ${type === 'review' ? html`${givenStars(rating)}${ratedAddress(layer.url)}` : nothing}
     ${quotation(content, layer)}
     ${body ? richText(body) : nothing}
-    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, nothing, true, !content.canDelete))}</div>` : nothing}
+    ${files.length ? html`<div class="media">${files.map((file) => publicMedium(file, title, nothing, true, !content.canDelete, content.type === 'image'))}</div>` : nothing}
     ${attachments.map(attached)}
     <footer>${ratingOf({ kind: 'content', target: id, title }, content.stars)}
       ${

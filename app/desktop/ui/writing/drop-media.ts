@@ -7,6 +7,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import { HEAD_BYTES, mediaTypeOf, UPLOAD_BYTES } from '../../../shared/layers/media-type.ts';
+import { openedAddress } from '../../../shared/layers/picture-limits.ts';
 import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -152,7 +153,7 @@ export function letPicturesTravel(): void {
   document.addEventListener('dragstart', ({ target, dataTransfer }) => {
     if (!(target instanceof HTMLImageElement)) return;
     const id = /[0-9a-f]{32}/.exec(target.src)?.[0];
-    if (id && target.src === new URL(window.Tivora.mediaURL(id), location.href).href)
-      dataTransfer?.setData(PICTURE, id);
+    const address = id && new URL(window.Tivora.mediaURL(id), location.href).href;
+    if (address && [address, openedAddress(address)].includes(target.src)) dataTransfer?.setData(PICTURE, id);
   });
 }

@@ -8,6 +8,7 @@ import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { isLarge } from './medium.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];
@@ -23,7 +24,7 @@ export function openMediaPicker(layer: string, { chosen: before, room, take }: M
 
   const row = ({ id, title, files: [file] }: LayerContent): TemplateResult => html`<label class="pickable">
     <input type="checkbox" name="item" value=${id} .checked=${picked.has(id)} @change=${() => turn(id)}>
-    ${file?.kind === 'image' ? html`<img src=${window.Tivora.mediaURL(file.id)} alt="" loading="lazy">` : html`<span class="film">${icon('play')}</span>`}
+    ${file?.kind === 'image' && !isLarge(file) ? html`<img src=${window.Tivora.mediaURL(file.id)} alt="" loading="lazy">` : html`<span class="film">${icon(file?.kind === 'image' ? 'image' : 'play')}</span>`}
     <span class="cut" dir="auto">${title}</span></label>`;
 
   let form: OpenForm | undefined;

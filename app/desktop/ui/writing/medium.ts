@@ -9,6 +9,7 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { BYTES } from '../../../shared/formats.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
+import { isDrawnAtOnce, openedAddress } from '../../../shared/layers/picture-limits.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 
@@ -31,13 +32,17 @@ const document_ = (file: MediaFile): TemplateResult => html`<p class="document">
   <button type="button" class="link" @click=${() => saveFile(file)}>${file.name || t('Dokument herunterladen')}</button>
   <small>${t('{size} KB', { size: count(Math.ceil((file.size || 0) / BYTES.KiB)) })}</small></p>`;
 
-/** What doesn't load says so, and can be tried again. */
+const pixelsOf = ({ width = 0, height = 0 }: MediaFile) => width * height;
+export const isLarge = (file: MediaFile): boolean => !isDrawnAtOnce(pixelsOf(file));
+
+/** What doesn't load says so, and can be tried again. What would fill the memory waits until somebody wants it. */
 class Medium extends AsyncDirective {
   #attempt = 0;
   #failed = '';
+  #opened = '';
 
-  render(file: MediaFile, title: string): unknown {
-    const show = () => this.setValue(this.render(file, title));
+  render(file: MediaFile, title: string, isOpened = false): unknown {
+    const show = () => this.setValue(this.render(file, title, isOpened));
     const fail = () => {
       this.#failed = file.id;
       show();
@@ -54,7 +59,18 @@ class Medium extends AsyncDirective {
         <button type="button" class="btn line small" @click=${again}>${t('Erneut laden')}</button></div>`;
     }
     const { id, mime } = file;
-    const source = window.Tivora.mediaURL(id);
+    const mayShow = isOpened || this.#opened === id;
+    if (isLarge(file) && !mayShow) {
+      const open = (event: Event) => {
+        event.stopPropagation();
+        this.#opened = id;
+        show();
+      };
+      return html`<div class="not-loaded"><p>${t('Großes Bild · {count} Megapixel', { count: count(Math.round(pixelsOf(file) / 1e6)) })}</p>
+        <button type="button" class="btn line small" @click=${open}>${t('Bild ansehen')}</button></div>`;
+    }
+    const address = window.Tivora.mediaURL(id);
+    const source = isLarge(file) ? openedAddress(address) : address;
     const shape = shapeOf(file);
     const element = mime.startsWith('video/')
       ? html`<video src=${source} aria-label=${title} controls playsinline preload="metadata" @error=${fail} ${shape}></video>`
@@ -66,8 +82,11 @@ class Medium extends AsyncDirective {
 }
 const loading = directive(Medium);
 
-export const medium = (file: MediaFile, title: string): unknown =>
-  file.kind === 'document' || !/^(?:image|video|audio)\//.test(file.mime) ? document_(file) : loading(file, title);
+/** `isOpened`: somebody wants to see this very one. */
+export const medium = (file: MediaFile, title: string, isOpened = false): unknown =>
+  file.kind === 'document' || !/^(?:image|video|audio)\//.test(file.mime)
+    ? document_(file)
+    : loading(file, title, isOpened);
 
 /** One that a shared link can point to, if everybody may see it. */
 export const publicMedium = (
@@ -76,5 +95,6 @@ export const publicMedium = (
   below: unknown = nothing,
   everybody = true,
   canReport = true,
+  isOpened = false,
 ): TemplateResult =>
-  html`<figure class="medium" data-share-id=${file.id} ${shapeOf(file)}>${medium(file, title)}${contentMenu({ kind: 'media', id: file.id, public: everybody, canReport })}${below}</figure>`;
+  html`<figure class="medium" data-share-id=${file.id} ${shapeOf(file)}>${medium(file, title, isOpened)}${contentMenu({ kind: 'media', id: file.id, public: everybody, canReport })}${below}</figure>`;

@@ -25,7 +25,7 @@ function openPicture(file: MediaFile, title: string, wasSent: boolean): void {
     openDialog({
       heading: (wasSent && file.name) || title,
       className: 'whole-picture',
-      body: () => html`<div class="view" ${shape}>${medium(file, title)}</div>`,
+      body: () => html`<div class="view" ${shape}>${medium(file, title, true)}</div>`,
       foot: ({ close }) => html`${wasSent ? save : nothing}
         <button type="button" class="btn quiet out" autofocus @click=${close}>${t('Schließen')}</button>`,
     }),
