@@ -27,6 +27,15 @@ const FORMS = {
   medium: { dateStyle: 'medium' },
   /** An invoice has the same day for everybody: that of the books. */
   invoice: { dateStyle: 'medium', timeZone: 'Europe/Berlin' },
+  invoiceTime: {
+    day: 'numeric',
+    month: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: 'numeric',
+    second: 'numeric',
+    timeZone: 'Europe/Berlin',
+  },
   mediumClock: { dateStyle: 'medium', timeStyle: 'short' },
   mediumSeconds: { dateStyle: 'medium', timeStyle: 'medium' },
   /** A birthday is the same day everywhere. */

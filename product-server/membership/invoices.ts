@@ -47,6 +47,8 @@ export interface Invoices {
   /** Gives the booking's id. */
   charge(payment: Payment): string;
   booking(id: string): Booking | undefined;
+  /** When something was last paid for this contract, in milliseconds. */
+  lastCharge(contract: { readonly id: string; readonly account: string }): number;
   /** All of it, and only once. */
   refund(id: string, reason: string): void;
   /** The newest first: the member's own, or those of an institution. */
@@ -88,6 +90,9 @@ export function createInvoices(
   const all = database.prepare(
     `SELECT document AS id, label, gross, currency, created FROM bookings
       WHERE account = ? AND ifnull(institution, '') = ? ORDER BY number DESC LIMIT ${MOST}`,
+  );
+  const charged = database.prepare(
+    'SELECT max(created) AS at FROM bookings WHERE account = ? AND contract = ? AND refunds IS NULL',
   );
   const byId = database.prepare('SELECT account, invoice FROM invoices WHERE id = ?');
   const observe = database.prepare(
@@ -153,6 +158,7 @@ export function createInvoices(
       const { contract, gross, period_end: periodEnd, isRefunded } = row;
       return { contract, gross, periodEnd, isRefunded: isRefunded === 1 } as unknown as Booking;
     },
+    lastCharge: ({ id, account }) => Number(charged.get(account, id)?.at ?? 0),
     refund(id, reason) {
       const row = byLedger.get(id);
       if (!row) throw gone();

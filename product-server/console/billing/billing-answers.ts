@@ -31,7 +31,6 @@ import {
 } from '../../../app/shared/console/billing-actions.ts';
 import type { ConsolePage } from '../../../app/shared/console/pages.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
-import { monthsAfter } from '../../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { BILLING_FIELDS, billingOf } from '../../membership/billing-settings.ts';
 import { SUPPORT_LINKS } from '../../membership/providers.ts';
@@ -214,7 +213,7 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
           contracts.end(subscriptionId);
           const asked = requestId ? cancellations.assign(requestId, subscriptionId) : clock.now();
           // It has renewed itself since.
-          const isLate = asked < monthsAfter(before.began, before.months - 1);
+          const isLate = asked < invoices.lastCharge(before);
           log(
             target,
             { state: before.state },

@@ -14,11 +14,13 @@ const MARGIN = 1500;
 const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
 
 const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
+  'Läuft der alte Server noch, zuerst unter „Buchhaltung & Belege“ die Buchungsdaten exportieren: Was seit dieser Sicherung bezahlt oder erstattet wurde, steht danach nur noch in dieser Datei.',
   'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist: In ihm liegen alle Sicherungen und die Schlüssel.',
   `Die Sicherung in einen leeren Ordner holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: npx node product-server/main.ts --data "${resolve(folder)}" --restore "${id}=NEUER-ORDNER"`,
   'Aus dem alten Ordner „secret.key“ und „network.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein und schaltet auch den für die Anmeldung am Konto aus.',
   'Den Server anhalten, den alten Ordner umbenennen, den neuen an seine Stelle setzen und wie immer starten.',
   'Wer seit dieser Sicherung sein Konto oder etwas anderes gelöscht hat, wäre danach wieder da. Diese Fälle vorher notieren und noch einmal löschen. Auch Passwörter und Anmeldungen sind dann wie damals.',
+  'Monate, die seit dieser Sicherung begonnen haben, bucht der neue Server nicht noch einmal ab, und seine Belege haben eine eigene Nummernreihe. Nicht wissen kann er, welche Mitgliedschaften seitdem bestellt, gekündigt oder erstattet wurden: Neu bestellte fehlen, ihre Zahlung ist beim Anbieter zu erstatten. Gekündigte und erstattete verlängern sich wieder und sind noch einmal zu beenden. Wer seitdem nach einer Sperre wieder Zugang bekam, ist wieder gesperrt und zahlt nach dem Aufheben einen neuen Monat.',
 ];
 
 type Found = RecoveryPreparation['verification'];

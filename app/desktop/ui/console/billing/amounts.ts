@@ -1,6 +1,6 @@
 // What others may ask the pages about money, before one of them is open.
-import type { BillingSegment } from '../../../../shared/console/billing-actions.ts';
-import { money as format } from '../../../../shared/formats.ts';
+import type { BillingDocument, BillingSegment } from '../../../../shared/console/billing-actions.ts';
+import { money as format, timeText } from '../../../../shared/formats.ts';
 
 /** The pages, and what each is about. */
 export const segments: Readonly<Record<string, BillingSegment>> = {
@@ -9,6 +9,10 @@ export const segments: Readonly<Record<string, BillingSegment>> = {
   accounting: 'accounting',
   payments: 'providers',
 };
+
+/** A document has the same day here, on itself and in the bookkeeper's file. */
+export const dateOf = ({ created }: Pick<BillingDocument, 'created'>): string =>
+  timeText(created * 1000, 'invoiceTime');
 
 export const money = (value: unknown, currency?: string): string =>
   Number.isSafeInteger(value) ? format(value as number, currency || 'EUR') : 'Noch nicht bestätigt';

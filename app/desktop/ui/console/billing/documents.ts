@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { download, party, rows as rowsOf } from '../../../../page/membership/invoice-document.ts';
 import { type BillingDocument, REFUND_REASON_LENGTH } from '../../../../shared/console/billing-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
 import type { InvoiceParty } from '../../../../shared/membership/invoices.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
@@ -10,7 +9,7 @@ import { note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
-import { money } from './amounts.ts';
+import { dateOf, money } from './amounts.ts';
 import { type Desk, deed, detail } from './desk.ts';
 import { createExport } from './export-bookings.ts';
 
@@ -77,7 +76,7 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
           money(netCents, currency),
           money(taxCents, currency),
           html`<b>${money(grossCents, currency)}</b>`,
-          date(document.created),
+          dateOf(document),
           html`<span class="acts">${mayRead() ? deed('Beleg öffnen', () => read(page, document)) : nothing}${
             refundable ? deed('Erstattung prüfen', () => refund(page, document, refundable), 'quiet') : nothing
           }</span>`,

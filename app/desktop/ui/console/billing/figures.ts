@@ -6,7 +6,7 @@ import { openReading } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
 import { figure } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
-import { money } from './amounts.ts';
+import { dateOf, money } from './amounts.ts';
 import { type Desk, identityName } from './desk.ts';
 
 interface Behind {
@@ -60,7 +60,7 @@ export function figures(desk: Desk): TemplateResult {
       ['Rechnung', 'Art', num('Betrag'), 'Zeit'],
       invoices.map(({ id, number, kind, grossCents, currency, created }) => ({
         key: id,
-        cells: [number ?? id, KINDS[kind] ?? kind, money(grossCents, currency), date(created)],
+        cells: [number ?? id, KINDS[kind] ?? kind, money(grossCents, currency), dateOf({ created })],
       })),
     );
   const all: readonly Behind[] = [
