@@ -1,5 +1,7 @@
 // On the running server: what confirms a payment comes over the wire, under the provider's own hosts.
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
@@ -11,8 +13,10 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { pay } from '../../tests/paying.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { openAccount } from '../account/actions.ts';
+import { RESTORED } from '../backup/restore.ts';
 import { openGround } from '../ground.ts';
 import { startProductServer } from '../server.ts';
+import { openMembershipStore } from './store.ts';
 
 const ORDER = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
 
@@ -138,6 +142,46 @@ test('a membership is renewed every month until it is ended; invoices stay, and 
     JSON.stringify(database.prepare(`SELECT * FROM ${name}`).all()).includes(mira.id),
   );
   assert.deepEqual(left.map(({ name }) => name).sort(), ['bookings', 'contracts', 'invoices']);
+});
+
+test('killed in between, the server has charged once or not at all', async () => {
+  const server = openAlone(openAccount);
+  const { database, membership, restrictions, clock, pass } = server;
+  const { contracts, invoices } = membership;
+  const { id } = await layAccount(server, 'Mira');
+  const person = `u:${id}`;
+  pay(server, id);
+  /** What was under way is taken back. */
+  function killedAt(change: string, work: () => unknown): void {
+    database.exec(`CREATE TEMP TRIGGER kill BEFORE ${change} BEGIN SELECT raise(ABORT, 'Killed'); END`);
+    assert.throws(work, /Killed/);
+    database.exec('DROP TRIGGER kill');
+  }
+  const charged = () => {
+    while (contracts.renewNext());
+    return invoices.of(id).length;
+  };
+  pass(32 * DAY);
+  killedAt('INSERT ON bookings', contracts.renewNext);
+  assert.equal(charged(), 2);
+
+  restrictions.add(person, { reason: '', until: null });
+  pass(32 * DAY);
+  assert.equal(charged(), 2);
+  killedAt('UPDATE ON contracts', () => restrictions.lift(person));
+  assert.deepEqual([restrictions.of(person) !== undefined, charged()], [true, 2]);
+  restrictions.lift(person);
+  assert.equal(charged(), 3);
+
+  const folder = temporary();
+  writeFileSync(join(folder, RESTORED), JSON.stringify({ backup: clock.now() }));
+  const start = () => openMembershipStore({ ...server, folder });
+  pass(32 * DAY);
+  killedAt('INSERT ON restores', start);
+  for (const _ of ['the first start', 'the next']) start();
+  assert.deepEqual([charged(), contracts.runs(contracts.of(id))], [3, true]);
+  pass(32 * DAY);
+  assert.equal(charged(), 4);
 });
 
 test('memberships and invoices from before are contracts and bookings; what had run out stays so', () => {

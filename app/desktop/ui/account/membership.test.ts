@@ -137,6 +137,27 @@ test('what is paid can be looked at and cancelled, and another account sees none
   await until(async () => (await page.locator('dialog[open]').count()) === 0);
 });
 
+test('what rests can only be cancelled, and nobody accepts terms that aren’t there', async () => {
+  const { page } = alone;
+  await openMembership();
+  await button(/^Mit Stripe/).click();
+  await page.getByText('Ich bestelle die Mitgliedschaft für 1,38').waitFor();
+  await picture(page, 'membership-order');
+  for (const _ of 'ab') await page.keyboard.press('Escape');
+
+  const subscription = { id: 's1', status: 'paused', paidUntil: 1_787_000_000 };
+  const membership = { identity: { status: 'verified' }, subscription, ready: false };
+  replies['membership-status'] = { ok: true, membership, providers: [stripe], invoices: [invoice] };
+  await openMembership();
+  await page.getByText('Ruht · es wird nichts abgebucht').waitFor();
+  assert.equal(await button(/^Mit Stripe/).count(), 0);
+  await picture(page, 'membership-paused', ['wide', 'medium']);
+  await button('Mitgliedschaft kündigen').click();
+  await picture(page, 'membership-paused-cancel');
+  await button('Sofort kündigen').click();
+  await until(() => sent('membership-cancel').length === 1);
+});
+
 test('an institution is saved only when it says so, and each tick is given anew', async () => {
   const { page } = alone;
   await alone.push(someState({ account: speaker as AppState['account'] }));

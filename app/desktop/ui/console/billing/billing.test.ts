@@ -1,6 +1,7 @@
 // The pages about money and institutions, behind a false server.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { isDeepStrictEqual } from 'node:util';
 import { type AloneConsole, type ConsoleContent, inspect, openConsole } from '../../../../../tests/console.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import type { BillingOverview, MembershipContract } from '../../../../shared/console/billing-actions.ts';
@@ -274,6 +275,15 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
       { id: 'K-000001', status: 'completed', subscriptionId: id('a'), seen: 'open' },
     ],
   );
+
+  // Its member goes on paying, and says so before a joke is closed.
+  console.answers['admin-billing'] = { ...OVERVIEW, subscriptions: [contract('b', 'tomek', { user: id('2') })] };
+  await press(console, 'Alles aktualisieren');
+  await press(console, 'Vorgang prüfen & Vertrag zuordnen');
+  await page.getByText('tomek hat einen Vertrag, der noch nicht gekündigt ist.').waitFor();
+  await press(console, 'Ohne Vertrag abschließen');
+  const without = { id: 'K-000001', status: 'completed', seen: 'open', withoutContract: true };
+  await until(async () => isDeepStrictEqual(await sent(console, 'admin-billing-cancellation'), without));
 });
 
 test('keys go one way, links begin with https, and settings are sent as they were typed', async (t) => {
