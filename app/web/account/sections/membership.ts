@@ -42,6 +42,7 @@ function stateOf({ membership = {} }: MembershipStatus): string {
   const { status, cancelAtPeriodEnd, paidUntil = 0 } = subscription ?? {};
   const date = day(paidUntil);
   if (status === 'past_due') return t('Die letzte Zahlung ist offen.');
+  if (status === 'paused') return t('Ruht. Es wird nichts abgebucht.');
   if (status !== 'active') {
     const price = money(priceCents, currency);
     return t('Noch kein Abo. Mit {price} im Monat hilfst du, Tivora unabhängig zu halten.', { price });

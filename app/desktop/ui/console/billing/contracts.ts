@@ -26,7 +26,8 @@ const loudMode = (mode: string) => (mode === 'live' ? 'PRODUKTIV' : 'TEST');
 
 /** `requestId`: the cancellation that it follows. */
 export function endRenewal({ page }: Desk, contract: MembershipContract, requestId?: string): Edit {
-  const { id, user, username, organization, organizationName, provider, mode, paidUntil, period_end } = contract;
+  const { id, user, username, organization, organizationName, provider, mode, status, paidUntil, period_end } =
+    contract;
   let message = '';
   return openEdit(page, {
     heading: 'Vertrag beim Anbieter kündigen',
@@ -45,6 +46,7 @@ export function endRenewal({ page }: Desk, contract: MembershipContract, request
       ${note(
         'Dies beendet die weitere Verlängerung dieses konkreten Vertrags beim Zahlungsanbieter. Bereits bestätigte Zeiträume bleiben entsprechend dem Anbieterstand erhalten. Ein Kündigungseingang wird dadurch nicht ungeprüft als erledigt markiert.',
       )}
+      ${status === 'paused' ? note('Dieser Vertrag ruht: Er ist damit sofort beendet, und das Mitglied kann einen neuen bestellen.') : nothing}
       <label class="check"><input type="checkbox" name="checked" required><span>Ich habe Konto, Vertrag und Beendigungsauftrag geprüft.</span></label>`,
     send: 'Verlängerung verbindlich beenden',
     async submit() {
