@@ -5,7 +5,7 @@ import { cleanName } from '../../app/shared/clean-text.ts';
 import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
 import { text } from '../shapes.ts';
-import { type Connection, newsOf } from './connections.ts';
+import { type Connection, newsOf, runOf } from './connections.ts';
 import { guestOf } from './guests.ts';
 import { createListener } from './listener.ts';
 import { openMessages } from './messages.ts';
@@ -57,7 +57,8 @@ export const openChat: OpenEndpoint = (ground) => {
       );
     }
   }
-  const bring = (plugins: readonly ClientInfo[] = []) => connections.apps.with(plugins.slice(0, MOST_PLUGINS));
+  const bring = (connection: Connection, plugins: readonly ClientInfo[] = []) =>
+    connections.apps.with(runOf(connection), plugins.slice(0, MOST_PLUGINS));
   /** Who hears of their own message takes that for its confirmation. */
   async function heard(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
@@ -85,7 +86,7 @@ export const openChat: OpenEndpoint = (ground) => {
         const person = member ? `u:${member.id}` : guest;
         const [version, platform] = [client?.version, client?.platform].map((text) => cleanName(text, 40));
         const connection = connections.open(person, client?.instance, version, network, platform);
-        bring(plugins);
+        bring(connection, plugins);
         if (person) restrictions.comesFrom(person, network);
         if (guest && member) guests.belongs(guest, member.id);
         else if (guest) guests.came(guest, network);
@@ -102,7 +103,7 @@ export const openChat: OpenEndpoint = (ground) => {
       takes: object(place),
       run({ session, since, plugins }, { member, network }) {
         const connection = connectionOf(session, member);
-        bring(plugins);
+        bring(connection, plugins);
         restrictions.comesFrom(connection.person, network);
         if (!member) guests.stays(connection.person);
         return heard(connection, since);
@@ -112,7 +113,7 @@ export const openChat: OpenEndpoint = (ground) => {
       takes: object({ ...place, message: looseObject({ type: string() }) }),
       run({ session, since, message, plugins }, { member }) {
         const connection = connectionOf(session, member);
-        bring(plugins);
+        bring(connection, plugins);
         const answer = listen(connection, message);
         if (message.type === 'profile' && !member) guests.calls(connection.person, connection.name);
         return heard(connection, since, answer);
@@ -121,7 +122,9 @@ export const openChat: OpenEndpoint = (ground) => {
     leave: {
       takes: object({ session: string() }),
       run({ session }, { member }) {
-        connections.end(connectionOf(session, member));
+        const connection = connectionOf(session, member);
+        connections.end(connection);
+        connections.apps.left(runOf(connection));
         return {};
       },
     },

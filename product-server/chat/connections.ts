@@ -116,14 +116,14 @@ export function createConnections(clock: Clock = systemClock): Connections {
       const tooMany = places.take(connection);
       if (tooMany) end(tooMany);
       sessions.set(connection.session, connection);
-      apps.heard(app || connection.session, version, platform);
+      apps.heard(runOf(connection), version, platform);
       return connection;
     },
     find(session) {
       const connection = sessions.get(session);
       if (connection) {
         connection.lastHeard = clock.steady();
-        apps.heard(connection.app || session, connection.version, connection.platform);
+        apps.heard(runOf(connection), connection.version, connection.platform);
       }
       return connection;
     },
@@ -161,6 +161,9 @@ export function createConnections(clock: Clock = systemClock): Connections {
     close: () => clearInterval(sweep),
   };
 }
+
+/** By what an app is counted, however often it connects anew. */
+export const runOf = ({ app, session }: Connection): string => app || session;
 
 export const authorOf = (connection: Connection): Author => {
   const { sender, name, person, network } = connection;

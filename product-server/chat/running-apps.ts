@@ -9,6 +9,8 @@ import { shortLived } from '../short-lived.ts';
 const LATELY = 60_000;
 const UNKNOWN: Text = 'Ohne Versionsangabe';
 const NAME_LENGTH = 40;
+/** The most frequent kinds are told: anybody can make up others without end. */
+const KINDS = 50;
 
 type Kind = Pick<ClientInfo, 'version' | 'platform'>;
 
@@ -20,7 +22,9 @@ interface Counted {
 export interface RunningApps {
   /** `run` tells one run of an app from every other. */
   heard(run: string, version: string, platform?: string): void;
-  with(plugins: readonly ClientInfo[]): void;
+  /** All that this app has now. */
+  with(run: string, plugins: readonly ClientInfo[]): void;
+  left(run: string): void;
   /** The most frequent first. */
   now(): { readonly total: number; readonly versions: readonly Counted[] };
   /** The same, told apart by their systems. */
@@ -50,27 +54,35 @@ function counted(kinds: Iterable<readonly [string, Kind]>): (Kind & { readonly c
 
 export function createRunningApps(clock: Clock): RunningApps {
   const apps = shortLived<Kind>(clock, LATELY);
-  const plugins = shortLived<Kind>(clock, LATELY);
+  const plugins = shortLived<ReadonlyMap<string, Kind>>(clock, LATELY);
   const totalOf = (kinds: readonly { readonly count: number }[]) => kinds.reduce((sum, { count }) => sum + count, 0);
   return {
     heard: (run, version, platform = '') => apps.set(run, { version: version || UNKNOWN, platform }),
-    with(connected) {
-      for (const { instance, version, platform } of connected) {
-        const kind = { version: cleanName(version, NAME_LENGTH), platform: cleanName(platform, NAME_LENGTH) };
-        plugins.set(instance, kind);
-      }
+    with(run, connected) {
+      const kinds = connected.map(({ instance, version, platform }) => {
+        return [
+          instance,
+          { version: cleanName(version, NAME_LENGTH), platform: cleanName(platform, NAME_LENGTH) },
+        ] as const;
+      });
+      plugins.set(run, new Map(kinds));
+    },
+    left(run) {
+      apps.delete(run);
+      plugins.delete(run);
     },
     now() {
       const all = Array.from(apps.all(), ([run, { version }]) => [run, { version, platform: '' }] as const);
       const versions = counted(all).map(({ version, count }) => ({ label: version, count }));
-      return { total: totalOf(versions), versions };
+      return { total: totalOf(versions), versions: versions.slice(0, KINDS) };
     },
     parts() {
       const versions = counted(apps.all()).map(({ version, platform, count }) => {
         const system = Object.hasOwn(SYSTEMS, platform) ? SYSTEMS[platform] : platform;
         return { ...(system && { platform: system }), label: version, count };
       });
-      return { total: totalOf(versions), versions, plugins: counted(plugins.all()) };
+      const known = new Map(Array.from(plugins.all(), ([, own]) => [...own]).flat());
+      return { total: totalOf(versions), versions: versions.slice(0, KINDS), plugins: counted(known).slice(0, KINDS) };
     },
   };
 }

@@ -34,6 +34,8 @@ export interface Orders {
 }
 
 const DAY = 86_400_000;
+/** Of one account: a program could begin thousands, and they would be all that operators see. */
+const MOST_UNPAID = 5;
 const PREFIXES: Readonly<Record<Provider, string>> = { stripe: 'cs_test_', paypal: 'I-TEST' };
 
 /** For queries: how a row of `orders` stands. */
@@ -59,6 +61,8 @@ export function createOrders(
   const expire = database.prepare("UPDATE orders SET state = 'expired' WHERE id = ? AND state = 'pending'");
   const expireAll = database.prepare("UPDATE orders SET state = 'expired' WHERE created > ? AND state = 'pending'");
   const forget = database.prepare("DELETE FROM orders WHERE account = ? AND state <> 'paid'");
+  const forgetOld = database.prepare(`DELETE FROM orders WHERE account = ?1 AND state <> 'paid' AND id NOT IN (
+    SELECT id FROM orders WHERE account = ?1 AND state <> 'paid' ORDER BY id = ?2 DESC, created DESC LIMIT ${MOST_UNPAID})`);
   accounts.whenRemoved((id) => void forget.run(id));
 
   /** Nobody pays for what they can't use. */
@@ -76,7 +80,11 @@ export function createOrders(
       const secret = randomBytes(32).toString('hex');
       const remote = PREFIXES[provider] + newId();
       const of = [account, institution, organization, provider, cents] as const;
-      insert.run(newId(), hashOf(secret), remote, ...of, clock.now());
+      const id = newId();
+      allOrNone(database, () => {
+        insert.run(id, hashOf(secret), remote, ...of, clock.now());
+        forgetOld.run(account, id);
+      });
       return secret;
     },
     bySecret: (secret) => orderIn(bySecret.get(clock.now(), hashOf(secret))),

@@ -49,7 +49,10 @@ export interface RunningContract {
   readonly paidUntil: number;
 }
 
-/** So many of a kind are listed, the newest, and beside them whatever waits for somebody. */
+/**
+ * So many of a kind are listed, and what waits for somebody first. Beside them stands only what belongs to members who want
+ * to leave.
+ */
 export const BILLING_LISTED = 500;
 
 export interface IdentityCheck {
@@ -254,7 +257,10 @@ export interface BillingOverview {
   readonly supportPayments?: SupportPaymentLinks;
   readonly reconciliation?: { readonly rows?: readonly ReconciliationRow[]; readonly note?: string };
   readonly attention?: readonly PaymentAttentionItem[];
+  /** The open ones first: of them those from a member's own mail address, then those that have waited longest. */
   readonly cancellations?: readonly CancellationRequest[];
+  /** So many wait beside them. */
+  readonly moreCancellations?: number;
   readonly refundRequests?: readonly RefundRequestEntry[];
   readonly mailOutbox?: readonly MailOutboxEntry[];
   readonly canConfigure?: boolean;

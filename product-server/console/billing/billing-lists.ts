@@ -1,5 +1,6 @@
-// What the pages about money list, as queries for the thread that may take its time. Each has its newest; beside them
-// stands whatever waits for somebody, and all of a member whom an open cancellation names.
+// What the pages about money list, as queries for the thread that may take its time. Each has so many at most, what waits
+// for somebody first: longer answers never arrive, and strangers can fill some of them. Only what belongs to a member whom
+// a listed cancellation names stands beside them.
 
 import { BILLING_LISTED as MOST } from '../../../app/shared/console/billing-actions.ts';
 import { CANCELLATION_ID } from '../../membership/cancellations.ts';
@@ -12,14 +13,26 @@ import { memberNamedIn } from './named-members.ts';
 /** Checks that somebody has to look at, or that wait for the provider. */
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
 const OPEN = "cancellations.state IS NOT 'completed'";
+/**
+ * Of the open ones, first those from a member's own address, then those that have waited longest. Who sends many from one
+ * such address gets no more than others before all have their first.
+ */
+const LISTED = `(SELECT number, row_number() OVER (ORDER BY is_open DESC, is_open AND is_own DESC,
+      iif(is_open AND is_own, nth, 0), iif(is_open, number, -number)) AS place
+    FROM (SELECT number, ${OPEN} AS is_open, row_number() OVER (PARTITION BY ${OPEN}, lower(email) ORDER BY number) AS nth,
+        EXISTS (SELECT 1 FROM accounts WHERE accounts.email = lower(cancellations.email)) AS is_own
+      FROM cancellations)
+    ORDER BY place LIMIT ${MOST})`;
+const LISTED_OPEN = `(SELECT cancellations.* FROM ${LISTED} AS listed JOIN cancellations ON cancellations.number = listed.number
+  WHERE ${OPEN}) AS cancellations`;
 /** From where they were written. */
-const SENDERS = `(SELECT lower(cancellations.email) FROM cancellations WHERE ${OPEN})`;
+const SENDERS = `(SELECT lower(cancellations.email) FROM ${LISTED_OPEN})`;
 
 /** By mail address, also that for invoices, or by what was written about the contract. */
 const NAMED = `(
-  SELECT accounts.id FROM cancellations JOIN accounts ON accounts.email = lower(cancellations.email) WHERE ${OPEN}
+  SELECT accounts.id FROM ${LISTED_OPEN} JOIN accounts ON accounts.email = lower(cancellations.email)
   UNION SELECT account FROM billing_customers WHERE lower(customer ->> 'email') IN ${SENDERS}
-  UNION SELECT ${memberNamedIn('reference')} FROM cancellations WHERE ${OPEN})`;
+  UNION SELECT ${memberNamedIn('reference')} FROM ${LISTED_OPEN})`;
 
 const USERNAME = '(SELECT username FROM accounts WHERE accounts.id = account) AS username';
 const inSeconds = (column: string) => `${column} / 1000`;
@@ -36,9 +49,9 @@ export const COUNTS = `SELECT
 /** ?1: whether those that are decided are listed, too. */
 export const IDENTITIES = `SELECT account AS user, ${USERNAME}, identity AS status, provider, reference,
     ${inSeconds('ifnull(checked, 0)')} AS updated
-  FROM (SELECT *, row_number() OVER (ORDER BY checked DESC) AS place FROM memberships
-    WHERE identity <> 'none' AND (?1 OR ${WAITING}))
-  WHERE place <= ${MOST} OR ${WAITING} ORDER BY ${WAITING} DESC, checked DESC`;
+  FROM (SELECT * FROM memberships WHERE identity <> 'none' AND (?1 OR ${WAITING})
+    ORDER BY identity = 'requested' DESC, iif(identity = 'requested', checked, 0), ${WAITING} DESC, checked DESC LIMIT ${MOST})
+  ORDER BY ${WAITING} DESC, checked DESC`;
 
 /** ?2: of members ('private'), of institutions ('organizations'), or all. */
 const ofSegment = `(?2 = 'accounting' OR (?2 = 'organizations') = (institution IS NOT NULL))`;
@@ -53,9 +66,9 @@ export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
 
 export const ORDERS = `SELECT id, account AS user, ${USERNAME}, organization, cents AS grossCents, currency,
     provider, 'test' AS mode, status, ${inSeconds('created')} AS created, remote
-  FROM (SELECT *, ${orderStateAt('?1')} AS status, row_number() OVER (ORDER BY created DESC) AS place FROM orders
-    WHERE ${ofSegment})
-  WHERE place <= ${MOST} OR status = 'pending' ORDER BY place`;
+  FROM (SELECT *, ${orderStateAt('?1')} AS status FROM orders WHERE ${ofSegment}
+    ORDER BY status = 'pending' DESC, created DESC LIMIT ${MOST})
+  ORDER BY created DESC, id`;
 
 /** ?1: how many at least. ?2: whether those of members who want to leave are there, too. */
 export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
@@ -71,7 +84,7 @@ export const DOCUMENTS = `WITH named AS MATERIALIZED ${NAMED}, chosen AS (
 export const DISPUTES = `SELECT 'payment-dispute' AS kind, payment_disputes.provider, 'test' AS mode, reference, state AS status,
     ${inSeconds('payment_disputes.created')} AS created, label, gross, currency
   FROM payment_disputes JOIN bookings ON bookings.id = booking WHERE state <> 'resolved'
-  ORDER BY payment_disputes.created DESC`;
+  ORDER BY payment_disputes.created DESC LIMIT ${MOST}`;
 
 export const CANCELLATIONS = `WITH billed AS MATERIALIZED (
     SELECT account, lower(customer ->> 'email') AS address FROM billing_customers WHERE address IN ${SENDERS})
@@ -81,8 +94,9 @@ export const CANCELLATIONS = `WITH billed AS MATERIALIZED (
       -- Several may share it.
       (SELECT account FROM billed WHERE address = lower(cancellations.email))) AS user,
     ${inSeconds('created')} AS created, mail, attempts, ${inSeconds('mailed')} AS mailed
-  FROM cancellations WHERE ${OPEN} OR mail = 'failed'
-    OR number IN (SELECT number FROM cancellations ORDER BY number DESC LIMIT ${MOST}) ORDER BY number DESC`;
+  FROM ${LISTED} AS listed JOIN cancellations ON cancellations.number = listed.number ORDER BY place`;
+
+export const OPEN_CANCELLATIONS = `SELECT count(*) AS count FROM cancellations WHERE ${OPEN}`;
 
 export const REFUNDS = `SELECT back.id, paid.id AS ledger, 'succeeded' AS status, ${inSeconds('back.created')} AS updated
   FROM bookings AS back JOIN bookings AS paid ON paid.number = back.refunds

@@ -34,7 +34,7 @@ async function openOffice(more: Parameters<typeof openAlone>[2] = {}) {
   const admin = as(tomek);
   const page = async (segment: BillingSegment = 'accounting') =>
     (await admin('admin-billing', { segment })) as unknown as Required<BillingOverview>;
-  return { ...server, jonas, owner: as(mira), admin, own, page };
+  return { ...server, mira, tomek, jonas, owner: as(mira), admin, own, page };
 }
 
 test('a payment is given back once, with its mark, and all figures agree', async () => {
@@ -154,7 +154,7 @@ test('a cancellation is done once its contract no longer renews, and its member 
   const other = '0'.repeat(32);
   const reference = membership.contracts.of(other)?.id ?? '';
   membership.cancellations.receive('three', { ...FORM, email: billed.email, reference });
-  assert.equal((await page()).cancellations[0]?.user, other);
+  assert.equal((await page()).cancellations[1]?.user, other);
 });
 
 test('a text leads to the one member that it names, and what belongs to nobody can be closed', async () => {
@@ -181,18 +181,52 @@ test('a text leads to the one member that it names, and what belongs to nobody c
   ];
   for (const [index, reference] of texts.entries()) {
     membership.cancellations.receive(`text ${index}`, { ...FORM, email: 'x@post.example', reference });
-    found.push((await page()).cancellations[0]?.user);
+    found.push((await page()).cancellations.at(-1)?.user);
   }
   assert.deepEqual(found, [jonas.id, lena, lena, jonas.id, lena, word, undefined, undefined, undefined]);
 
-  const id = (await page()).cancellations[0]?.id;
+  const id = (await page()).cancellations.at(-1)?.id;
   const change = async (fields: object) => (await admin('admin-billing-cancellation', { id, ...fields })).status;
   const complete = { status: 'completed', withoutContract: true };
   assert.equal(await change({ status: 'completed' }), 409);
   assert.equal(await change({ ...complete, subscriptionId: contract }), 409, 'it still goes on');
   assert.equal(await change(complete), 200);
-  assert.equal((await page()).cancellations[0]?.status, 'completed');
+  assert.equal((await page()).cancellations.at(-1)?.status, 'completed');
   assert.equal(await change({ status: 'processing', seen: 'completed' }), 200);
+});
+
+test('forms and orders that strangers send by the thousand push nobody real out of their lists', async () => {
+  const { mira, jonas, tomek, page, membership, database, pass } = await openOffice();
+  pay({ membership }, jonas.id);
+  const { cancellations } = membership;
+  const written = (from: string, count: number, email: string) =>
+    Array.from(
+      { length: count },
+      (_, number) => cancellations.receive(`${from} ${number}`, { ...FORM, email, reference: '' }).id,
+    );
+  const [waiting = ''] = written('waiting', 1, 'elsewhere@post.example');
+  written('somebody who knows an address', 550, tomek.email ?? '');
+  written('a stranger', 550, 'x@post.example');
+  const [own = ''] = written('own', 1, jonas.email ?? '');
+  const order = { institution: null, organization: null, provider: 'stripe', cents: 399 } as const;
+  const secret = membership.orders.place({ account: jonas.id, ...order });
+  pass(1000);
+  const last = Array.from({ length: 600 }, () => membership.orders.place({ account: mira.id, ...order })).at(-1);
+
+  const { cancellations: listed, moreCancellations, subscriptions, orders } = await page();
+  assert.deepEqual([listed.length, moreCancellations], [500, 602]);
+  assert.equal(subscriptions[0]?.user, jonas.id);
+  assert.ok(listed.slice(0, 2).some(({ id }) => id === own));
+  database.prepare("UPDATE cancellations SET state = 'completed' WHERE email = ?").run(tomek.email ?? '');
+  assert.deepEqual(
+    (await page()).cancellations.slice(0, 2).map(({ id }) => id),
+    [own, waiting],
+  );
+  assert.deepEqual(
+    orders.map(({ user }) => user),
+    [...Array(5).fill(mira.id), jonas.id],
+  );
+  for (const each of [secret, last ?? '']) assert.equal(membership.orders.bySecret(each)?.state, 'pending');
 });
 
 test('a confirmation that fails again is told and logged as that', async () => {

@@ -31,6 +31,7 @@ import {
   INSTITUTIONS,
   known,
   OBSERVED,
+  OPEN_CANCELLATIONS,
   ORDERS,
   REFUNDS,
   RESTING_IN_PILOT,
@@ -92,9 +93,10 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
       }));
       return { ...both, organizations };
     }
-    const [disputes, cancellations, refunds, observed] = await Promise.all([
+    const [disputes, cancellations, [open], refunds, observed] = await Promise.all([
       search(DISPUTES),
       search(CANCELLATIONS),
+      search(OPEN_CANCELLATIONS),
       search(REFUNDS),
       search(OBSERVED),
     ]);
@@ -105,6 +107,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
         message: `${label} · ${money(Number(gross), String(currency))}: Diese Zahlung wurde bestritten. Bis das beendet ist, wird sie nicht erstattet.`,
       })),
       cancellations: known<CancellationRequest>(cancellations.map(({ mail, attempts, mailed, ...request }) => request)),
+      moreCancellations: Number(open?.count) - cancellations.filter(({ status }) => status !== 'completed').length,
       mailOutbox: cancellations.map(({ id, mail, attempts, mailed }) => ({
         request: String(id),
         state: String(mail),

@@ -51,7 +51,7 @@ const TABS: readonly (readonly [page: ConsolePage, label: string])[] = [
 /** Whoever looks for an older one would think that it was never there. */
 const isCut = ({ identities, subscriptions, orders, invoices, cancellations }: BillingOverview) =>
   [identities, subscriptions, orders, invoices, cancellations].some((list = []) => list.length >= BILLING_LISTED);
-const CUT = `Lange Listen zeigen hier die neuesten ${BILLING_LISTED} Einträge und alles, was auf jemanden wartet. Ältere Belege stehen im Export der Buchhaltung.`;
+const CUT = `Lange Listen zeigen hier ${BILLING_LISTED} Einträge: zuerst, was auf jemanden wartet, dann die neuesten. Ältere Belege stehen im Export der Buchhaltung.`;
 
 export const open: Open = (page) => {
   const segment = segments[page.key] ?? 'private';

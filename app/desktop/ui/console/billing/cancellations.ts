@@ -182,7 +182,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
 
 export function cancellations(desk: Desk): TemplateResult {
   const { page, now } = desk;
-  const { cancellations: requests = [], refundRequests = [], mailOutbox = [] } = now;
+  const { cancellations: requests = [], moreCancellations: more = 0, refundRequests = [], mailOutbox = [] } = now;
   const mayHandle = page.may('admin-billing-cancellation');
   const rows = requests.map((request) => {
     const { id, email, reference, user, status, created } = request;
@@ -210,6 +210,11 @@ export function cancellations(desk: Desk): TemplateResult {
     rows.length > 0
       ? table(['Vorgang', 'Kontakt / Referenz', 'Eingegangen', 'Bearbeitung'], rows, { look: 'list dense' })
       : nothingHere('Keine offenen Kündigungseingänge.'),
+    more > 0
+      ? note(
+          `${more === 1 ? 'Eine weitere offene Kündigung steht' : `${more} weitere offene Kündigungen stehen`} nicht in dieser Liste. Zuerst kommen die von der E-Mail-Adresse eines Mitglieds, dann die, die am längsten warten.`,
+        )
+      : nothing,
     refundRequests.length > 0
       ? detail(
           `Rückzahlungsanfragen · ${refundRequests.length}`,
