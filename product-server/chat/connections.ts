@@ -2,6 +2,7 @@
 import type { PageRoom } from '../../app/shared/addresses/urls.ts';
 import type { ServerMessage } from '../../app/shared/chat/chat-protocol.ts';
 import { type Clock, systemClock } from '../../platform/time/clock.ts';
+import { lineOf } from '../networks.ts';
 import { newId } from '../new-id.ts';
 import { NAMELESS } from './guests.ts';
 import type { Author } from './messages.ts';
@@ -167,5 +168,5 @@ export const runOf = ({ app, session }: Connection): string => app || session;
 
 export const authorOf = (connection: Connection): Author => {
   const { sender, name, person, network } = connection;
-  return isGuest(connection) ? { sender, name, person, network } : { sender, name, person };
+  return isGuest(connection) ? { sender, name, person, network: lineOf(network) } : { sender, name, person };
 };

@@ -143,8 +143,7 @@ export function createListener(
       const proof = isGuest(connection) ? randomBytes(32).toString('hex') : undefined;
       const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, own);
       // First, or apps would drop others' words for the new one.
-      const gone = isGuest(connection) ? messages.makeRoom(room, network) : [];
-      for (const id of gone) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
+      for (const id of messages.makeRoom(room)) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
       const told = (json: string) => `{"type":"message","message":${json}}`;
       const toOwn = proof && { person, news: toAuthors(told(withProof(message, author, proof))) };
       connections.spread(room, toAll(told(message)), toOwn || undefined);

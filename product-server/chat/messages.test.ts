@@ -14,8 +14,10 @@ function openRoom() {
     clock,
     read: async (sql, ...values) => database.prepare(sql).all(...values),
   });
-  const write = (text: string, network?: string) =>
+  const write = (text: string, network?: string) => {
     messages.add('room', { sender: 'mira', person: 'g:mira', name: 'Mira', ...(network && { network }) }, text);
+    messages.makeRoom('room');
+  };
   const kept = async () => JSON.parse(await messages.latest('room')()) as ChatMessage[];
   return { database, clock, write, kept };
 }
@@ -43,18 +45,23 @@ test('a clock that jumps takes no message from a full room, and leaves it no tim
   assert.ok(Number(rows?.number) < 320);
 });
 
-test('a full room drops the words of a crowd first, though others are older', async () => {
+test('guests of one network leave two thirds of a chat to others, as soon as there are any', async () => {
   const { write, kept } = openRoom();
-  for (const [text, count, network] of [
-    ['old', 50, 'a school'],
-    ['crowd', 250, 'one machine'],
-    ['new', 52, 'a home'],
-  ] as const) {
+  const counts = async () => {
+    const texts = (await kept()).map(({ text }) => text);
+    return ['crowd', 'school', 'member'].map((wanted) => texts.filter((text) => text === wanted).length);
+  };
+  const writeMany = (text: string, count: number, network?: string) => {
     for (let written = 0; written < count; written++) write(text, network);
-  }
-  const texts = (await kept()).map(({ text }) => text);
-  const counts = ['old', 'crowd', 'new'].map((wanted) => texts.filter((text) => text === wanted).length);
-  assert.deepEqual(counts, [50, 198, 52]);
+  };
+  writeMany('crowd', 320, 'one machine');
+  assert.deepEqual(await counts(), [300, 0, 0]);
+  writeMany('member', 1);
+  assert.deepEqual(await counts(), [100, 0, 1]);
+  writeMany('school', 25, 'a school');
+  writeMany('member', 24);
+  writeMany('crowd', 300, 'one machine');
+  assert.deepEqual(await counts(), [100, 25, 25]);
 });
 
 test('a message that the disk takes only until its end is not confirmed', async () => {

@@ -21,10 +21,10 @@ export interface Messages {
   /** Gives the message as JSON. A guest knows by the `proof` that it is theirs. */
   add(room: string, author: Author, text: string, place?: RoomPlace, proof?: string, id?: string): string;
   /**
-   * Of a full room, guests of one network hold no more than a third: after they wrote, this gives what was dropped for
-   * it. Their own oldest messages go, and nobody else's.
+   * After each message. Where others have written, too, guests of one network keep no more than a third of what a room
+   * holds: this gives what was dropped for it. Their own oldest messages go, and nobody else's.
    */
-  makeRoom(room: string, network: string): readonly string[];
+  makeRoom(room: string): readonly string[];
   has(id: string): boolean;
   /**
    * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only who wrote
@@ -72,30 +72,23 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       (?1, ?2, ?3, ?4, ?5, ?6, max(?7, ifnull((SELECT max(at) FROM chat_messages WHERE room = ?2), 0)), ?8, ?9, ?10, ?11)
       RETURNING rowid AS number, ${jsonOfRow('at', '?7', 'NULL')} AS json`,
   );
-  const keep = (order: string) =>
+  /** The oldest beyond so many go. */
+  const keep = (most: number, of: string) =>
     database.prepare(
-      `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE room = ?
-        ORDER BY ${order} LIMIT -1 OFFSET ${KEPT_MESSAGES}) RETURNING id`,
+      `DELETE FROM chat_messages WHERE rowid IN (SELECT rowid FROM chat_messages WHERE ${of}
+        ORDER BY at DESC, rowid DESC LIMIT -1 OFFSET ${most}) RETURNING id`,
     );
-  const newest = 'at DESC, rowid DESC';
-  const keepNewest = keep(newest);
-  /** What a crowd wrote beyond its third goes first. That takes five times as long. */
-  const keepOthers = keep(
-    `network IS NOT NULL AND row_number() OVER (PARTITION BY network ORDER BY ${newest}) > ${THIRD}, ${newest}`,
-  );
-  const held = database.prepare('SELECT count(*) AS count FROM chat_messages WHERE room = ? AND network = ?');
-  const crowded = database.prepare(
-    `SELECT 1 FROM chat_messages WHERE room = ? AND network IS NOT NULL
-      GROUP BY network HAVING count(*) > ${THIRD} LIMIT 1`,
+  const keepNewest = keep(KEPT_MESSAGES, 'room = ?');
+  const keepThird = keep(THIRD, 'room = ? AND network = ?');
+  const crowds = database.prepare(
+    `SELECT network FROM chat_messages WHERE room = ?1 AND network IS NOT NULL GROUP BY network
+      HAVING count(*) > ${THIRD} AND count(*) < (SELECT count(*) FROM chat_messages WHERE room = ?1)`,
   );
   const find = database.prepare('SELECT 1 FROM chat_messages WHERE id = ?');
   const remove = database.prepare('DELETE FROM chat_messages WHERE room = ? AND id = ? AND person = ?');
   const removeAll = database.prepare(
     "DELETE FROM chat_messages WHERE person = ? AND person GLOB 'u:*' RETURNING room, id",
   );
-  /** Of guests from one network. */
-  const isCrowd = (room: string, network: string | null) =>
-    network !== null && Number(held.get(room, network)?.count) > THIRD;
   let last = Number(database.prepare('SELECT max(rowid) AS number FROM chat_messages').get()?.number ?? 0);
 
   return {
@@ -106,17 +99,18 @@ export function openMessages({ database, read, clock }: Pick<Ground, 'database' 
       // `get` would stop at the row, and never hear that the disk didn't take it.
       const [row] = insert.all(id, room, sender, person, name, text, now, scope, url, proof ?? null, network);
       last = Number(row?.number);
-      // What goes for a crowd is told.
-      if (last % TRIMMED_EVERY === 0 && !isCrowd(room, network)) {
-        (crowded.get(room) ? keepOthers : keepNewest).all(room);
-      }
       return String(row?.json);
     },
     latest(room, reader = '') {
       const until = last;
       return async () => String((await read(LATEST, room, until, clock.now(), reader))[0]?.json);
     },
-    makeRoom: (room, network) => (isCrowd(room, network) ? keepOthers.all(room).map(({ id }) => String(id)) : []),
+    makeRoom(room) {
+      const gone = crowds.all(room).flatMap(({ network = null }) => keepThird.all(room, network));
+      // Apps drop these by themselves.
+      if (last % TRIMMED_EVERY === 0) keepNewest.all(room);
+      return gone.map(({ id }) => String(id));
+    },
     has: (id) => find.get(id) !== undefined,
     remove: (room, id, person) => remove.run(room, id, person).changes === 1,
     removeAccount(person) {
