@@ -53,9 +53,11 @@ export function createMessagesOverview({ accounts, clock, connections, layers, m
         })),
       },
       compatible: all.filter(([, receiver]) => receivers.isFresh(receiver)).length,
-      reportedClients: all
-        .slice(-RECEIVERS_SHOWN)
-        .reverse()
+      // Anybody can make up pages that ask: those of members come first.
+      reportedClients: [false, true]
+        .flatMap((isGuest) => all.filter(([, { account }]) => (account === undefined) === isGuest).reverse())
+        .slice(0, RECEIVERS_SHOWN)
+        .sort(([, one], [, other]) => other.seen - one.seen)
         .map(([client, receiver]) => ({
           // What a page calls itself would let others confirm in its name.
           id: hashOf(client).slice(0, 32),
