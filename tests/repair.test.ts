@@ -45,7 +45,6 @@ const start = async (home: string, args: readonly string[], environment = {}): P
       HOME: home,
       XDG_CONFIG_HOME: join(home, 'config'),
       TIVORA_PAGES: await pages(),
-      TIVORA_RUNNER: 'mono',
       TIVORA_BROWSER: process.env.TIVORA_BROWSER,
       LANGUAGE: 'de',
       ...environment,

@@ -4,6 +4,7 @@ import { entryAt, listFolder } from '../../../platform/files/folders.ts';
 import type { Catalogue, CatalogueItem } from '../../shared/recovery/repair-window.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BASE } from '../settings/recovery-lock.ts';
+import { isReadable } from '../settings/settings-store.ts';
 import { ordinaryFolder, tree } from './profile-tree.ts';
 import { isRun, KEYS, NAMES, type ProfileKey, readRun } from './receipts.ts';
 
@@ -39,6 +40,7 @@ function profileItem(key: ProfileKey, directory: string): CatalogueItem | undefi
     label: NAMES[key],
     directory,
     settings: settings !== undefined && settings.size > 0,
+    ...(!isReadable(join(directory, 'settings.json')) && { damaged: true }),
     lastModified: new Date(entry.changedAt).toISOString(),
     backup: false,
     files: files.length,

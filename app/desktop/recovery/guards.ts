@@ -11,8 +11,6 @@ export type Guards = Pick<RecoverOptions, 'canMigrate' | 'secure' | 'context' | 
 
 export interface GuardOptions {
   readonly appData: string;
-  /** Runs Windows programs where the system doesn't: only there does anybody update and repair this app. */
-  readonly runner: string;
   /** The app's own processes. */
   readonly ignorePids: readonly number[];
 }
@@ -34,7 +32,7 @@ function inPlace(isReal: (path: string) => boolean | undefined, base: string): v
   }
 }
 
-export async function loadGuards({ appData, runner, ignorePids }: GuardOptions): Promise<Guards> {
+export async function loadGuards({ appData, ignorePids }: GuardOptions): Promise<Guards> {
   const inspect = await loadInspectProcess();
   if (process.platform === 'win32') {
     const { keepToUser } = await import('../../../platform/system/windows/access-rights.ts');
@@ -53,8 +51,6 @@ export async function loadGuards({ appData, runner, ignorePids }: GuardOptions):
     inspect,
     secure: keepToUser,
     canMigrate() {
-      // It says that this system has no such repair.
-      if (!runner) return noOtherApp(() => []);
       if (hold(foldersIn(appData))) return true;
       throw new UserError(
         'Eine andere Tivora-Instanz läuft noch. Bitte alle bisherigen App-Fenster vollständig schließen und erneut starten.',

@@ -10,7 +10,7 @@ test('Windows’ own means let a repair through where everything lies in its pla
   const appData = fs.mkdtempSync(join(fs.realpathSync.native(tmpdir()), 'Jürgen '));
   fs.mkdirSync(join(appData, 'Brennquist'));
   fs.writeFileSync(join(appData, 'Brennquist/settings.json'), '{}');
-  const guards = await loadGuards({ appData, runner: '', ignorePids: [process.pid] });
+  const guards = await loadGuards({ appData, ignorePids: [process.pid] });
   const { directory } = recover({ appData, choice: 'legacy', ...guards });
   assert.equal(fs.readFileSync(join(directory, 'settings.json'), 'utf8'), '{}');
   fs.rmSync(join(appData, 'Tivora'), { recursive: true });

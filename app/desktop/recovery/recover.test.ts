@@ -12,6 +12,7 @@ import type { ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { CatalogueItem } from '../../shared/recovery/repair-window.ts';
 import { runtimeDirectory } from '../settings/profile-folder.ts';
 import { readLock } from '../settings/recovery-lock.ts';
+import { read } from '../settings/settings-store.ts';
 import { catalogue } from './catalogue.ts';
 import { hashTree } from './profile-tree.ts';
 import { type RecoverOptions, recover } from './recover.ts';
@@ -198,6 +199,27 @@ test('a repair that fails early leaves the profiles of the one before it within 
   blocked();
   // The same window may try again, too.
   assert.equal(run(base, backup, writing, { inspect }).sha256, all[0]);
+});
+
+test('whoever chooses a profile whose settings nobody can read begins new ones, and keeps the rest', () => {
+  const damaged = { 'settings.json': '{"name":"Mi', 'settings.json.last-good': '\0\0' };
+  for (const [files, readable] of [
+    [damaged, false],
+    [{ ...damaged, 'settings.json.last-good': '{"name":"Mira"}' }, true],
+  ] as const) {
+    const base = lay('Tivora');
+    const profile = join(base, 'Tivora');
+    write(profile, files);
+    assert.equal(catalogue(base).items[0]?.damaged === true, !readable);
+    run(base, 'current');
+    assert.deepEqual(read(join(profile, 'settings.json')), readable ? { name: 'Mira' } : {});
+    assert.equal(fs.readFileSync(join(profile, 'drafts/a'), 'utf8'), 'Half a sentence');
+    const kept = fs.readdirSync(profile).filter((name) => name.startsWith('settings.json'));
+    assert.deepEqual(
+      kept.map((name) => fs.readFileSync(join(profile, name), 'utf8')).toSorted(),
+      Object.values(files).toSorted(),
+    );
+  }
 });
 
 test('a lock that was damaged keeps everybody out until a repair has gone through', () => {

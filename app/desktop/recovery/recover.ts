@@ -8,6 +8,7 @@ import type { InspectProcess } from '../../../platform/system/processes.ts';
 import type { CatalogueItem, Recovered } from '../../shared/recovery/repair-window.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { BASE } from '../settings/recovery-lock.ts';
+import { beginAnew } from '../settings/settings-store.ts';
 import { baseFolder, catalogue } from './catalogue.ts';
 import { exchange } from './exchange.ts';
 import { takeLock } from './own-lock.ts';
@@ -79,6 +80,7 @@ export function recover(options: RecoverOptions, io: Writing = writing): Recover
   const adopted = prove(directory, chosen, progress);
   for (const folder of [base, join(run, 'originals')]) flushFolder(folder, io);
   lock.succeeded();
+  beginAnew(join(directory, 'settings.json'), io);
   const { files, bytes, sha256 } = adopted;
   const kept = { merged: false, originalsRetained: true } as const;
   return { ok: true, directory, backupDirectory: run, files: files.length, bytes, sha256, ...kept };

@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import { basename, dirname, join } from 'node:path';
 import { copyExclusively } from '../../../platform/files/copy.ts';
-import { listFolder } from '../../../platform/files/folders.ts';
+import { entryAt, listFolder } from '../../../platform/files/folders.ts';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
-import { writeFileSafely } from '../../../platform/files/safe-write.ts';
+import { renamePatiently, type Writing, writeFileSafely, writing } from '../../../platform/files/safe-write.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 
@@ -52,6 +52,23 @@ export function read(file: string, files: SettingsFiles = real): Readonly<Record
       'Die gespeicherten Einstellungen konnten nicht sicher gelesen werden. Tivora hat kein Profil zurückgesetzt. Bitte die eingebaute Profilhilfe verwenden.',
       { cause: problem },
     );
+  }
+}
+
+export function isReadable(file: string): boolean {
+  try {
+    read(file);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Whoever has chosen to go on without settings that nobody can read begins new ones. Both files stay beside them. */
+export function beginAnew(file: string, io: Writing = writing): void {
+  if (isReadable(file)) return;
+  for (const each of [lastGood(file), file]) {
+    if (entryAt(each)) renamePatiently(each, `${each}.unreadable-${randomUUID()}`, io);
   }
 }
 

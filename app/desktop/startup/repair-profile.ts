@@ -23,7 +23,7 @@ export interface RepairStart {
 export async function repairProfile({ system, options, systemLanguage, t, reason }: RepairStart): Promise<void> {
   const { appData, temporary } = system.folders();
   const dataDir = isolate(temporary);
-  const { executable, pages, runner, starter } = realWorld.program;
+  const { executable, pages, starter } = realWorld.program;
   // What started us may wait for our end, under the app's name.
   const ignorePids = starter && starter !== executable ? [process.pid, process.ppid] : [process.pid];
   const { headless, debuggingPort } = options;
@@ -37,7 +37,7 @@ export async function repairProfile({ system, options, systemLanguage, t, reason
       t,
       openShell: (given) => createShell({ ...given, headless, debuggingPort }),
       run: (choice, onProgress) => {
-        const job: RepairJob = { appData, runner, ignorePids, ...(choice === undefined ? {} : { choice }) };
+        const job: RepairJob = { appData, ignorePids, ...(choice === undefined ? {} : { choice }) };
         return runInThread(new URL('../recovery/repair-thread.ts', import.meta.url), job, onProgress);
       },
       openPath: system.openPath,

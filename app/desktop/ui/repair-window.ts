@@ -31,13 +31,15 @@ let complete = false;
 /** Per cent; without a value nobody knows how long it takes. */
 let progress: { readonly value?: number } | undefined;
 
-function factsOf({ backup, bytes, directory, files, settings }: CatalogueItem): string {
+function factsOf({ backup, bytes, damaged, directory, files, settings }: CatalogueItem): string {
   const size = `${inUnits(bytes, 'GiB', 2, locale())} GiB`;
   const kind = backup
     ? t('Vollständig SHA-geprüfte Sicherung')
-    : settings
-      ? t('App-Einstellungen vorhanden')
-      : t('Kein settings.json; bitte besonders sorgfältig prüfen');
+    : damaged
+      ? t('Einstellungen beschädigt: Tivora hebt sie auf und beginnt neue')
+      : settings
+        ? t('App-Einstellungen vorhanden')
+        : t('Kein settings.json; bitte besonders sorgfältig prüfen');
   return [directory, t('{count} Dateien', { count: count(files) }), size, kind].join(' · ');
 }
 
