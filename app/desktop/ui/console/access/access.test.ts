@@ -111,15 +111,22 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   answers['admin-access-group-save'] = { ok: false, status: 409, error: 'Inzwischen geändert.' };
   await press('Änderungen speichern');
   await page.getByText('Deine Eingaben bleiben erhalten.').waitFor();
-  await page.getByRole('button', { name: 'Aktuellen Stand laden' }).last().waitFor();
+  // A colleague has given the group another name and one more right: that is there, and so are one's own choices.
+  const renamed = { ...EVENING, name: 'Nachtmoderation', grants: [...EVENING.grants, 'admin-activity'] };
+  answers['admin-access'] = { ...MODEL, groups: [PRESET, renamed, BOOKS] };
+  await page.getByRole('checkbox', { name: 'Öffentliche Inhalte löschen' }).uncheck();
+  await press('Aktuellen Stand laden');
+  await page.getByText('Deine Änderungen sind wieder eingetragen, aber noch nicht gespeichert.').waitFor();
+  await page.locator('dialog [data-unsaved]', { hasText: 'Öffentliche Inhalte löschen' }).waitFor();
+  await inspect(console, 'access-conflict');
   answers['admin-access-group-save'] = {};
   await press('Änderungen speichern');
   await page.waitForSelector('dialog', { state: 'detached' });
   assert.deepEqual(last('admin-access-group-save'), {
     id: EVENING.id,
-    name: EVENING.name,
+    name: renamed.name,
     mode: 'additional',
-    grants: ['moderation-delete', 'moderation-media', 'admin-restrict', 'admin-users'],
+    grants: ['moderation-media', 'admin-restrict', 'admin-users', 'admin-activity'],
     revision: REVISION,
   });
 

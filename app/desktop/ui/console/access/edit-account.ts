@@ -41,8 +41,10 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
     send: 'Änderungen speichern',
     fields({ redraw }) {
       const replaced = groups.some(({ id, mode, builtin }) => !builtin && mode === 'base' && ticked.has(id));
-      const toggle = (group: string) => () => {
-        if (!ticked.delete(group)) ticked.add(group);
+      const choose = ({ target }: Event) => {
+        const { value, checked } = target as HTMLInputElement;
+        if (checked) ticked.add(value);
+        else ticked.delete(value);
         redraw();
       };
       return html`<p class="note">${baselineOf(model, rightsIn(account))}</p>
@@ -51,8 +53,8 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
             group.builtin
               ? html`<label class="check"><input type="checkbox" disabled .checked=${live(!replaced && (group.roles?.includes(role) ?? false))}
                   ><span class="cut">${group.name}</span><small>${modeName(group)}</small></label>`
-              : html`<label class="check"><input type="checkbox" name="groups" value=${group.id} .checked=${live(ticked.has(group.id))}
-                  @change=${toggle(group.id)}><span class="cut">${group.name}</span><small>${modeName(group)}</small></label>`,
+              : html`<label class="check"><input type="checkbox" name="groups" value=${group.id} .defaultChecked=${live(groupIds.includes(group.id))}
+                  @change=${choose}><span class="cut">${group.name}</span><small>${modeName(group)}</small></label>`,
           )}</div>
           <p class="note" role="status">${planned()}</p>
         </fieldset>
@@ -78,7 +80,7 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
     conflict: CONFLICT,
     reload: reloadFor(rights, () => {
       const newest = rights.now?.users.find((each) => each.id === id);
-      if (newest) editAccount(rights, newest);
+      return newest && editAccount(rights, newest);
     }),
   });
 }

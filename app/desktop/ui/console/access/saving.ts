@@ -1,7 +1,8 @@
 // What both editors of rights have in common: what they offer, when they may send, and what follows.
 import type { AccessModel } from '../../../../shared/console/access-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import type { EditContent } from '../blocks/dialogs.ts';
+import type { Edit, EditContent } from '../blocks/dialogs.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import type { Page } from '../page.ts';
 import { functionsOf, type Shown } from './captions.ts';
 
@@ -22,15 +23,9 @@ export interface Rights {
 export const offeredBy = (model: AccessModel, page: Page): Shown[] =>
   functionsOf(model).filter(({ id, delegable }) => delegable && page.may(id));
 
-/** After a conflict: what was typed goes, and the editor opens with what holds now. */
-export const reloadFor = ({ page }: Rights, open: () => unknown): NonNullable<EditContent['reload']> => ({
-  label: 'Aktuellen Stand laden',
-  async run({ close }) {
-    if (!(await page.refresh())) return;
-    close();
-    open();
-  },
-});
+/** After a conflict, the editor opens with what holds now. */
+export const reloadFor = ({ page }: Rights, open: () => Edit | undefined): NonNullable<EditContent['reload']> =>
+  withOwnChoices(async () => ((await page.refresh()) ? open : undefined));
 
 /** The reader's own rights come first: a change may concern them, and the page with them. */
 export async function savedBy(rights: Rights, save: Save, send: () => Promise<unknown>): Promise<void> {

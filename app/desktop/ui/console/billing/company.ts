@@ -1,15 +1,21 @@
 // How institutions pay for who speaks for them, and what that costs.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { COMPANY_PRICES, COMPANY_SWITCHES, MOST_SEATS, SEAT_STEP } from '../../../../shared/console/billing-actions.ts';
-import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../../../shared/console/organizations-actions.ts';
+import {
+  MOST_CAP_CENTS,
+  MOST_EMPLOYEE_CENTS,
+  type OrganizationsActions,
+} from '../../../../shared/console/organizations-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { fields, valuesIn } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { goOnAfterPilot } from '../blocks/resting.ts';
 import { num, table } from '../blocks/table.ts';
+import type { Page } from '../page.ts';
 import { money } from './amounts.ts';
 import { type Desk, deed } from './desk.ts';
 
@@ -27,17 +33,24 @@ const TARIFF = {
   billingEnabled: { label: COMPANY_SWITCHES.billingEnabled, type: 'boolean' },
 } as const;
 
-async function editTariff({ page }: Desk): Promise<void> {
-  const { settings = {}, restingInPilot, pendingRelease, pendingMessage } = await page.ask('admin-organizations', {});
-  if (page.signal.aborted) return;
+type Institutions = OrganizationsActions['admin-organizations']['out'];
+
+/** Gives what opens it with the newest state. */
+async function loadTariff(page: Page): Promise<() => Edit> {
+  const found = await page.ask('admin-organizations', {});
+  const { pendingRelease, pendingMessage } = found;
   if (pendingRelease) {
     throw UserError.of(
       pendingMessage || 'Die Institutionsverwaltung wird erst nach regulärer Veröffentlichung eingerichtet.',
     );
   }
+  return () => editTariff(page, found);
+}
+
+function editTariff(page: Page, { settings = {}, restingInPilot }: Institutions): Edit {
   const { revision = 0, ...values } = settings;
   const pilotFree = { ...TARIFF.pilotFree, note: values.pilotFree && goOnAfterPilot(restingInPilot) };
-  openEdit(page, {
+  return openEdit(page, {
     heading: 'Unternehmenstarif & Registrierung',
     fields: () =>
       html`${fields({ ...TARIFF, pilotFree }, values)}${note(
@@ -49,6 +62,7 @@ async function editTariff({ page }: Desk): Promise<void> {
       await page.ask('admin-organizations-settings', { revision, additionalRepresentativeCents: null, ...typed });
       void page.refresh();
     },
+    reload: withOwnChoices(() => loadTariff(page)),
   });
 }
 
@@ -84,7 +98,7 @@ export function company(desk: Desk): TemplateResult {
         : nothing
     }${
       page.may('admin-organizations-settings')
-        ? html`<button type="button" class="btn line small" @click=${press(page, () => editTariff(desk))}>Unternehmenstarif & Registrierung einstellen</button>`
+        ? html`<button type="button" class="btn line small" @click=${press(page, async () => (await loadTariff(page))())}>Unternehmenstarif & Registrierung einstellen</button>`
         : nothing
     }</div>`,
     rows.length > 0

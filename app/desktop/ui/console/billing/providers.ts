@@ -5,9 +5,10 @@ import {
   SUPPORT_LINK_LENGTH,
   SUPPORT_WAYS,
 } from '../../../../shared/console/billing-actions.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { badge, sign } from '../blocks/signs.ts';
 import { type Desk, deed } from './desk.ts';
@@ -19,7 +20,7 @@ const mayConfigure = ({ page, now }: Desk) =>
 
 const linksOf = ({ now }: Desk) => now.supportPayments ?? { revision: 0, links: {} };
 
-function editLinks(desk: Desk): void {
+function editLinks(desk: Desk): Edit {
   const { page } = desk;
   const { revision, links } = linksOf(desk);
   const preview = isPreview(desk);
@@ -29,7 +30,7 @@ function editLinks(desk: Desk): void {
       { label: `${way}-Beitragslink`, type: 'url', max: SUPPORT_LINK_LENGTH, readOnly: preview, wide: true as const },
     ]),
   );
-  openEdit(page, {
+  return openEdit(page, {
     heading: 'Beitragslinks bearbeiten',
     fields: () =>
       html`${note(
@@ -45,6 +46,7 @@ function editLinks(desk: Desk): void {
             const { supportPayments } = await page.ask('admin-billing-provider', { revision, supportLinks });
             if (supportPayments) desk.take({ supportPayments });
           },
+          reload: withOwnChoices(async () => ((await page.refresh()) ? () => editLinks(desk) : undefined)),
         }),
   });
 }

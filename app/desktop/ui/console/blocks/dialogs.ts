@@ -6,6 +6,7 @@
 //     submit: (data, id) => page.ask('…', { id, revision: row.revision, role: … }),     `id` stays the same for each try
 //     conflict: 'Keine Änderung überschrieben.',                                        after a 409 the input stays …
 //     reload: { label: 'Aktuellen Stand laden', run: … },                               … and this is the main button
+//     reload: withOwnChoices(…),                    or the newest state, with one's own choices set again: `own-choices.ts`
 //     more: ({ run }) => html`<button type="button" …>`,
 //     told: () => ({ text: answer.message, label: 'Stand übernehmen' }) })              the answer takes the form's place
 //   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
@@ -44,6 +45,8 @@ function open(page: Page, content: DialogContent): OpenDialog {
 export interface Edit extends OpenDialog {
   /** For a further button: while it works nothing else is sent, and what goes wrong stands in the dialogue. */
   run(work: () => Promise<unknown>): Promise<void>;
+  /** In the dialogue's own line. */
+  say(text: string): void;
 }
 
 export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'submit' | 'stays' | 'into'> {
@@ -104,6 +107,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     await sending.run(() => trying(work));
     closes = true;
   }
+  const own = { run, say: (text: string) => sending.say(text) };
   const main = (words: string, rests = false) =>
     html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing} ?disabled=${rests}>${words}</button>`;
   const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) => {
@@ -125,14 +129,11 @@ export function openEdit(page: Page, content: EditContent): Edit {
     body: (dialog) =>
       answered
         ? html`<p role="status">${told?.().text}</p>`
-        : html`${statusLine(sending.status)}${fields({ ...dialog, run })}`,
+        : html`${statusLine(sending.status)}${fields({ ...dialog, ...own })}`,
     foot(dialog) {
       if (answered) return html`<button type="button" class="btn main" @click=${goOn}>${told?.().label}</button>`;
-      return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, run }, reload) : nothing}${more?.(
-        {
-          ...dialog,
-          run,
-        },
+      return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, ...own }, reload) : nothing}${more?.(
+        { ...dialog, ...own },
       )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`;
     },
   });
@@ -140,7 +141,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const words = about === undefined ? undefined : keepWords(edit.element, about);
   if (words?.cameBack) sending.say('Deine Worte von vorhin stehen noch da. Gespeichert sind sie nicht.');
   edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
-  return { ...edit, run };
+  return { ...edit, ...own };
 }
 
 export interface Question extends Pick<EditContent, 'heading' | 'submit'> {

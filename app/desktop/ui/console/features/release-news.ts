@@ -3,8 +3,9 @@ import { html, nothing } from 'lit-html';
 import { RELEASE_MAIL, type ReleaseMailSwitch, type ReleaseNews } from '../../../../shared/console/features-actions.ts';
 import { date, NONE } from '../../../../shared/console/formats.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import { ownerPassword } from '../blocks/owner-password.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
@@ -45,7 +46,7 @@ function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {
   )}</div>${notes}`;
 }
 
-function change(page: Page, settings: Settings, revision: number): void {
+function change(page: Page, settings: Settings, revision: number): Edit {
   const names = SWITCHES.map(([name]) => name);
   const password = ownerPassword(names, settings, 'Inhaberpasswort · nur zum erneuten Aktivieren');
   const dialog = openEdit(page, {
@@ -61,15 +62,14 @@ function change(page: Page, settings: Settings, revision: number): void {
       void page.refresh();
     },
     conflict: 'Lade die aktuellen Werte erneut, bevor du speicherst.',
-    reload: {
-      label: 'Aktuellen Stand laden',
-      async run({ close }) {
-        if (await page.refresh()) close();
-      },
-    },
+    reload: withOwnChoices(async () => {
+      const { settings: newest, revision: now } = (await page.ask('admin-mail', {})).releaseNews ?? {};
+      return newest && (() => change(page, newest, Number(now)));
+    }),
   });
   password.watch(dialog);
   dialog.element.querySelector<HTMLElement>(`[name=${names[0]}]`)?.focus();
+  return dialog;
 }
 
 export function releaseNews(page: Page, news: ReleaseNews = {}) {

@@ -2,8 +2,9 @@
 import { html, nothing } from 'lit-html';
 import type { FeatureCenter, OperatingGroup, OperatingValues } from '../../../../shared/console/operating-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { fields, valuesIn } from '../blocks/fields.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import { ownerPassword } from '../blocks/owner-password.ts';
 import type { Page } from '../page.ts';
 
@@ -42,7 +43,7 @@ export function editGroup(
   { groups, settings, preview = false, backupPolicyCapability: { windowEditable, reason } }: FeatureCenter,
   group: OperatingGroup,
   saved: (applies: string) => void,
-): void {
+): Edit {
   const { title, fields: specs } = groups[group];
   const automatic = AUTOMATICS[group];
   const password = ownerPassword(
@@ -73,12 +74,11 @@ export function editGroup(
       saved(reply.applies);
     },
     conflict: 'Deine noch offenen Eingaben werden nicht überschrieben.',
-    reload: {
-      label: 'Aktuellen Stand laden',
-      async run({ close }) {
-        if (await page.refresh()) close();
-      },
-    },
+    reload: withOwnChoices(async () => {
+      const newest = await page.ask('admin-feature-center', {});
+      return () => editGroup(page, newest, group, saved);
+    }),
   });
   password.watch(dialog);
+  return dialog;
 }
