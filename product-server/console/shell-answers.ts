@@ -6,7 +6,7 @@ import { isAtLeast } from '../../app/shared/console/roles.ts';
 import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import type { Rights } from './access/policy.ts';
+import type { RightName, Rights } from './access/policy.ts';
 import type { Area, Health } from './console-answers.ts';
 import { operatingOf } from './operating.ts';
 import type { Operator } from './operators.ts';
@@ -41,6 +41,15 @@ export function statusOf({ operators, settings, clock }: Ground) {
 /** Reads what a page begins with, past all that is remembered. */
 export type ReadPage = (page: ConsolePage, operator: Operator) => Promise<unknown>;
 
+/** What waits there asks for who may do something about it. For all others the page is fine. */
+const MENDED_BY: Readonly<Partial<Record<ConsolePage, RightName>>> = {
+  reports: 'admin-content-report-update',
+  tickets: 'admin-ticket-update',
+  appeals: 'admin-appeal-update',
+  memberships: 'admin-billing-identity',
+  accounting: 'admin-billing-cancellation',
+};
+
 export function shellArea(
   { clock }: Ground,
   health: Health,
@@ -51,7 +60,11 @@ export function shellArea(
       'admin-nav-health': {
         takes: object({}),
         async run(_, operator) {
-          const found = pagesOf(operator.rights).map(async (page) => [page, await health[page]?.(operator)] as const);
+          const found = pagesOf(operator.rights).map(async (page) => {
+            const [right, told] = [MENDED_BY[page], await health[page]?.(operator)];
+            const isTheirs = right === undefined || operator.rights.effective[right];
+            return [page, told && !isTheirs ? { health: 'ok' as const, checkedAt: told.checkedAt } : told] as const;
+          });
           const told = await Promise.allSettled(found);
           // What can't be measured is as unknown as what nobody measures.
           const pages = told.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));

@@ -134,6 +134,11 @@ test('an entry of the navigation shows the worst that is still true', () => {
   assert.deepEqual(read(), ['critical', 'x'.repeat(300)]);
   health.record('users', { health: 'warning', at: NOW }, 'operation');
   assert.equal(read()[0], 'ok');
+  // The server counts what waits; the page only draws it, and looks the same before and after somebody opens it.
+  health.record('users', { health: 'attention', at: NOW });
+  assert.equal(read()[0], 'ok');
+  health.record('users', { health: 'critical', at: NOW });
+  assert.equal(read()[0], 'critical');
   health.summary({ pages: { mail: { health: 'attention', at: NOW }, xp: { health: 'critical', at: NOW } } });
   assert.deepEqual([health.read('mail').health, health.read('xp').health], ['attention', 'unknown']);
   health.allowed(['users']);

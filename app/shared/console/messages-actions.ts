@@ -130,6 +130,8 @@ export interface OperatorMessagesOverview {
 export interface OperatorMessagePreview {
   readonly preview: MessageContent & { readonly revision: number };
   readonly digest: string;
+  /** What the first of the chosen accounts are called. */
+  readonly receivers?: readonly string[];
   readonly knownCompatibleSessions: number;
   readonly notice: string;
 }

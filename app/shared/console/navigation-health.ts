@@ -1,5 +1,6 @@
 // How each page of the console is, as its entry in the navigation shows it. Several sources tell: what the page itself
-// draws, what went wrong on it, the server. What nobody has confirmed for three minutes says nothing any more.
+// draws, what went wrong on it, the server. What nobody has confirmed for three minutes says nothing any more. What asks
+// for attention is counted by the server, where it does so: a page looks the same before and after somebody opens it.
 import { isFresh, secondsOf } from './formats.ts';
 import { present } from './present.ts';
 import type { Health } from './shell-actions.ts';
@@ -27,6 +28,7 @@ export interface PageHealthReading {
 
 interface Sample {
   readonly page: string;
+  readonly source: HealthSource;
   readonly health: ShownHealth;
   readonly at: number | null;
   readonly recordedAt: number | null;
@@ -80,6 +82,7 @@ export function navigationHealth(
     const { health, checkedAt, at, recordedAt, message }: HealthSample = isObject(sample) ? sample : {};
     samples.set(`${source} ${page}`, {
       page,
+      source,
       health: LEVELS.find((level) => level === health) ?? 'unknown',
       at: secondsOf(checkedAt ?? at),
       recordedAt: secondsOf(recordedAt),
@@ -93,7 +96,11 @@ export function navigationHealth(
       const now = clock();
       const own = [...samples.values()].filter((sample) => sample.page === page);
       const current = own.filter(({ at, health }) => isFresh(at, now) && health !== 'unknown');
-      const [worst] = current.sort((a, b) => rank(b.health) - rank(a.health) || (b.at ?? 0) - (a.at ?? 0));
+      const isCounted = current.some(({ source }) => source === 'summary');
+      const counts = current.filter(
+        ({ source, health }) => !(isCounted && source === 'view' && health === 'attention'),
+      );
+      const [worst] = counts.sort((a, b) => rank(b.health) - rank(a.health) || (b.at ?? 0) - (a.at ?? 0));
       if (worst) return readingOf({ ...worst, message: worst.message || TEXTS[worst.health] }, true);
       const [last] = own.sort((a, b) => (b.at ?? -Infinity) - (a.at ?? -Infinity) || 0);
       if (!last) return { health: 'unknown', message: 'Noch kein Prüfstand gemeldet', checkedAt: null, fresh: false };

@@ -18,6 +18,7 @@ import { changedMeanwhile } from '../settings.ts';
 import { createMessagesOverview } from './messages-overview.ts';
 import { noticeFor, PAUSED_NOTE } from './notes.ts';
 
+const RECEIVERS_NAMED = 10;
 const stored = { id, revision };
 
 export const contentOf = ({ texts, severity, action, targets, ttl }: MessageContent): MessageContent => ({
@@ -94,8 +95,11 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const message = find(id, operator);
           if (message.revision !== revision) throw changedMeanwhile();
           const all = receivers.all().filter(([, receiver]) => receivers.isFresh(receiver));
+          const { mode, userIds } = message.targets;
+          const chosen = mode === 'users' ? userIds.slice(0, RECEIVERS_NAMED) : [];
           return {
             preview: { revision, ...contentOf(message) },
+            receivers: chosen.map((each) => accounts.find(each)?.username ?? 'Gelöschtes Konto'),
             digest: digestOf(message),
             knownCompatibleSessions: all.filter(([, each]) => isFor(message.targets, each, each.account)).length,
             notice: settings.now().values.enabled ? noticeFor(message.texts) : PAUSED_NOTE,

@@ -16,7 +16,7 @@ import { inventoryOf } from './inventory.ts';
 
 export interface Report {
   of(operator: Operator, anew: boolean): Promise<Overview | ModeratorOverview>;
-  health(): Promise<PageHealth>;
+  health(operator: Pick<Operator, 'rights'>): Promise<PageHealth>;
 }
 
 export function createReport(ground: Ground): Report {
@@ -71,7 +71,9 @@ export function createReport(ground: Ground): Report {
         ...(operator.rights.role === 'owner' && codingAgent.hasReported && { projectStatus: codingAgent.status() }),
       };
     },
-    async health() {
+    async health({ rights }) {
+      // Moderators see no services there, and can't mend any.
+      if (rights.role === 'moderator') return { health: 'ok', checkedAt: seconds(clock.now()) };
       const [{ databaseMs }, space] = await Promise.all([figures(), disk()]);
       const now = clock.now() / 1000;
       const { services, ...measured } = monitor.now();

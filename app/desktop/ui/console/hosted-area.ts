@@ -84,6 +84,8 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       call: kit.call ?? host.call,
       may: (right) => kit.can?.(right) ?? true,
       maySensitive: (right) => kit.canSensitive?.(right) ?? page.may(right),
+      // Their host has a door of its own.
+      whenOpen: async () => {},
       offline: kit.offline === true,
       mayOpen: () => kit.navigate !== undefined,
       go: (next) => kit.navigate?.(next),

@@ -28,6 +28,8 @@ export interface Page {
   may(right: string): boolean;
   /** The same, for what the area itself may hold back: see `activation`. */
   maySensitive(right: string): boolean;
+  /** After a refusal that wants the second factor: once it was shown. */
+  whenOpen(): Promise<void>;
   /** Nothing can be asked: what is shown was kept earlier. */
   readonly offline: boolean;
   /** Nothing leads to a page that its reader can't open. */

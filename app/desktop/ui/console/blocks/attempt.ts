@@ -12,6 +12,8 @@ const LOCKED = 428;
 const SIGNED_OUT = 401;
 /** Who is signed out, or asks too often. */
 const NOT_NOW = [SIGNED_OUT, 429];
+/** The second factor is asked for. */
+export const isLocked = (error: unknown): boolean => error instanceof UserError && error.status === LOCKED;
 /** No other input would help, also where the server failed, or nobody answered at all. */
 const isOurs = ({ status = 500 }: UserError) => status >= 500 || NOT_NOW.includes(status);
 
@@ -81,7 +83,7 @@ export async function attempt(
       return { ok: false, error: error.message, field: error.field };
     }
     // Read once the door is open again. The review interface closes none for who is signed out.
-    if (error.status === LOCKED || (error.status === SIGNED_OUT && document.querySelector('.door'))) {
+    if (isLocked(error) || (error.status === SIGNED_OUT && document.querySelector('.door'))) {
       return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
     }
     if (error.status === GONE) {

@@ -20,7 +20,7 @@ import { statusLine } from '../../../../page/kit/status.ts';
 import { live } from '../../../../page/live.ts';
 import { newId } from '../../../../page/new-id.ts';
 import type { Page } from '../page.ts';
-import { attempt, failureWords, forgetSecrets } from './attempt.ts';
+import { attempt, failureWords, forgetSecrets, isLocked } from './attempt.ts';
 import { keepWords } from './kept-words.ts';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
@@ -156,7 +156,14 @@ export function openQuestion(page: Page, { text, ...question }: Question): Edit 
   return edit;
 }
 
-export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | 'intro'> {
+/** The same in the middle of something: whether they went on with it. */
+export const agreed = (page: Page, question: Omit<Question, 'submit'>): Promise<boolean> =>
+  new Promise((done) => {
+    const edit = openQuestion(page, { ...question, submit: async () => done(true) });
+    edit.signal.addEventListener('abort', () => done(false));
+  });
+
+export interface ReadingContent<Found> extends Pick<DialogContent, 'heading' | 'intro' | 'className'> {
   /** Said until it is there. */
   readonly loading?: string;
   /** What it says then holds after a failure, too. */
@@ -177,13 +184,23 @@ export interface Reading extends OpenDialog {
 }
 
 export function openReading<Found>(page: Page, content: ReadingContent<Found>): Reading {
-  const { loading = 'Wird geladen …', keeps = false, leave, wide, load, body, foot, ...frame } = content;
+  const {
+    loading = 'Wird geladen …',
+    keeps = false,
+    leave,
+    wide,
+    className = '',
+    load,
+    body,
+    foot,
+    ...frame
+  } = content;
   let found: { readonly value: Found } | undefined;
   let failure = '';
   const withReload = (dialog: OpenDialog): Reading => ({ ...dialog, reload: () => news.refresh() });
   const dialog = open(page, {
     ...frame,
-    className: wide ? 'wide' : 'beside',
+    className: `${wide ? 'wide' : 'beside'} ${className}`.trim(),
     body: (now) =>
       html`${statusLine({ text: failure, tone: 'bad' })}${
         found
@@ -205,7 +222,12 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
   const news = live({
     async load() {
       const worked = page.trying();
-      const value = await load();
+      const value = await load().catch(async (error) => {
+        if (!isLocked(error)) throw error;
+        // The door says it. Whoever has come through it reads what they wanted to.
+        await page.whenOpen();
+        return load();
+      });
       worked();
       return value;
     },

@@ -44,7 +44,12 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
   const status = known ?? {};
 
   async function verify(fields: object): Promise<void> {
-    const answer = await request('admin-twofactor-verify', fields);
+    const answer = await request('admin-twofactor-verify', fields).catch(async (error): Promise<Answer> => {
+      // It may be open already, and only the answer was lost: no code counts twice.
+      const now = await request('admin-twofactor-status').catch(() => undefined);
+      if (now?.twoFactor?.required === false) return now;
+      throw error;
+    });
     if (disposed) return;
     if (answer.twoFactor?.required) throw UserError.of('Die Sicherheitsprüfung ist noch nicht abgeschlossen.');
     clear();

@@ -162,6 +162,20 @@ test('a locked console opens by a code, by a recovery code, or because it was un
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await page.waitForSelector('.door', { state: 'detached' });
 
+  // The server has unlocked, and only its answer was lost: no other code is needed.
+  const known = answers['admin-twofactor-status'] as object;
+  answers['admin-status'] = locked;
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
+  await field.waitFor();
+  answers['admin-twofactor-verify'] = () => {
+    answers['admin-status'] = OPEN;
+    answers['admin-twofactor-status'] = { twoFactor: { required: false } };
+    return { ok: false, error: 'Server nicht erreichbar.' };
+  };
+  await field.fill('382910');
+  await page.waitForSelector('.door', { state: 'detached' });
+  answers['admin-twofactor-status'] = known as never;
+
   // Where nothing can be read, both codes are there.
   answers['admin-status'] = locked;
   answers['admin-twofactor-status'] = { ok: false, status: 500, error: 'Serverfehler' };

@@ -12,7 +12,7 @@ const SECTIONS: Readonly<
   'security-passkey': {
     title: 'Deine Passkeys',
     about:
-      'Melde dich mit deinem Gerät oder einem Sicherheitsschlüssel an. Gib deinen Passkeys erkennbare Namen, damit du sie später leicht zuordnen kannst.',
+      'Entsperre den Control Room mit deinem Gerät oder einem Sicherheitsschlüssel. Gib deinen Passkeys erkennbare Namen, damit du sie später leicht zuordnen kannst.',
     link: 'Geräte und Schlüssel verwalten',
   },
   'security-password': {

@@ -2,6 +2,7 @@
 // sends by itself.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PasskeyAnswer } from '../../../../shared/account/passkey-actions.ts';
+import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import { type ConsolePasskey, PASSKEY_LABEL } from '../../../../shared/console/factor-actions.ts';
 import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
@@ -122,10 +123,17 @@ function entry(view: FactorView, passkey: ConsolePasskey, at: number): TemplateR
 }
 
 const INTRO = 'Entsperre den Control Room mit deinem Gerät oder Sicherheitsschlüssel.';
+const SIGN_IN = `https://${PRODUCT_HOST}/konto.html#account-security`;
+const noSignIn = () =>
+  note(
+    html`Anmelden kannst du dich mit diesen Passkeys nicht. Die Passkeys für die Anmeldung stehen im Tivora-Konto unter
+      <a class="link" href=${SIGN_IN} target="_blank" rel="noopener noreferrer">Anmeldung & Sicherheit ↗</a>`,
+  );
 
 export function passkeyPanels(view: FactorView, title: string): TemplateResult | readonly TemplateResult[] {
   const { status, redraw } = view;
-  const alone = (...content: readonly unknown[]) => panel({ title }, messageLine(), html`<p>${INTRO}</p>`, ...content);
+  const alone = (...content: readonly unknown[]) =>
+    panel({ title }, messageLine(), html`<p>${INTRO}</p>`, noSignIn(), ...content);
   if (!usable()) return alone(passkeyHelp(status));
   if (!status.enabled) {
     return alone(
@@ -149,6 +157,7 @@ export function passkeyPanels(view: FactorView, title: string): TemplateResult |
           ? 'Ein frischer Authenticator-Code bestätigt Änderungen an deinen Passkeys.'
           : 'Ein vorhandener Passkey bestätigt Änderungen in der Passkey-Verwaltung.',
       ),
+      noSignIn(),
     ),
     html`<section class="panel folds">${adding(view)}</section>`,
     ...all.map((passkey, at) => html`<section class="panel folds">${entry(view, passkey, at)}</section>`),

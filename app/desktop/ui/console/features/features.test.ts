@@ -47,6 +47,25 @@ test('an owner ticks what each level may do, by box, by column and by the propos
       gold: Object.fromEntries(FEATURE_IDS.map((id) => [id, false])),
     },
   });
+
+  // Two clicks, and no member can post: whoever does that is asked first, but not while the gates are off.
+  const saves = () => asked.filter(([action]) => action === 'admin-level-save').length;
+  await page.getByText('Einstellungen gespeichert.').waitFor();
+  await button('Alle Funktionen sperren').click();
+  await page.check('[name=enabled]');
+  await button('Einstellungen speichern').click();
+  await page.locator('dialog').getByText(featureOf('photos').label).waitFor();
+  await inspect(console, 'levels-question');
+  await button('Abbrechen').click();
+  await page.getByText('Nichts wurde gespeichert.').waitFor();
+  assert.equal(saves(), 1);
+  await button('Einstellungen speichern').click();
+  await button('Für alle sperren').click();
+  await until(() => saves() === 2);
+  await page.getByText('Einstellungen gespeichert.').waitFor();
+  await button('Alle Funktionen sperren').click();
+  await button('Einstellungen speichern').click();
+  await until(() => saves() === 3);
 });
 
 test('a key stays in its field until it is saved, and is never shown', async (t) => {

@@ -4,6 +4,9 @@ import { live } from 'lit-html/directives/live.js';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import type { LevelAccessSettings } from '../../../../shared/console/features-actions.ts';
 import { date } from '../../../../shared/console/formats.ts';
+import type { LevelMatrix } from '../../../../shared/levels/features.ts';
+import { WrongInput } from '../blocks/attempt.ts';
+import { agreed } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
 import { inlineForm } from '../blocks/inline-form.ts';
 import { panel } from '../blocks/panel.ts';
@@ -54,6 +57,14 @@ function grid(settings: LevelAccessSettings) {
     )}</tbody></table></div>`;
 }
 
+/** What nobody may do any more once this is saved, at any level. */
+function takenFromAll(now: LevelAccessSettings, enabled: boolean, matrix: LevelMatrix): string[] {
+  const isShut = (given: LevelMatrix, { id }: Action) => now.groups.every((group) => given[group.id]?.[id] !== true);
+  return now.actions
+    .filter((action) => enabled && isShut(matrix, action) && !(now.enabled && isShut(now.matrix, action)))
+    .map(({ label }) => label);
+}
+
 export const open: Open = (page) => {
   const form = inlineForm(page, {
     fields(settings: LevelAccessSettings) {
@@ -78,14 +89,21 @@ export const open: Open = (page) => {
         <div class="level-notes"><p class="note">Alle Kästchen jeder Farbgruppe sind frei einstellbar und werden erst mit „Einstellungen speichern“ übernommen. Grundfunktion kennzeichnet nur den ursprünglichen Vorschlag. Stufenfreigaben ersetzen keine Rollen-, Eigentums- oder Datenschutzrechte. Anmeldung, Passwort und 2FA, Datenschutz, Melden und Blockieren sowie das Ändern oder Löschen eigener Daten bleiben unabhängig von den Kästchen erreichbar.</p>
           <p class="note">Vorschlag: Fotos, Videos und Dateien ab Cyan (1.000 XP); Bewertungen ab Blau (8.000 XP). Bei 120–200 XP je aktivem Tag wird Blau nach etwa 40–67 aktiven Tagen erreicht. Das ist ein Rechenbeispiel, keine garantierte Dauer. Alle Werte der Matrix lassen sich vor der Aktivierung ändern.</p></div>`;
     },
-    submit(data, { version, groups, actions }) {
+    async submit(data, settings) {
+      const { version, groups, actions } = settings;
       const column = (group: Group) => actions.map((action) => [action.id, data.has(nameOf(group, action))]);
-      const matrix = groups.map((group) => [group.id, Object.fromEntries(column(group))]);
-      return page.ask('admin-level-save', {
-        enabled: data.has('enabled'),
-        version,
-        matrix: Object.fromEntries(matrix),
-      });
+      const matrix = Object.fromEntries(groups.map((group) => [group.id, Object.fromEntries(column(group))]));
+      const enabled = data.has('enabled');
+      const taken = takenFromAll(settings, enabled, matrix);
+      const isMeant =
+        taken.length === 0 ||
+        (await agreed(page, {
+          heading: 'Funktionen für alle sperren?',
+          text: html`Danach kann kein Mitglied mehr, egal welcher Stufe: <b>${taken.join(', ')}</b>. Das gilt sofort.`,
+          send: 'Für alle sperren',
+        }));
+      if (!isMeant) throw new WrongInput('Nichts wurde gespeichert. Deine Auswahl steht noch da.', '');
+      return page.ask('admin-level-save', { enabled, version, matrix });
     },
     send: 'Einstellungen speichern',
     saved: 'Einstellungen gespeichert.',

@@ -97,6 +97,7 @@ async function open(role: GivenRole = 'owner', overview: Partial<OperatorMessage
       'admin-operator-messages-preview': ({ revision }: { revision: number }) => ({
         preview: { ...(stored ?? DRAFT), revision, action: stored?.messageAction ?? DRAFT.action },
         digest: 'what was shown',
+        receivers: (stored?.targets.userIds ?? []).map((id) => `name of ${id}`),
         knownCompatibleSessions: 1214,
         notice: 'Spanisch und Französisch fehlen.',
       }),

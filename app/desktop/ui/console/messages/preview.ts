@@ -1,5 +1,5 @@
 // What will go out, exactly as the server has it. Only here a message is sent, once for each confirmation.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { counted } from '../../../../shared/console/formats.ts';
 import type { OperatorMessagePreview } from '../../../../shared/console/messages-actions.ts';
 import type { Words } from '../../../../shared/support/service-messages.ts';
@@ -7,12 +7,14 @@ import { openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { ACTIONS, ALL, platformsOf, SEVERITIES } from './words.ts';
 
-function shown({ preview, knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
+function shown({ preview, receivers = [], knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
   const { targets, severity, ttl, action, texts } = preview;
   const { mode, userIds, minVersion, maxVersion } = targets;
   const whom = mode === 'all' ? ALL : counted(userIds.length, 'ausgewähltes Konto', 'ausgewählte Konten');
+  const rest = userIds.length - receivers.length;
+  const more = rest > 0 ? ` und ${counted(rest, 'weiteres', 'weitere')}` : '';
   const term = (name: string, value: string) => html`<p><span>${name}:</span> ${value}</p>`;
-  return html`<div class="reach"><p>${whom}</p>
+  return html`<div class="reach"><p>${whom}${receivers.length > 0 ? html`<br><b>${receivers.join(', ')}</b>${more}` : nothing}</p>
       <p><b>${knownCompatibleSessions.toLocaleString('de-DE')}</b> <span>bekannte passende Meldungssitzungen · keine Anzeige bestätigt</span></p></div>
     <div class="terms">${term('Meldungsstufe', SEVERITIES[severity])}${term('Plattformen', platformsOf(targets.platforms).join(', '))}${term(
       'Versionsbereich',

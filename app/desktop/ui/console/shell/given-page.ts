@@ -25,6 +25,7 @@ export const givenPage = ({ session, call, notice, activation, may, go, failed }
   call,
   may,
   maySensitive: (right) => may(right) && activation()?.ready === true,
+  whenOpen: session.whenOpen,
   get offline() {
     return host.offline;
   },

@@ -36,6 +36,8 @@ export interface Session {
   readonly ask: Page['ask'];
   /** For pages. */
   readonly askInside: Page['ask'];
+  /** The door is open, or once it is. */
+  whenOpen(): Promise<void>;
   boot(): Promise<void>;
   /** The server wants the second factor. However many ask, there is one lock. */
   lock(): Promise<void>;
@@ -81,7 +83,9 @@ export function createSession(parts: SessionParts): Session {
     }
   }
 
-  const whenOpen = () => (isOpen ? undefined : new Promise<void>((done) => waiting.push(done)));
+  const whenOpen = async () => {
+    if (!isOpen) await new Promise<void>((done) => waiting.push(done));
+  };
 
   function fail(error: unknown): void {
     isOpen = false;
@@ -163,6 +167,7 @@ export function createSession(parts: SessionParts): Session {
       await whenOpen();
       return answer;
     },
+    whenOpen,
     boot,
     lock,
     refreshRights,

@@ -79,6 +79,42 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   await until(() => times('admin-restrict') === 2);
 });
 
+test('what somebody wanted to read is there once they have unlocked, and a withdrawn right takes its buttons along', async (t) => {
+  const effective = {
+    'admin-users': true,
+    'admin-restrict': true,
+    'admin-user-update': true,
+    'admin-user-detail': true,
+  };
+  const unlocked = status({ permissions: { effective, revision: 'a' } });
+  const { page, answers, close } = await open({ answers: { 'admin-status': unlocked, 'admin-user-detail': LOCKED } });
+  t.after(close);
+  answers['admin-status'] = status({ twoFactor: { required: true, setupRequired: false } });
+  answers['admin-twofactor-status'] = { twoFactor: { enabled: true, required: true, recoveryRemaining: 8 } };
+  await button(page, 'aylin').click();
+  const code = page.locator('.door [name=code]');
+  await code.waitFor();
+  answers['admin-status'] = unlocked;
+  answers['admin-twofactor-verify'] = { twoFactor: { required: false } };
+  const user = { ...account('aylin'), created_at: 1 };
+  answers['admin-user-detail'] = { user, activePublishingDays: 3, counts: {}, days: [], recent: [], ratings: [] };
+  await code.pressSequentially('471082');
+  await page.locator('dialog').getByText('3 Tage mit Veröffentlichungen').waitFor();
+
+  await page.keyboard.press('Escape');
+  await page.locator('[data-page=guests]').click();
+  answers['admin-guests'] = { ...GUESTS, items: [{ id: 'g-1', name: 'Paula', seen: 1, blocked: false, online: true }] };
+  await look(page);
+  await button(page, 'Sperren').click();
+  answers['admin-restrict'] = { ok: false, status: 403, error: 'Dafür fehlen dir die Rechte.' };
+  const less = { ...effective, 'admin-restrict': false };
+  answers['admin-status'] = status({ permissions: { effective: less, revision: 'b' } });
+  await page.locator('dialog').getByRole('button', { name: 'Sperren' }).click();
+  // Behind the dialogue that still tells why.
+  await page.locator('tbody').getByText('Nur Ansicht').waitFor();
+  await page.locator('dialog').getByText('Dafür fehlen dir die Rechte.').waitFor();
+});
+
 test('a refusal that comes once its dialogue is closed is told, and leaves all else standing', async (t) => {
   const { page, answers, times, close } = await open();
   t.after(close);

@@ -165,7 +165,8 @@ export function openShell(areas: Areas): Shell {
       // What they tell isn't for this reader any more.
       for (const dialog of document.querySelectorAll('dialog')) dialog.close();
       go(pages[0] ?? 'overview', true);
-    } else if (!document.querySelector('dialog[open]')) void shown.refresh();
+    } else if (document.querySelector('dialog[open]')) shown.redraw();
+    else void shown.refresh();
     draw();
   }
 

@@ -36,6 +36,8 @@ export interface Stage {
   /** Afresh, nothing comes back that was left behind there. */
   show(key: ConsolePage, afresh?: boolean): Promise<void>;
   refresh(): Promise<boolean>;
+  /** The last answer, for what its reader may do now. */
+  redraw(): void;
   /** Once a second. */
   tick(): void;
   /** Loads now, unless that would disturb. */
@@ -201,6 +203,9 @@ export function createStage(parts: StageParts): Stage {
     },
     show,
     refresh,
+    redraw() {
+      if (visit?.last) draw(visit);
+    },
     look,
     tick() {
       if (!visit || document.hidden || Date.now() < visit.next) return;

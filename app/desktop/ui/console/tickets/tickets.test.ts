@@ -154,10 +154,9 @@ test('another state loads nothing until somebody searches, and then from the beg
   const dialog = page.locator('dialog');
   await dialog.getByText('Kontakt: h.baumgartner').waitFor();
   assert.deepEqual(await dialog.locator('footer button').allTextContents(), ['Schließen']);
-  assert.deepEqual(
-    [await dialog.locator('select').isDisabled(), await dialog.locator('.part, .from button').count()],
-    [true, 0],
-  );
+  await dialog.getByText('Nachgestellt, auch im Einzelraum.').waitFor();
+  assert.equal(await dialog.locator('select, textarea, .part, .from button').count(), 0);
+  await inspect(console, 'ticket-read');
   assert.equal(all('admin-ticket-detail').length, 0);
 });
 
