@@ -174,7 +174,8 @@ test('administrators write to chosen accounts, and know only their own messages'
   const { messages, canManageRules } = await overview(tomek.token);
   assert.deepEqual([messages.map((each) => each.id), canManageRules], [[own.id], false]);
   assert.deepEqual([(await overview(aylin.token)).messages, (await overview()).messages.length], [[], 2]);
-  const { digest } = await preview(own, tomek.token);
+  const { digest, receivers } = await preview(own, tomek.token);
+  assert.deepEqual(receivers, ['Jonas']);
   for (const action of ['preview', 'send', 'cancel'] as const) {
     const wanted = { id: own.id, revision: own.revision, ...(action === 'send' && { digest, confirmed: true }) };
     assert.equal((await ask(`admin-operator-messages-${action}`, wanted, aylin.token)).status, 404);

@@ -99,7 +99,7 @@ export const open: Open = (page) => {
         taken.length === 0 ||
         (await agreed(page, {
           heading: 'Funktionen für alle sperren?',
-          text: html`Danach kann kein Mitglied mehr, egal welcher Stufe: <b>${taken.join(', ')}</b>. Das gilt sofort.`,
+          text: html`Sofort und auf jeder Stufe gesperrt:<br><b class="told">${taken.join('\n')}</b>`,
           send: 'Für alle sperren',
         }));
       if (!isMeant) throw new WrongInput('Nichts wurde gespeichert. Deine Auswahl steht noch da.', '');
