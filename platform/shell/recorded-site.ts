@@ -14,6 +14,9 @@ export class RecordedSiteWindow implements SiteWindow {
   opens: (url: string) => void = () => {};
   /** What its page objects to. */
   objects: readonly string[] = [];
+  readonly handed: (readonly [event: string, told: object])[] = [];
+  /** What its page answers to that. */
+  writes: unknown;
   focused = 0;
   closed = false;
 
@@ -46,6 +49,10 @@ export class RecordedSiteWindow implements SiteWindow {
   }
   async agrees(wish: string): Promise<boolean> {
     return !this.objects.includes(wish);
+  }
+  async hand(event: string, told: object): Promise<unknown> {
+    this.handed.push([event, told]);
+    return this.writes;
   }
   async openBeside(): Promise<RecordedSiteWindow> {
     const other = new RecordedSiteWindow(this.options);

@@ -25,6 +25,8 @@ export interface SiteWindow {
   focus(): Promise<void>;
   /** Whether its page lets something happen that it may cancel, as an event of this name. */
   agrees(wish: string): Promise<boolean>;
+  /** Tells its page something by an event of this name, and gives what it writes into `written`. */
+  hand(event: string, told: object): Promise<unknown>;
   /** As its page would, by a link to a file. */
   save(url: string): Promise<void>;
   openBeside(): Promise<SiteWindow>;
@@ -51,6 +53,11 @@ const SAVE = (url: string) =>
   `Object.assign(document.createElement('a'), { href: ${JSON.stringify(url)}, download: '' }).click()`;
 
 const ASK = (wish: string) => `dispatchEvent(new Event(${JSON.stringify(wish)}, { cancelable: true }))`;
+const HAND = (event: string, told: object) => `(() => {
+  const detail = ${JSON.stringify(told)};
+  dispatchEvent(new CustomEvent(${JSON.stringify(event)}, { detail }));
+  return detail.written;
+})()`;
 /** In milliseconds. A page that hangs keeps nobody out. */
 const PATIENCE = 10_000;
 
@@ -125,6 +132,10 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
         const stop = timers.after(PATIENCE, () => late.resolve(true));
         const answer = command('Runtime.evaluate', { expression: ASK(wish) });
         return Promise.race([answer.then(({ result }) => result.value !== false), late.promise]).finally(stop);
+      },
+      async hand(event, told) {
+        const asked = { expression: HAND(event, told), returnByValue: true };
+        return (await command('Runtime.evaluate', asked)).result.value;
       },
       async save(url) {
         const { exceptionDetails } = await command('Runtime.evaluate', { expression: SAVE(url), userGesture: true });

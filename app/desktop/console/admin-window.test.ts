@@ -19,7 +19,15 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     return { ok: true as const };
   };
   const answers: Record<string, Answer> = { 'admin-status': status, access };
+  let kept: readonly unknown[] = [];
+  const words = {
+    read: () => kept,
+    write(next: typeof kept) {
+      kept = next;
+    },
+  };
   const room = createAdminWindow({
+    words,
     create: shell.open,
     openSite: shell.openSite,
     clock: { after: () => () => {} },
@@ -36,7 +44,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     openProfile: note('profile'),
     signOut: note('sign-out'),
   });
-  return { shell, room, done, answers };
+  return { shell, room, done, answers, words };
 }
 
 test('the Control Room opens once, and for operators alone', async () => {
@@ -62,6 +70,35 @@ test('the Control Room opens once, and for operators alone', async () => {
     await room.open();
     assert.equal(shell.windows.length, 2);
   }
+});
+
+test('what is half-written when a sign-in ends stands there again in the next window', async () => {
+  const { shell, room, words, answers } = openRoom({ ok: true, role: 'owner' });
+  await room.saveWords();
+  await room.open();
+  await room.open({ page: 'development' });
+  const [[window], [site]] = [shell.windows as [RecordedWindow], shell.sites];
+  const call = (window: RecordedWindow, name: string, value?: unknown) =>
+    room.answer({ window, mainFrame: true }, { name, value });
+  const [note, message] = [{ dialogues: 'Notiz' }, { message: 'An alle' }];
+  assert.ok(site);
+  site.writes = message;
+  const saved = room.saveWords();
+  assert.equal(window.sent.at(-1)?.channel, 'save-words');
+  await call(window, 'words', note);
+  await saved;
+  room.giveUp();
+  assert.deepEqual(words.read(), [note, message]);
+
+  // They show their second factor first, in the protected window.
+  answers['admin-status'] = { ok: true, role: 'owner', twoFactor: { required: true } };
+  await room.open();
+  assert.deepEqual(shell.sites.at(-1)?.handed, [['tivora-admin-words', { given: [note, message] }]]);
+  answers['admin-status'] = { ok: true, role: 'owner' };
+  await room.open();
+  const next = shell.windows.at(-1) as RecordedWindow;
+  assert.partialDeepStrictEqual(await call(next, 'state'), { words: [note, message] });
+  assert.equal('words' in ((await call(next, 'state')) as object), false);
 });
 
 test('its page gets what it may ask for, and whoever else asks gets nothing', async () => {

@@ -21,10 +21,19 @@ export interface AdminWindowParts
   readonly clock: Pick<Timers, 'after'>;
 }
 
+/** What was half-written when its writer's sign-in ended: theirs alone, and sealed. */
+export interface KeptWords {
+  read(): readonly unknown[];
+  write(words: readonly unknown[]): void;
+}
+
 export interface AdminWindow {
   open(wanted?: { readonly page?: unknown }): Promise<Reply>;
   /** A call of its page, and of no other: the main frame of this very window. */
   answer(from: Pick<Caller, 'window' | 'mainFrame'>, call: unknown): Promise<unknown>;
+  isOpen(): boolean;
+  /** While whoever works in it is still here. */
+  saveWords(): Promise<void>;
   /** The account that it belongs to is leaving. */
   giveUp(): void;
   /** Before the app starts anew: whether nothing half-written would go with it. What holds nothing closes now. */
@@ -43,6 +52,8 @@ const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
 /** In milliseconds. A page that says nothing may hold something. */
 const PATIENCE = 10_000;
+/** The same, where somebody is leaving: a page that hangs must not keep them. */
+const LESS_PATIENCE = 2000;
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   const windows = createKeyedWindows<'admin'>({
@@ -61,6 +72,16 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   let mayClose: ShellWindow | undefined;
   /** Whoever wants it closed hears that it holds something. */
   let stays = () => {};
+  /** Its page tells what is half-written there. */
+  let tellWords = (_words: unknown) => {};
+  function wordsInside(): Promise<unknown> | undefined {
+    const window = windows.get('admin');
+    if (!window) return undefined;
+    const { promise, resolve } = Promise.withResolvers<unknown>();
+    tellWords = resolve;
+    window.send('save-words', undefined);
+    return promise;
+  }
   function letClose(): ShellWindow | undefined {
     mayClose = windows.get('admin');
     mayClose?.send('may-close', undefined);
@@ -73,6 +94,16 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   }
   const administration = createAdministration({ ...parts, openProtected: guarded.open });
   return {
+    isOpen: () => windows.get('admin') !== undefined || guarded.isOpen(),
+    async saveWords() {
+      const asked = [wordsInside(), guarded.words()].filter((words) => words !== undefined);
+      if (asked.length === 0) return;
+      const { promise: late, resolve } = Promise.withResolvers<undefined>();
+      const cancel = parts.clock.after(LESS_PATIENCE, () => resolve(undefined));
+      const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
+      cancel();
+      parts.words.write(found.filter((words) => isRecord(words) && Object.keys(words).length > 0));
+    },
     giveUp() {
       unawaited(guarded.close());
       windows.giveUp();
@@ -114,7 +145,13 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
         if (call.name === 'close') return windows.close('admin');
         if (call.name === 'stay') return stays();
       }
-      return administration(call);
+      if (isRecord(call) && call.name === 'words') return tellWords(call.value);
+      const answer = await administration(call);
+      if (!isRecord(call) || call.name !== 'state') return answer;
+      // From now on they stand there.
+      const words = parts.words.read();
+      if (words.length > 0) parts.words.write([]);
+      return words.length > 0 ? { ...(answer as object), words } : answer;
     },
   };
 }

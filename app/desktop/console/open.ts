@@ -9,6 +9,8 @@ export interface Console extends AdminWindow {
   readonly requests: HandlersOf<'control-room'>;
 }
 
+const WORDS = 'words';
+
 /** It asks as the main window does. */
 const AS: WindowKey = 'main';
 
@@ -18,7 +20,20 @@ export function openConsole(app: App): Console {
     app.desk.send('layer-target', { type: 'profile', id });
     app.front.main();
   }
+  /** Apart from the drafts that the main window lists. */
+  const owner = () => `${app.profiles.key()} control-room`;
   const window = createAdminWindow({
+    words: {
+      read: () => app.drafts.list(owner()).flatMap(({ value }) => (Array.isArray(value) ? value : [])),
+      write(words) {
+        try {
+          app.drafts.write(owner(), { key: WORDS, value: words.length > 0 ? words : null });
+        } catch (error) {
+          // Nobody is kept from leaving for that.
+          console.error(error);
+        }
+      },
+    },
     create: (wanted) => app.desk.shell?.open(wanted) ?? gone(),
     openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? gone(),
     clock: app.clock,

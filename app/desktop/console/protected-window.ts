@@ -7,6 +7,7 @@ import type { Reply } from '../../shared/requests.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { installAdminDownloads, ownURL } from './admin-downloads.ts';
+import type { KeptWords } from './admin-window.ts';
 
 export interface ProtectedWindowParts {
   /** The server's ticket for whoever is signed in: no page of the app ever sees it. */
@@ -14,17 +15,22 @@ export interface ProtectedWindowParts {
   openSite(options: SiteOptions): Promise<SiteWindow>;
   /** A link that leads out of it. */
   openLink(address: string): void;
+  readonly words: KeptWords;
   /** A new one has its first page. */
   stands(): void;
 }
 
 export interface ProtectedWindow {
+  isOpen(): boolean;
+  /** What is half-written in it; nothing while it is closed. */
+  words(): Promise<unknown> | undefined;
   open(page: ProtectedPage): Promise<Reply>;
   /** Whether nothing half-written would go with its page. */
   mayGo(): Promise<boolean>;
   close(): Promise<void>;
 }
 
+const WORDS = 'tivora-admin-words';
 const HOST = `https://${MAKER_HOST}`;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
@@ -71,6 +77,9 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     try {
       if (preview === true) await site.load(HOST + CONSOLE_SIGN_IN);
       else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
+      // Its page can't ask for them. The app's own window still finds them, too: this one may only have let its user in.
+      const given = parts.words.read();
+      if (given.length > 0) await site.hand(WORDS, { given });
       if (before) await site.focus();
       else parts.stands();
       return { ok: true };
@@ -80,6 +89,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   }
 
   return {
+    isOpen: () => window !== undefined,
+    words: () => window?.hand(WORDS, {}),
     open(page) {
       // One after another: a page that is on its way would be lost, and its ticket with it.
       const opening = last.then(() => openAt(page));

@@ -99,7 +99,7 @@ function openWindows(app: App): ReadonlyMap<WindowKey, ShellWindow> {
 
 /** Somebody is at work in a window beside the main one. */
 export const isInOwnWindow = (app: App): boolean =>
-  [...openWindows(app)].some(([key, { focused }]) => key !== 'main' && focused);
+  app.console.isOpen() || [...openWindows(app)].some(([key, { focused }]) => key !== 'main' && focused);
 
 export const openSaveDrafts = (app: App): SaveDrafts => createSaveDrafts(() => openWindows(app), app.clock);
 

@@ -32,6 +32,11 @@ function installPageBridge(
         ? shell.invoke('administration', { name, value })
         : Promise.reject(new Error('Unknown administration action'));
     Object.defineProperty(page, 'TivoraAdmin', { value: Object.freeze({ call }) });
+    shell.on('save-words', () => {
+      const detail: { written?: unknown } = {};
+      page.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
+      void shell.invoke('administration', { name: 'words', value: detail.written });
+    });
     // It isn't needed any more, unless the page objects.
     shell.on('may-close', () => {
       const wish = new Event('tivora-admin-may-close', { cancelable: true });

@@ -4,6 +4,8 @@
 //   const words = keepWords(dialog.element, row.id)      once its fields are there
 //   words.forget()                                       once they are saved
 
+import { isSecret, outlast } from './outlasting.ts';
+
 export interface Words {
   /** What stood there before. */
   readonly given: string;
@@ -12,6 +14,19 @@ export interface Words {
 
 /** By their dialogue. Whoever signs in as somebody else begins with a new page. */
 const kept = new Map<string, Map<string, Words>>();
+
+outlast('dialogues', {
+  written() {
+    const all = Array.from(kept, ([key, words]) => {
+      const typed = [...words].filter(([name, { given, typed }]) => typed !== given && !isSecret(name));
+      return [key, typed] as const;
+    }).filter(([, words]) => words.length > 0);
+    return all.length > 0 ? all : undefined;
+  },
+  bring(all) {
+    for (const [key, words] of all) if (!kept.get(key)?.size) kept.set(key, new Map(words));
+  },
+});
 
 /** What others have saved there meanwhile stays, with the new words below it. */
 export function joined({ given, typed }: Words, now: string): string {

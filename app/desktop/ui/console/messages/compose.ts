@@ -48,11 +48,11 @@ export function createCompose(page: Page): Compose {
   let kind: MessageAction['kind'] = draft.messageAction.kind;
   let mode = draft.targets.mode;
   const chooser = createChooser(page, () => touch(), before?.chosen);
-  page.signal.addEventListener('abort', () => {
+  leaveBehind(
     // Without an answer of the server, there was no form this time.
-    const written = form ? read(new FormData(form)) : draft;
-    leaveBehind(unsaved ? { draft: written, chosen: chooser.chosen } : undefined);
-  });
+    () => (unsaved ? { draft: form ? read(new FormData(form)) : draft, chosen: chooser.chosen } : undefined),
+    page.signal,
+  );
 
   function touch(): void {
     if (unsaved) return;

@@ -1,5 +1,6 @@
-// What somebody was writing when they went to another page, such as to look up a name.
+// What somebody was writing when they went to another page, such as to look up a name, or when their sign-in ended.
 import type { OperatorMessageDraft } from '../../../../shared/console/messages-actions.ts';
+import { outlast } from '../blocks/outlasting.ts';
 import type { Chosen } from './chooser.ts';
 
 interface LeftBehind {
@@ -8,9 +9,16 @@ interface LeftBehind {
 }
 
 let words: LeftBehind | undefined;
+/** While its form stands there. */
+let writing = (): LeftBehind | undefined => undefined;
 
-export function leaveBehind(written: LeftBehind | undefined): void {
-  words = written;
+/** Whatever is unsaved when its page goes. */
+export function leaveBehind(written: typeof writing, signal: AbortSignal): void {
+  writing = written;
+  signal.addEventListener('abort', () => {
+    words = written();
+    if (writing === written) writing = () => undefined;
+  });
 }
 
 export function takeUp(): LeftBehind | undefined {
@@ -18,6 +26,16 @@ export function takeUp(): LeftBehind | undefined {
   words = undefined;
   return found;
 }
+
+outlast('message', {
+  written() {
+    const found = writing() ?? words;
+    return found && { draft: found.draft, chosen: [...found.chosen] };
+  },
+  bring({ draft, chosen }) {
+    words ??= { draft, chosen: new Map(chosen) };
+  },
+});
 
 // It would go with the window, and no field shows it there.
 window.addEventListener('tivora-admin-may-close', (event) => words && event.preventDefault());

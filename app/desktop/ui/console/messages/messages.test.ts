@@ -83,12 +83,13 @@ const OVERVIEW: OperatorMessagesOverview = {
   events: [{ code: 'update-failed', count: 7, lastAt: AT }],
 };
 
-async function open(role: GivenRole = 'owner', overview: Partial<OperatorMessagesOverview> = {}) {
+async function open(role: GivenRole = 'owner', overview: Partial<OperatorMessagesOverview> = {}, more: object = {}) {
   let stored: OperatorMessageDraft | undefined;
   const console = await openConsole({
     page: 'operator-messages',
     role,
     answers: {
+      ...more,
       'admin-operator-messages': { ...OVERVIEW, ...overview },
       'admin-operator-messages-save': (draft: OperatorMessageDraft) => {
         stored = draft;
@@ -229,4 +230,15 @@ test('an owner changes a rule and a text, and administrators find neither', asyn
   await admin.page.fill('[name=body-de]', 'Welt');
   await admin.button('Entwurf speichern').click();
   assert.match(await admin.page.innerText('.messages .status'), /mindestens ein Konto/);
+
+  // The app asks for it when their sign-in ends, and gives it to their next window.
+  const words = await admin.page.evaluate(() => {
+    const detail: { written?: unknown } = {};
+    window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
+    return [detail.written];
+  });
+  const again = await open('admin', { canManageRules: false, messages: [] }, { state: { username: 'mira.w', words } });
+  t.after(again.close);
+  const typed = ['title-de', 'body-de'].map((name) => again.page.inputValue(`[name=${name}]`));
+  assert.deepEqual(await Promise.all(typed), ['Hallo', 'Welt']);
 });

@@ -397,3 +397,26 @@ test('all pages are read anew at once: which of them failed is told, and nothing
   await all.click();
   await page.locator('.status').waitFor({ state: 'detached' });
 });
+
+test('what was half-written in a dialogue when a sign-in ended stands in the next window', async () => {
+  const before = await open();
+  const write = async ({ page }: typeof before) => {
+    await button(page, 'Verwalten').first().click();
+    await button(page, 'Zugang sperren').click();
+  };
+  await write(before);
+  await before.page.fill('[name=reason]', 'Werbung in 14 Chats');
+  const written = await before.page.evaluate(() => {
+    const detail: { written?: unknown } = {};
+    window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
+    return detail.written;
+  });
+  await before.close();
+  assert.match(JSON.stringify(written), /Werbung in 14 Chats/);
+
+  const state = { username: 'mira.w', version: '0.44.2', inline: true, words: [written] };
+  const after = await open({ answers: { state } });
+  await write(after);
+  assert.equal(await after.page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  await after.close();
+});

@@ -7,6 +7,7 @@ import { displaySettings } from '../../../../shared/console/display-settings.ts'
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
 import { AREAS, type Areas, OUTSIDE_NAMES } from '../areas.ts';
+import { answerTheApp } from '../blocks/outlasting.ts';
 import { watchAge } from '../cockpit/not-current.ts';
 import { explainAll, isExplained } from '../explain/help.ts';
 import { host } from '../host.ts';
@@ -42,6 +43,7 @@ export function startConsole(areas: Areas = AREAS): void {
     draw();
   });
 
+  answerTheApp();
   // The app has the protected console in its place.
   window.addEventListener('tivora-admin-may-close', (event) => isUnsaved() && event.preventDefault());
 

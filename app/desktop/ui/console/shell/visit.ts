@@ -4,6 +4,7 @@ import { html, nothing, type RootPart, render } from 'lit-html';
 import type { Live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { isSecret, outlast } from '../blocks/outlasting.ts';
 import { isCurrentAgain, markStale, reasonOf, transportFailure } from '../cockpit/not-current.ts';
 import type { Page, View } from '../page.ts';
 import { aboveView } from './places.ts';
@@ -48,6 +49,26 @@ const anew = () => html`<p>Wurde der Control Room inzwischen erneuert, hilft nur
 
 export function createVisits({ content, again, drawn, broken }: VisitParts) {
   const left = new Map<ConsolePage, ViewUiState>();
+  let shown: Visit | undefined;
+
+  outlast<[ConsolePage, ViewUiState][]>('pages', {
+    written() {
+      const now = shown?.drawn ? [[shown.key, uiState(shown.element)] as const] : [];
+      const all = [...left, ...now].map(([key, { controls }]): [ConsolePage, ViewUiState] => {
+        const words = controls.filter((control) => control.tag === 'TEXTAREA' && !isSecret(control.key));
+        return [key, { details: [], controls: words, focus: null }];
+      });
+      // Commands may hold anything.
+      const kept = all.filter(([key, { controls }]) => key !== 'console' && controls.length > 0);
+      return kept.length > 0 ? kept : undefined;
+    },
+    bring(all) {
+      for (const [key, state] of all) {
+        if (shown?.drawn && shown.key === key) restoreUi(shown.element, state);
+        else if (!left.has(key)) left.set(key, state);
+      }
+    },
+  });
 
   const waiting = ({ failure, view }: Visit) =>
     failure
@@ -94,6 +115,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
       element.className = 'admin-view';
       element.dataset.dashboardPage = key;
       const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0, wanted: 0 };
+      shown = at;
       content.replaceChildren(element);
       window.scrollTo(0, 0);
       render(waiting(at), element);
@@ -102,6 +124,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     draw,
     end(at: Visit, isKept: boolean): void {
       if (at.drawn && isKept) left.set(at.key, uiState(at.element));
+      shown = undefined;
       at.ended.abort();
       at.root?.setConnected(false);
       at.element.remove();

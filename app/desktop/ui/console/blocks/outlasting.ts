@@ -1,0 +1,52 @@
+// What is half-written outlasts its window where a sign-in ends. The app around the page asks for it first, keeps it
+// sealed for whoever wrote it, and gives it to their next window. Never codes, keys or passwords.
+//   outlast('message', { written: () => …, bring: (words) => … })       any JSON
+
+/** Whatever a field is called by. */
+export const isSecret = (name: string): boolean =>
+  /passwor[dt]|kennwort|token|secret|geheim|schlüssel|key|code|credential/i.test(name);
+
+export interface Outlasting<Words> {
+  /** Nothing where nobody has written anything. */
+  written(): Words | undefined;
+  /** What stands there already is newer. */
+  bring(words: Words): void;
+}
+
+type Given = Readonly<Record<string, unknown>>;
+
+const parts = new Map<string, Outlasting<unknown>>();
+/** Some parts of the page load when somebody opens them. */
+const waiting = new Map<string, unknown[]>();
+
+export function outlast<Words>(name: string, part: Outlasting<Words>): void {
+  parts.set(name, part as Outlasting<unknown>);
+  for (const words of waiting.get(name) ?? []) part.bring(words as Words);
+  waiting.delete(name);
+}
+
+export function bringWords(windows: readonly Given[]): void {
+  for (const words of windows) {
+    for (const [name, given] of Object.entries(words)) {
+      const part = parts.get(name);
+      if (part) part.bring(given);
+      else waiting.set(name, [...(waiting.get(name) ?? []), given]);
+    }
+  }
+}
+
+const written = (): Given =>
+  Object.fromEntries(
+    [
+      ...Array.from(waiting, ([name, [words]]) => [name, words] as const),
+      ...Array.from(parts, ([name, part]) => [name, part.written()] as const),
+    ].filter(([, words]) => words !== undefined),
+  );
+
+/** The app asks by this event, also in the protected window, where the page has no way to it. */
+export function answerTheApp(): void {
+  window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<{ given?: Given[]; written?: Given }>) => {
+    if (detail?.given) bringWords(detail.given);
+    else if (detail) detail.written = written();
+  });
+}
