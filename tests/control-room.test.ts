@@ -39,7 +39,7 @@ test('an administrator sets up the second factor, is asked again after eight hou
   const server = await startProductServer({ dataDir: temporary(), pages: webFolder, appPages, clock });
   t.after(server.close);
   const mira = await layAccount(server, 'Mira');
-  await layAccount(server, 'Tomek');
+  for (const name of ['Tomek', 'Paula']) await layAccount(server, name);
   server.operators.roles.give(mira.id, 'admin');
 
   const dataDir = temporary();
@@ -48,8 +48,11 @@ test('an administrator sets up the second factor, is asked again after eight hou
   const { page } = app;
   await page.setViewportSize({ width: 1440, height: 900 });
   // The page goes with its reader, and maybe before the answer.
-  await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
-  await isReadBy(page, 'Mira');
+  const enter = async () => {
+    await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
+    await isReadBy(page, 'Mira');
+  };
+  await enter();
   const administer = async () => {
     await page.locator('#account-open', { hasText: 'Konto · Mira' }).click();
     await page.getByRole('button', { name: 'Administrative Funktionen' }).click();
@@ -89,10 +92,16 @@ test('an administrator sets up the second factor, is asked again after eight hou
   // The same sign-in has unlocked the other window, too.
   await administer();
   const console = await windowAt(/desktop\/ui\/admin\.html/);
-  await console.getByRole('button', { name: 'Community', exact: true }).click();
-  await console.locator('[data-page=users]').click();
-  await console.getByRole('row', { name: 'Tomek' }).getByRole('button', { name: 'Verwalten' }).click();
-  await console.getByRole('button', { name: 'Zugang sperren' }).click();
+  const keepOut = async (where: Page, name: string) => {
+    await where.getByRole('row', { name }).getByRole('button', { name: 'Verwalten' }).click();
+    await where.getByRole('button', { name: 'Zugang sperren' }).click();
+  };
+  const lookAfter = async (where: Page) => {
+    await where.getByRole('button', { name: 'Community', exact: true }).click();
+    await where.locator('[data-page=users]').click();
+  };
+  await lookAfter(console);
+  await keepOut(console, 'Tomek');
   await console.fill('[name=reason]', 'Werbung in 14 Chats');
   ahead += EIGHT_HOURS;
   const send = console.getByRole('button', { name: 'Sperren', exact: true });
@@ -139,7 +148,22 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await page.locator('dialog[open]').getByRole('heading', { name: 'Tomek', level: 2 }).waitFor();
   await page.keyboard.press('Escape');
 
+  // Her sign-in ends while she writes. The app says so, and her words wait for her.
+  await console.keyboard.press('Escape');
+  await keepOut(console, 'Paula');
+  await console.fill('[name=reason]', 'Noch nicht fertig');
+  server.accounts.signOutEverywhere(mira.id, {});
+  await until(() => guarded.isClosed() && console.isClosed());
+  await page.locator('#own-pause', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
+  await enter();
+  await administer();
+  await unlock(await windowAt(/www\.ostrilo\.example\/control-room\//));
+  await administer();
+  const next = await windowAt(/desktop\/ui\/admin\.html/);
+  await lookAfter(next);
+  await keepOut(next, 'Paula');
+  assert.equal(await next.inputValue('[name=reason]'), 'Noch nicht fertig');
   await page.click('#account-open');
   await page.click('#account-logout');
-  await until(() => guarded.isClosed() && console.isClosed());
+  await until(() => next.isClosed());
 });
