@@ -26,6 +26,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   'Deine Angaben': ['accounts', 'institutions', 'representatives'],
   'Womit du dich anmeldest': [
     'account_sign_ins',
+    'account_deleted_sign_ins',
     'passkeys',
     'console_factors',
     'console_passkeys',
