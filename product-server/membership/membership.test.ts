@@ -182,6 +182,12 @@ test('killed in between, the server has charged once or not at all', async () =>
   assert.deepEqual([charged(), contracts.runs(contracts.of(id))], [3, true]);
   pass(32 * DAY);
   assert.equal(charged(), 4);
+
+  // A block that began and ended while the server was off: the next month begins today.
+  restrictions.add(person, { reason: '', until: clock.now() + 40 * DAY });
+  pass(45 * DAY);
+  assert.equal(charged(), 5);
+  assert.equal(contracts.of(id)?.began, clock.now());
 });
 
 test('memberships and invoices from before are contracts and bookings; what had run out stays so', () => {

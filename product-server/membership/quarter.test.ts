@@ -122,6 +122,7 @@ test('the books show exactly the months that each could use', async (t) => {
     assert.equal((await page()).invoices?.length, lost - 1, 'Dora may have paid for this month');
   }
   goTo('2027-03-25');
+  assert.equal((await page()).restingInPilot, 2);
   await setPilot(false);
   goTo('2027-04-05');
 

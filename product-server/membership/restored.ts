@@ -36,8 +36,10 @@ export function openRestored(
         note.run(backup, clock.now());
       });
     }
-    known = (last.get() as Restored | undefined) ?? NEVER;
-    return known;
+    const now = (last.get() as Restored | undefined) ?? NEVER;
+    // What is being changed may still be taken back.
+    if (!database.isTransaction) known = now;
+    return now;
   };
 }
 

@@ -5,6 +5,7 @@ import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { askAt, openAlone } from '../../../tests/endpoint.ts';
 import { layContent, layPresence } from '../../../tests/layers.ts';
+import { pay } from '../../../tests/paying.ts';
 import { openChat } from '../../chat/actions.ts';
 import { guestOf } from '../../chat/guests.ts';
 import { openLayers } from '../../layers/actions.ts';
@@ -91,6 +92,24 @@ test('who saw an older state changes nothing, and a role leaves a block as it is
   assert.equal(await update({ revision: (await jonasNow()).revision, blocked: true }), 200);
   assert.equal(accounts.memberOf(token), undefined);
   assert.equal(await update({ user: mira.id }), 403);
+});
+
+test('what people pay for is told to who can shut them out, and to nobody else', async () => {
+  const server = openAlone<keyof ServerActions>(openLayers, ['Adm=admin', 'Mod=moderator']);
+  const jonas = await layAccount(server, 'Jonas');
+  pay(server, jonas.id);
+  const told = [];
+  for (const name of ['Adm', 'Mod']) {
+    const { token } = server.accounts.signIn((await layAccount(server, name)).id);
+    const { items } = await server.ask('admin-users', { search: 'jonas', offset: 0 }, token);
+    const { user } = await server.ask('admin-user-detail', { user: jonas.id }, token);
+    told.push([(items as AdminUserRow[])[0], user as AdminUserRow].map((row) => row?.contracts));
+  }
+  const contracts = [{ organization: null, paidUntil: Date.parse('2026-06-04T12:00:00Z') / 1000 }];
+  assert.deepEqual(told, [
+    [contracts, contracts],
+    [undefined, undefined],
+  ]);
 });
 
 test('what somebody published is told by days and kinds, and nothing private', async () => {
