@@ -93,6 +93,7 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     layers: NO_LAYER,
     embeddedLayer: NO_LAYER,
     globalChat: { open: false, messages: [], unread: 0, count: 0 },
+    sending: { underWay: [], gone: [], unsent: [] },
     account: null,
     error: '',
     ...change,

@@ -51,8 +51,8 @@ export interface Requests {
   'select-room': { in: string; out: undefined };
   'chat-scope': { in: 'page' | 'site'; out: Done };
   /** The room travels along, so that a text never lands in a room that was selected meanwhile. */
-  'send-message': { in: string | { readonly text: string; readonly room: string }; out: Done };
-  'send-community-message': { in: string; out: Done };
+  'send-message': { in: string | (ChatWords & { readonly room: string }); out: Done };
+  'send-community-message': { in: string | ChatWords; out: Done };
   'open-community': { in: boolean | undefined; out: Done };
   'chat-tab': { in: ChatTabRequest; out: Done };
   'delete-message': { in: { readonly id: string; readonly room: string }; out: Done };
@@ -117,6 +117,8 @@ export interface Requests {
   'confirm-first-post': { in: { readonly url: string }; out: Done };
   drafts: { in: undefined; out: Reply<{ readonly profile: string; readonly items: readonly DraftItem[] }> };
   'save-draft': { in: DraftWrite; out: Done };
+  /** Words of a draft stand in their chat after all: only the answer was lost. */
+  'words-arrived': { in: { readonly key: string; readonly ids: readonly string[] }; out: Done };
   /** Answers the event `save-drafts`, with its number. */
   'drafts-saved': { in: number; out: Done };
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
@@ -150,7 +152,7 @@ export interface Requests {
   'layer-request': { in: unknown; out: Reply };
   'close-layer': { in: undefined; out: Done };
   'layer-chat': { in: unknown; out: Done };
-  'send-layer-message': { in: string | { readonly text: string; readonly room: string }; out: Done };
+  'send-layer-message': { in: string | (ChatWords & { readonly room: string }); out: Done };
   'send-layer-site-message': { in: unknown; out: Done };
   'copy-share-link': { in: unknown; out: Reply<{ readonly url: string }> };
   'open-share-service': { in: string; out: Done };
@@ -248,6 +250,23 @@ export interface DraftWrite {
   readonly value: unknown;
 }
 
+/** What a request sends lies in a draft, too. The main process keeps that in view, and passes on the rest. */
+export interface DraftOfRequest {
+  /** Without an id, all drafts whose keys begin so have done their work once the request is accepted. */
+  readonly key: string;
+  /** Of the words that are sent. */
+  readonly id?: string;
+  /** The draft from now on. */
+  readonly value?: unknown;
+}
+
+export interface ChatWords {
+  readonly text: string;
+  /** Sent again with the same one, they are there once. */
+  readonly requestId?: string;
+  readonly draft?: DraftOfRequest;
+}
+
 /** `main`: the main window and the detached ones. `layer`: Second Layer windows and the embedded frame. */
 type Windows = 'main' | 'layer' | 'both';
 
@@ -305,6 +324,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'confirm-first-post': 'layer',
   drafts: 'both',
   'save-draft': 'both',
+  'words-arrived': 'both',
   'drafts-saved': 'both',
   'remove-favourite': 'main',
   'saved-copy': 'main',

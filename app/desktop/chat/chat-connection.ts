@@ -265,7 +265,8 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     send: (message) => {
       const { room, text } = message;
       const before = unanswered.get(room);
-      const requestId = before?.text === text ? before.requestId : randomBytes(16).toString('hex');
+      const known = before?.text === text ? before.requestId : undefined;
+      const requestId = message.requestId ?? known ?? randomBytes(16).toString('hex');
       const stood = rooms.store.standing(room, text);
       wroteSince = true;
       const context = message.context ?? (message.room === GLOBAL_ROOM ? COMMUNITY : rooms.contextOf(message.room));

@@ -18,6 +18,7 @@ export interface ChatLink {
     readonly type: 'chat';
     readonly room: string;
     readonly text: string;
+    readonly requestId?: string;
     readonly context?: ChatContext;
   }): Promise<void>;
   /** A request that the server answers; only over HTTP. Nothing where the connection offers none. */

@@ -1,5 +1,5 @@
 // Writing and deleting messages, and what guests can do about each other.
-import { checkedText } from '../../shared/chat/checked-text.ts';
+import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { isLayerId, isServerId } from '../../shared/server-ids.ts';
@@ -42,7 +42,7 @@ export function createMessageRequests(
             throw new UserError('Der Chat ist gerade nicht verbunden.');
           }
           const text = checkedText(isRecord(value) ? value.text : value);
-          await link.send({ type: 'chat', room, text });
+          await link.send({ type: 'chat', room, text, ...requestIn(value) });
           if (room === rooms.selected) rooms.useTab();
           return { ok: true };
         }),
@@ -54,7 +54,8 @@ export function createMessageRequests(
           if (silent()) {
             throw new UserError('Aktiviere die Chat-Funktionen und beende die Pause, um zu schreiben.');
           }
-          await link.send({ type: 'chat', room: GLOBAL_ROOM, text: checkedText(value).trim() });
+          const text = checkedText(isRecord(value) ? value.text : value).trim();
+          await link.send({ type: 'chat', room: GLOBAL_ROOM, text, ...requestIn(value) });
           return { ok: true };
         }),
     },

@@ -1,6 +1,6 @@
 // The website chat beside a Second Layer: what is shown of it, and writing in it.
 import type { WindowKey } from '../../shared/app-state.ts';
-import { checkedText } from '../../shared/chat/checked-text.ts';
+import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -61,7 +61,8 @@ export function createLayerMessages(
           // Words that waited for others to be sent still go where they were written.
           const meant = [page, site].find(({ id }) => id === room);
           if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-          await chat.link.send({ type: 'chat', room: meant.id, text: checkedText(text), context: { url: meant.url } });
+          const words = { text: checkedText(text), ...requestIn(value) };
+          await chat.link.send({ type: 'chat', room: meant.id, ...words, context: { url: meant.url } });
           return { ok: true as const };
         }),
     },

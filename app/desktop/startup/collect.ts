@@ -5,14 +5,14 @@ import { settingsState } from '../settings/settings-state.ts';
 import { type CallHandler, createCalls } from '../windows/gate.ts';
 import { appRequests } from '../windows/open.ts';
 import type { StateSource } from '../windows/snapshot.ts';
-import { draftRequests, savedCopies } from '../workspace/open.ts';
+import { savedCopies } from '../workspace/open.ts';
 import type { App } from './app.ts';
 import { appFacts, windowFacts } from './app-facts.ts';
 
 export function openCall(app: App): CallHandler {
-  return createCalls({
+  const call = createCalls({
     ...appRequests(app),
-    ...draftRequests(app),
+    ...app.sentWords.requests,
     ...savedCopies(app),
     ...settingsRequests(app),
     ...app.saveDrafts.requests,
@@ -28,6 +28,7 @@ export function openCall(app: App): CallHandler {
     ...app.website.requests,
     ...app.workspace.requests,
   });
+  return app.sentWords.follow(call);
 }
 
 export const openStateSource = (app: App): StateSource => ({
@@ -38,6 +39,7 @@ export const openStateSource = (app: App): StateSource => ({
     ...app.browsers.state(),
     ...app.chat.state(),
     ...app.layers.state(),
+    ...app.sentWords.state(),
     ...app.support.state(),
     ...app.updates.state(),
     ...app.workspace.state(),

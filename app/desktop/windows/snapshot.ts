@@ -36,6 +36,7 @@ const FIELDS: Readonly<Record<keyof AppState, true>> = {
   confirmedMessages: true,
   chatTabs: true,
   globalChat: true,
+  sending: true,
   dashboardRevision: true,
   dashboardVisible: true,
   mainView: true,

@@ -5,7 +5,10 @@ import type { DraftVault } from './draft-vault.ts';
 
 const REFUSED = { ok: false, error: 'Entwurf konnte nicht sicher gespeichert werden.' } as const;
 
-export const createDraftRequests = (vault: DraftVault, profile: () => string): HandlersOf<'drafts' | 'save-draft'> => ({
+export const createDraftRequests = (
+  vault: Pick<DraftVault, 'list' | 'write'>,
+  profile: () => string,
+): HandlersOf<'drafts' | 'save-draft'> => ({
   drafts: { check: nothing, run: () => ({ ok: true, profile: profile(), items: vault.list(profile()) }) },
   'save-draft': {
     check: (value) =>

@@ -19,6 +19,7 @@ const MOST = 200;
 export interface DraftVault {
   /** The owner's drafts, newest first. A damaged file is passed over and stays. */
   list(owner: string): DraftItem[];
+  read(owner: string, key: string): DraftItem | undefined;
   /** A value of null deletes the draft. */
   write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
 }
@@ -27,6 +28,7 @@ const isKey = (key: unknown): key is string => typeof key === 'string' && key.le
 
 export function createDraftVault(directory: string, crypto: Secrets, now: () => number = Date.now): DraftVault {
   const folderOf = (owner: string) => join(directory, sha256(owner));
+  const fileOf = (owner: string, key: string) => join(folderOf(owner), `${sha256(key)}.draft`);
 
   function list(owner: string): DraftItem[] {
     const folder = folderOf(owner);
@@ -55,11 +57,14 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
 
   return {
     list,
+    read(owner, key) {
+      const file = fileOf(owner, key);
+      return crypto.available() && entryAt(file) ? read(file) : undefined;
+    },
     write(owner, { key, value }) {
       if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');
       if (!isKey(key)) throw new UserError('Ungültiger Entwurf.');
-      const folder = folderOf(owner);
-      const file = join(folder, `${sha256(key)}.draft`);
+      const file = fileOf(owner, key);
       if (value === null) {
         removeFolder(file);
         return;
@@ -69,7 +74,7 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
       if (!entryAt(file) && list(owner).length >= MOST) {
         throw new UserError('Bitte zuerst ältere Entwürfe löschen.');
       }
-      ensureFolder(folder);
+      ensureFolder(folderOf(owner));
       writeFileSafely(file, crypto.seal(record));
     },
   };

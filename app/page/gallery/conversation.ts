@@ -1,5 +1,6 @@
 // What people say, and where they write.
 import { html, type TemplateResult } from 'lit-html';
+import { NO_WORDS } from '../../shared/workspace/unsent-words.ts';
 import { createComposer } from '../kit/composer.ts';
 import { createMessageList } from '../kit/message-list.ts';
 import { person } from '../kit/person.ts';
@@ -31,15 +32,27 @@ const list = createMessageList<(typeof messages)[number]>({
   redraw: nothing,
 });
 
-const composer = (id: string) =>
-  createComposer({
+const composer = (id: string, ...sent: readonly string[]) => {
+  const words = sent.map((text) => ({ id: text, text, files: [], after: 0, behind: 0 }));
+  const made = createComposer({
     id,
     length: 2000,
-    drafts: { text: () => '', latest: async () => '', write: nothing },
+    drafts: {
+      get: () => ({ ...NO_WORDS, sent: words }),
+      set: nothing,
+      catchUp: async () => {},
+      fateOf: () => 'under way',
+      arrived: nothing,
+    },
     send: async () => true,
+    messages: () => [],
     redraw: nothing,
   });
-const [greeting, answer, closed] = [composer('greeting'), composer('answer'), composer('closed')];
+  made.enter(id);
+  return made;
+};
+const [greeting, closed] = [composer('greeting'), composer('closed')];
+const answer = composer('answer', 'Oben wartet eine Bank auf euch.');
 
 export function conversation(): TemplateResult {
   const look = { label: 'Nachricht', host: 'hoehenweg.example', to: mark('hoehenweg.example', 'to here') };

@@ -10,9 +10,10 @@ import { type CursorWish, wishForCursor } from './cursor.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 import { placed } from './place.ts';
-import { createUnsentText, type UnsentText, type UnsentTextParts } from './unsent-text.ts';
+import { underWay } from './under-way.ts';
+import { createUnsentWords, type UnsentWordsParts } from './unsent-words.ts';
 
-export interface ComposerParts extends Omit<UnsentTextParts, 'changed'> {
+export interface ComposerParts extends Omit<UnsentWordsParts, 'changed'> {
   /** Of the field. */
   readonly id: string;
   /** Characters that a message may have. */
@@ -38,59 +39,44 @@ export interface ComposerLook {
   readonly button?: string;
 }
 
-export interface Composer extends Pick<UnsentText, 'enter'> {
+export interface Composer {
+  /** Another conversation is shown: its own words take the field. */
+  enter(place: string): void;
   draw(look: ComposerLook): TemplateResult;
   settle(): void;
   /** With the wish of an earlier press. */
   write(wish?: CursorWish): void;
 }
 
-/** Sooner, nobody wonders where their words are. */
-const SLOW = 700;
-
 export function createComposer({ id, length, ids, redraw, signal, ...parts }: ComposerParts): Composer {
-  const words = createUnsentText({ ...parts, changed: redraw });
+  const words = createUnsentWords({ ...parts, changed: redraw });
+  let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let shown: HTMLTextAreaElement | null | undefined;
   let asked: CursorWish | undefined;
-  let slow = false;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
-  window.addEventListener('tivora-draft-deleted', words.refresh, signal ? { signal } : {});
+  const refresh = () => void (shownPlace && words.refresh(shownPlace));
+  window.addEventListener('tivora-draft-deleted', refresh, signal ? { signal } : {});
 
   function submit(event: Event): void {
     event.preventDefault();
-    words.submit();
+    if (shownPlace) words.submit(shownPlace);
     // The next words belong here, also after a press on the button.
     field()?.focus();
   }
   function type({ target }: Event): void {
-    words.typed((target as HTMLTextAreaElement).value);
+    if (shownPlace) words.typed(shownPlace, (target as HTMLTextAreaElement).value);
     redraw();
-  }
-  function watchPace(): void {
-    if (words.sending === (timer !== undefined)) return;
-    clearTimeout(timer);
-    slow = false;
-    timer = words.sending
-      ? setTimeout(() => {
-          slow = true;
-          redraw();
-        }, SLOW)
-      : undefined;
   }
 
   return {
     enter(place) {
       // Whoever is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
-      const isElsewhere = words.place !== '' && place !== words.place;
-      if (isElsewhere && (words.text || document.hasFocus())) field()?.blur();
-      words.enter(place);
+      const isElsewhere = shownPlace !== '' && place !== shownPlace;
+      if (isElsewhere && (words.field(shownPlace).text || document.hasFocus())) field()?.blur();
+      shownPlace = place;
     },
     draw({ to, host, label, placeholder, enabled, first = false, button }) {
-      watchPace();
-      words.heard();
-      const { text } = words;
+      const { text } = words.field(shownPlace);
       const sendName = t('Nachricht senden');
       const idle = !enabled || !text.trim();
       const hint = button ? '' : t('Enter zum Senden · Shift + Enter für eine neue Zeile');
@@ -98,6 +84,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       const open = enabled || document.activeElement?.id === id;
       return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
         ${placed(host ?? '')} @submit=${submit}>
+        ${underWay(words.underWay(shownPlace))}
         <div class="box">
           ${to}
           <textarea id=${id} dir="auto" rows="2" maxlength=${length} placeholder=${placeholder} aria-label=${label}
@@ -110,8 +97,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
                   ?disabled=${idle}>${icon('send')}</button>`
           }
         </div>
-        <div class="under ${slow ? 'slow' : ''}">
-          <span class="cut">${slow ? t('Wird gesendet …') : hint}</span>
+        <div class="under">
+          <span class="cut">${hint}</span>
           ${button ? '' : html`<span id=${ids?.count ?? nothing}>${text.length} / ${length}</span>`}
         </div>
       </form>`;
@@ -119,9 +106,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     settle() {
       const there = field();
       // The field may be a new one.
-      if (there && there.value !== words.text) there.value = words.text;
+      const { text } = words.field(shownPlace);
+      if (there && there.value !== text) there.value = text;
       // While it was away, another window may have written on.
-      if (there && shown === null) void words.refresh();
+      if (there && shown === null) refresh();
       shown = there;
       if (!there || there.disabled) return;
       asked?.give(there);

@@ -1,6 +1,19 @@
-// One unsent text for each chat. The draft cache is the only memory: a room that comes back finds its words there.
-import type { Drafts } from '../../../page/kit/unsent-text.ts';
-import { type DraftCache, textOf } from '../ground/draft-cache.ts';
+// The unsent words of each chat. The draft cache is the only memory: a room that comes back finds its words there.
+import type { WordsDrafts } from '../../../page/kit/unsent-words.ts';
+import type { DraftOfRequest, Requests } from '../../../shared/requests.ts';
+import {
+  asValue,
+  type Fate,
+  isBlank,
+  joinedWith,
+  type SentWords,
+  settled,
+  type WordsDraft,
+  wordsIn,
+} from '../../../shared/workspace/unsent-words.ts';
+import { request } from '../ground/bridge.ts';
+import type { DraftCache } from '../ground/draft-cache.ts';
+import { appState } from '../ground/state.ts';
 
 /** The saved drafts lead back to it. */
 export interface RoomPlace {
@@ -8,22 +21,44 @@ export interface RoomPlace {
   readonly scope: 'page' | 'site';
 }
 
-/** The title is stored data, and the same in every language. */
-export const createChatDrafts = (
-  cache: Pick<DraftCache, 'get' | 'getFresh' | 'set' | 'remove'>,
+function fateOf(id: string): Fate {
+  const { underWay = [], gone = [] } = appState()?.sending ?? {};
+  return gone.includes(id) ? 'gone' : underWay.includes(id) ? 'under way' : undefined;
+}
+
+export interface ChatDrafts extends WordsDrafts {
+  /** Goes along with the words: whatever window is there by then, the draft follows what becomes of them. */
+  of(place: string, words: SentWords): DraftOfRequest;
+}
+
+/** The title is stored data, and the same in every language. `more` is what else belongs to a draft. */
+export function createChatDrafts(
+  cache: Pick<DraftCache, 'get' | 'catchUp' | 'set' | 'remove'>,
   title: string,
-  keyOf: (room: string) => string,
-  placeOf: (room: string) => RoomPlace | undefined = () => undefined,
-): Drafts => {
-  const text = (room: string) => textOf(cache.get(keyOf(room)));
+  keyOf: (place: string) => string,
+  more: (place: string, draft: WordsDraft) => object | undefined = () => undefined,
+  tell: (words: Requests['words-arrived']['in']) => unknown = (words) =>
+    request('words-arrived', words).catch(() => {}),
+): ChatDrafts {
+  const get = (place: string) => wordsIn(cache.get(keyOf(place)));
+  const stored = (place: string, draft: WordsDraft) => ({ ...asValue(draft), title, ...more(place, draft) });
   return {
-    text,
-    latest: async (room) => textOf(await cache.getFresh(keyOf(room))),
-    write(room, next) {
-      if (next === text(room)) return;
-      const { url, scope } = placeOf(room) ?? {};
-      if (next) cache.set(keyOf(room), { text: next, title, ...(url ? { url, scope } : {}) });
-      else cache.remove(keyOf(room));
+    get,
+    set(place, draft) {
+      if (isBlank(draft)) cache.remove(keyOf(place));
+      else cache.set(keyOf(place), stored(place, draft));
     },
+    catchUp(place) {
+      const seen = settled(get(place), fateOf);
+      return cache.catchUp(keyOf(place), (theirs, known, ours) => {
+        // Words may have come back meanwhile, before somebody typed or after it.
+        const now = settled(wordsIn(known), fateOf);
+        const before = wordsIn(ours).text.startsWith(now.text) ? now : seen;
+        return stored(place, joinedWith(wordsIn(theirs), before, wordsIn(ours)));
+      });
+    },
+    fateOf,
+    arrived: (place, ids) => void tell({ key: keyOf(place), ids }),
+    of: (place, { id }) => ({ key: keyOf(place), id, value: cache.get(keyOf(place)) }),
   };
-};
+}

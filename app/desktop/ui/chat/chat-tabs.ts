@@ -9,6 +9,7 @@ import { t } from '../../../page/texts.ts';
 import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedChatTab } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
+import { unsentMark } from '../ground/tell-unsent.ts';
 import { tabNames } from '../pages/list-model.ts';
 import { titleOf } from './scope-texts.ts';
 
@@ -48,6 +49,7 @@ export function chatTabs(
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>
         ${mark(host, `s ${active ? 'here' : ''} ${whole ? 'whole' : ''}`)}<span class="cut">${site}</span>
         ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
+        ${unsentMark(`chat:${room}`)}
       </button>
       <button type="button" class="btn icon small" title=${t('Chat-Reiter schließen')}
         aria-label=${t('{site} schließen', { site })} @click=${ask(true)}>${icon('close')}</button>

@@ -5,6 +5,7 @@ import { atRest, keepMessages } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import { MAKER_HOST } from '../../../shared/build-settings.ts';
+import { isRecord } from '../../../shared/is-record.ts';
 
 let alone: AlonePage;
 before(async () => {
@@ -18,7 +19,11 @@ beforeEach(async () => {
 });
 
 const field = () => alone.page.inputValue('#message');
-const sent = () => alone.asked.filter(([name]) => name === 'send-message').map(([, value]) => value);
+const sent = () =>
+  alone.asked.flatMap(([name, value]) => {
+    if (name !== 'send-message' || !isRecord(value)) return [];
+    return [{ text: value.text, room: value.room }];
+  });
 const message = (id: number, sender = 'other') => ({
   id: String(id),
   room: 'one',
@@ -30,8 +35,8 @@ const message = (id: number, sender = 'other') => ({
 
 test('Enter hands texts over one after another, each to its room; a refused one comes back before what follows', async () => {
   const { page, answers } = alone;
-  let answer = (_: unknown) => {};
-  answers['send-message'] = () => new Promise((done) => (answer = done));
+  const reply: ((answer: unknown) => void)[] = [];
+  answers['send-message'] = () => new Promise((done) => reply.push(done));
   const write = async (text: string) => {
     await page.fill('#message', text);
     await page.press('#message', 'Enter');
@@ -40,21 +45,30 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   await write('  Passen die?\n');
   await write('Und gibt es sie in Blau?');
   await page.fill('#message', 'Größe 41');
-  assert.deepEqual(sent(), [{ text: '  Passen die?\n', room: 'one' }]);
-  // On a slow line they are nowhere to be seen: that is said in a low window, too.
+  const words = ['  Passen die?\n', 'Und gibt es sie in Blau?'];
+  assert.deepEqual(
+    sent(),
+    words.map((text) => ({ text, room: 'one' })),
+  );
+  // Nobody else can read them yet, and here they stand above the field: in a low window, too.
   await page.setViewportSize({ width: 1440, height: 520 });
-  await page.getByText('Wird gesendet …').waitFor();
+  const onItsWay = page.locator('#composer .on-its-way p');
+  assert.deepEqual(await onItsWay.allTextContents(), words);
   await page.setViewportSize({ width: 1440, height: 900 });
 
   // The answers come after a change of room: they leave its field alone.
   await alone.push(someState({ selected: 'two', selectedPage: 'two' }));
   await page.fill('#message', 'Socken!');
-  answer({ ok: true });
-  await until(() => sent().length === 2);
-  assert.deepEqual(sent().at(-1), { text: 'Und gibt es sie in Blau?', room: 'one' });
-  answer({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
-  await page.getByText('Der Chat ist gerade nicht verbunden.').waitFor();
+  reply[0]?.({ ok: true });
+  reply[1]?.({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
+  // Whoever has gone on hears where they stand, and the way there.
+  const notice = page.locator('#toast', { hasText: 'Der Chat ist gerade nicht verbunden.' });
+  await notice.getByText('Deine Nachricht an shop.example/schuhe ist nicht gesendet.').waitFor();
   assert.equal(await field(), 'Socken!');
+  await notice.getByRole('button', { name: 'Weiterschreiben' }).click();
+  await until(() =>
+    alone.asked.some(([name, value]) => name === 'open-page' && isRecord(value) && value.scope === 'page'),
+  );
   await alone.push(someState());
   assert.equal(await field(), 'Und gibt es sie in Blau?\nGröße 41');
 });

@@ -15,7 +15,8 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
-import { standing } from '../faces/own-words.ts';
+import { isBlank } from '../../../shared/workspace/unsent-words.ts';
+import { standingIn } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
@@ -49,8 +50,14 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     ids: { form: 'composer', send: 'send', count: 'char-count' },
     length: TEXT_LENGTH,
     drafts: roomDrafts,
-    send: (text, room) => delivered('send-message', { text, room }),
-    standing: (text) => standing(appState()?.messages, guests.inList.isOwn, text),
+    send: (words, room) =>
+      delivered(
+        'send-message',
+        { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) },
+        () => (room === selected() ? 'message' : undefined),
+      ),
+    messages: (room) => (room === selected() ? standingIn(appState()?.messages, guests.inList.isOwn) : []),
+    self: () => appState()?.selfId ?? '',
     redraw,
   });
   const list = createMessageList({
@@ -191,7 +198,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     write: composer.write,
     hasDrafts() {
       const { rooms = [], selected } = appState() ?? {};
-      return rooms.some(({ id }) => id !== selected && roomDrafts.text(id).trim());
+      return rooms.some(({ id }) => id !== selected && !isBlank(roomDrafts.get(id)));
     },
   };
 }

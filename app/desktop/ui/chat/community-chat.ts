@@ -12,9 +12,10 @@ import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../../shared/chat/global-room.ts';
-import { standing } from '../faces/own-words.ts';
+import { standingIn } from '../faces/own-words.ts';
 import { drafts } from '../ground/drafts.ts';
 import { appState } from '../ground/state.ts';
+import { isUnsent, unsentMark } from '../ground/tell-unsent.ts';
 import { takePictures } from '../writing/chat-pictures.ts';
 import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
@@ -32,10 +33,11 @@ export interface CommunityChat {
 /** Opens the chat, and tells how much is new in it. */
 export function communityButton({ globalChat: { unread } }: AppState, open: () => void): TemplateResult {
   const news = unread ? t('{count} neu', { count: count(unread) }) : '';
-  const name = [t('Alle Chats'), news].filter(Boolean).join(' · ');
+  const unsent = isUnsent('global') ? t('Nicht gesendet') : '';
+  const name = [t('Alle Chats'), news, unsent].filter(Boolean).join(' · ');
   return html`<button type="button" class="btn small community-chat ${unread ? 'unread-mark' : ''}" aria-label=${name}
     title=${t('Ein gemeinsamer öffentlicher Chat für alle verbundenen Mitglieder und Gäste')}
-    @click=${open}>${icon('chat', 's')}${t('Alle Chats')}${news ? html`<em> · ${news}</em>` : ''}</button>`;
+    @click=${open}>${icon('chat', 's')}${t('Alle Chats')}${news ? html`<em> · ${news}</em>` : ''}${unsentMark('global')}</button>`;
 }
 
 export function createCommunityChat(guests: Guests, redraw: () => void): CommunityChat {
@@ -46,12 +48,19 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
     ...linksInList,
     redraw,
   });
+  const chats = createChatDrafts(drafts, 'Alle Chats', () => 'global');
   const composer = createComposer({
     id: 'community-message',
     length: TEXT_LENGTH,
-    drafts: createChatDrafts(drafts, 'Alle Chats', () => 'global'),
-    send: (text) => delivered('send-community-message', text),
-    standing: (text) => standing(appState()?.globalChat.messages, guests.inList.isOwn, text),
+    drafts: chats,
+    send: (words, room) =>
+      delivered(
+        'send-community-message',
+        { text: words.text, requestId: words.id, draft: chats.of(room, words) },
+        () => 'community-message',
+      ),
+    messages: () => standingIn(appState()?.globalChat.messages, guests.inList.isOwn),
+    self: () => appState()?.selfId ?? '',
     redraw,
   });
   composer.enter(GLOBAL_ROOM);

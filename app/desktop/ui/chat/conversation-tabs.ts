@@ -12,6 +12,7 @@ import { isRecord } from '../../../shared/is-record.ts';
 import { face, named } from '../faces/avatars.ts';
 import { request } from '../ground/bridge.ts';
 import type { Preferences } from '../ground/preferences.ts';
+import { unsentMark } from '../ground/tell-unsent.ts';
 
 const PREFERENCE = 'conversation-tabs';
 const ID_LENGTH = 128;
@@ -100,7 +101,8 @@ export function createConversationTabs(
       person,
       unread = 0,
       on,
-    }: { name: string; sign: string; person?: string; unread?: number; on: boolean },
+      draft,
+    }: { name: string; sign: string; person?: string; unread?: number; on: boolean; draft: string },
     close: string,
     run: { open(): void; close(): void },
   ) => html`<div class="layer-tab ${on ? 'active' : ''}">
@@ -111,6 +113,7 @@ export function createConversationTabs(
           : html`${crew(sign, 's')}<span class="cut" dir="auto">${name}</span>`
       }
       ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}
+      ${unsentMark(draft)}
     </button>
     <button type="button" class="btn icon small" title=${close} aria-label=${close} @click=${run.close}>${icon('close')}</button>
   </div>`;
@@ -164,15 +167,20 @@ export function createConversationTabs(
             person,
             unread,
             on: active === id && !community.open,
+            draft: `private:${id}`,
           },
           t('Unterhaltungs-Reiter schließen'),
           { open: () => views.open(id), close: () => closeTab(id) },
         );
       const everybody = () =>
-        tab({ name: t('Alle Chats'), sign: 'chat', unread: community.unread, on: true }, t('Alle Chats schließen'), {
-          open: () => void request('open-community', true),
-          close: () => void request('open-community', false),
-        });
+        tab(
+          { name: t('Alle Chats'), sign: 'chat', unread: community.unread, on: true, draft: 'global' },
+          t('Alle Chats schließen'),
+          {
+            open: () => void request('open-community', true),
+            close: () => void request('open-community', false),
+          },
+        );
       // It opens by itself, too.
       const ids = order.arrange([...(community.open ? [''] : []), ...tabs.keys()], (id) => id);
       return repeat(

@@ -22,9 +22,11 @@ import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import type { Preferences } from '../ground/preferences.ts';
+import { unsentMark } from '../ground/tell-unsent.ts';
 import { waiting } from '../ground/waiting.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
+import { keyOf } from './talk-writing.ts';
 
 /** An answered invitation lets the rows below it move up, under the pointer. */
 const once = firstClickOnly('button');
@@ -179,7 +181,7 @@ export function createConversationList({ preferences, own, open, loaded, left, r
         ?disabled=${invited} @click=${() => open(id)}>
         ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
         ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${lately(activity * 1000)}</time>
-        <small class="cut">${about}</small>${unreadMark(unread)}
+        <small class="cut">${unsentMark(keyOf(id))}${about}</small>${unreadMark(unread)}
       </button>${
         invited
           ? html`<div class="acts"><button type="button" class="btn small soft" @click=${() => answer(item, 'accept')}>${t('Beitreten')}</button>

@@ -15,7 +15,7 @@ const server = openAlone<Action>(openLayers);
 let alone: AlonePage;
 let [mira, jonas] = ['', ''];
 let conversation = '';
-let [lost, said, down] = [false, 0, false];
+let [lost, down] = [false, false];
 /** As if they had come with the last message. */
 let files: readonly object[] = [];
 /** What the server does at once, and answers only later. */
@@ -43,9 +43,8 @@ before(async () => {
   [mira, jonas] = [me.token, other.token];
   const page = await openPage(state('', me));
   alone = page;
-  page.answers['layer-request'] = async ({ action, ...fields }: { action: Action }) => {
+  page.answers['layer-request'] = async ({ action, draft: _, ...fields }: { action: Action; draft?: unknown }) => {
     if (down) return { ok: false, error: 'Keine Verbindung.' };
-    if (action === 'message-send') said++;
     const { status, ...reply } = await server.ask(action, fields, mira);
     if (action === slow?.action) await slow.until;
     const last = (reply.items as object[] | undefined)?.at(-1);
@@ -91,7 +90,6 @@ test('what was sent stands there once, also when its answer was lost', async () 
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'private-message');
   await until(async () => (await page.inputValue('#private-message')) === '');
   assert.deepEqual(await texts(), ['Hast du die Karte noch?', 'Ja, sie liegt hier.']);
-  assert.equal(said, 1);
   await page.locator('.msg.own').getByText('Ja, sie liegt hier.').waitFor();
   await accessible(page, '#private-conversation');
   await accessible(page, '#personal-chats');

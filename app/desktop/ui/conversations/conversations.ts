@@ -2,7 +2,7 @@
 // that. A conversation is in one window at a time.
 import type { TemplateResult } from 'lit-html';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
-import { tellFailure } from '../../../page/kit/failure.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { tellChatsOff } from '../chat/chats-off.ts';
@@ -15,6 +15,7 @@ import type { Preferences } from '../ground/preferences.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { useTalks } from '../ground/show-talks.ts';
 import { appState, takeState } from '../ground/state.ts';
+import { tellUnsent, wentOut } from '../ground/tell-unsent.ts';
 import { createConversationList } from './conversation-list.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { createInboxSide, type InboxSide } from './inbox-side.ts';
@@ -22,7 +23,7 @@ import { hasNewer } from './message-window.ts';
 import { createOpenConversation } from './open-conversation.ts';
 import { createTalkComposer } from './talk-composer.ts';
 import { createTalkPane } from './talk-pane.ts';
-import { createTalkWriting } from './talk-writing.ts';
+import { createTalkWriting, keyOf } from './talk-writing.ts';
 import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
@@ -67,7 +68,6 @@ export function createConversations(parts: {
 
   const talk = createOpenConversation(
     () => {
-      writing.heard(talk.id, talk.shown.items);
       // Who is no longer a member finds it in no list either.
       if (talk.problem) void list.refresh();
       redraw();
@@ -78,11 +78,22 @@ export function createConversations(parts: {
     drafts,
     account: () => own()?.id ?? '',
     ask: askServer,
+    messages: (conversation) =>
+      conversation === talk.id && talk.about && !hasNewer(talk.shown) ? talk.shown.items : undefined,
     changed: redraw,
-    failed: tellFailure,
+    failed(error, conversation) {
+      const item = list.items.find(({ id }) => id === conversation);
+      tellUnsent({
+        key: keyOf(conversation),
+        reason: failureText(error),
+        field: conversation === talk.id ? 'private-message' : undefined,
+        name: item && conversationName(item, own()?.username),
+      });
+    },
     sent(conversation) {
+      wentOut();
       void list.refresh();
-      return conversation === talk.id && talk.toNewest();
+      if (conversation === talk.id) void talk.toNewest();
     },
   });
   const composer = createTalkComposer(writing, redraw);

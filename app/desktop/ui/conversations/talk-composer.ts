@@ -7,11 +7,12 @@ import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { underWay } from '../../../page/kit/under-way.ts';
 import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { drafts } from '../ground/drafts.ts';
+import type { Words } from '../../../shared/workspace/unsent-words.ts';
 import { profileNow } from '../ground/state.ts';
 import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
@@ -33,8 +34,6 @@ const once = firstClickOnly('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
   let shown = '';
-  /** Its words are known. */
-  let ready = false;
   let form: HTMLFormElement | null | undefined;
   /** Where the user wants to write. */
   let wanted = '';
@@ -43,7 +42,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   const notes = new Map<string, string>();
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
   const coming = new Map<File, string>();
-  window.addEventListener('tivora-draft-deleted', redraw);
+  window.addEventListener('tivora-draft-deleted', () => void (shown && writing.refresh(shown).then(redraw)));
 
   async function add(
     conversation: string,
@@ -89,12 +88,10 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
   function compose(conversation: string, to: TemplateResult): TemplateResult {
     const { text, files } = writing.draft(conversation);
     const dropped = [...coming.keys()].filter((file) => coming.get(file) === conversation);
-    const sending = writing.isSending(conversation);
-    const idle = !ready || (!text.trim() && !files.length);
-    const action = sending ? t('Wird gesendet …') : t('Senden');
+    const idle = !text.trim() && !files.length;
     const submit = (event: Event) => {
       event.preventDefault();
-      if (!idle) void writing.send(conversation);
+      if (!idle) writing.send(conversation);
       // The next words belong here, also after a press on the button.
       document.getElementById(FIELD)?.focus();
     };
@@ -104,13 +101,18 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         document.getElementById(FIELD)?.focus();
         run();
       };
-      return html`<button type="button" class="btn small" title=${name} aria-label=${name} ?disabled=${!ready}
-        @click=${press}>${icon(sign)}<span class="t">${name}</span></button>`;
+      return html`<button type="button" class="btn small" title=${name} aria-label=${name} @click=${press}>${icon(sign)}<span class="t">${name}</span></button>`;
     };
+    const fileNames = (words: Words) =>
+      words.files.map(
+        (file) =>
+          html`<span class="file">${icon('clip', 's')}<span class="cut" dir="auto">${writing.nameOf(conversation, file) || t('Sprachnachricht')}</span></span>`,
+      );
     return html`<form class="composer" @submit=${submit}>
+      ${underWay(writing.underWay(conversation), fileNames)}
       <div class="box">${to}
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
-          aria-label=${t('Deine Nachricht')} ?disabled=${!ready} .value=${current(text)} @keydown=${enterToSend}
+          aria-label=${t('Deine Nachricht')} .value=${current(text)} @keydown=${enterToSend}
           @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
         ${
           files.length || dropped.length
@@ -121,21 +123,17 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         <div class="tools">
           ${button('clip', t('Datei hinzufügen'), () => addFile(conversation))}
           ${button('mic', t('Sprachnachricht'), () => addVoice(conversation))}
-          <button class="btn main" aria-label=${action} aria-busy=${sending} ?disabled=${idle}><span class="t">${t('Senden')}</span>${icon('send')}</button>
+          <button class="btn main" aria-label=${t('Senden')} ?disabled=${idle}><span class="t">${t('Senden')}</span>${icon('send')}</button>
         </div>
       </div></form>`;
   }
 
   return {
     enter(conversation) {
-      [shown, ready] = [conversation, false];
+      shown = conversation;
       if (wanted !== conversation) wanted = '';
-      if (!conversation) return;
-      void drafts.getFresh('').then(() => {
-        if (shown !== conversation) return;
-        ready = true;
-        redraw();
-      });
+      // Whoever types at once does so here: what another window has written joins it.
+      if (conversation) void writing.refresh(conversation);
     },
     // What is undone, composed or said late in one field never gets into the next one.
     draw: (to) => html`${keyed(shown, compose(shown, to))}`,

@@ -2,8 +2,8 @@
 // one write after another.
 
 import { t } from '../../../page/texts.ts';
-import { isRecord } from '../../../shared/is-record.ts';
 import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
+import { allText, wordsIn } from '../../../shared/workspace/unsent-words.ts';
 
 /** Waits until typing pauses, but never longer than a crash may cost. */
 const AFTER_SET = 350;
@@ -12,9 +12,8 @@ const AT_MOST = 450;
 /** A full disk, for instance, has room again some day, and nobody types the same words twice. */
 const AFTER_FAILURE = 15_000;
 
-/** A draft is a text of its own, or a record with one. */
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' ? value : isRecord(value) && typeof value.text === 'string' ? value.text : '';
+/** Everything that is written in it. Words that are on their way aren't out yet. */
+export const textOf = (value: unknown): string => allText(wordsIn(value));
 
 export interface Flushed {
   readonly ok: boolean;
@@ -33,6 +32,10 @@ export interface DraftCache {
   get(key: string): unknown;
   /** Knows what other windows have written meanwhile. */
   getFresh(key: string): Promise<unknown>;
+  /** The same, also where this window writes on before it knows: then `join` makes one of both. */
+  catchUp(key: string, join: (theirs: unknown, before: unknown, ours: unknown) => unknown): Promise<void>;
+  /** What was true of these is over, and no window has to save that. */
+  amend(settle: (value: unknown) => unknown): void;
   set(key: string, value: unknown): void;
   remove(key: string): void;
   flush(): Promise<Flushed>;
@@ -67,7 +70,8 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
   let cancelTimer = () => {};
   let waitingSince: number | undefined;
 
-  async function list(): Promise<void> {
+  /** `heard` looks at them as they are stored, in the very moment in which the others are taken over. */
+  async function list(heard?: (listed: ReadonlyMap<string, unknown>) => void): Promise<void> {
     const reply = await store.list().catch(() => undefined);
     if (!reply?.ok || !reply.profile) {
       lastError = t('Entwürfe konnten nicht geladen werden.');
@@ -82,6 +86,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     for (const key of [...entries.keys()]) if (!listed.has(key) && !queue.has(key)) entries.delete(key);
     for (const [key, value] of listed) if (!queue.has(key)) entries.set(key, value);
     lastError = '';
+    heard?.(listed);
   }
 
   function change(key: string, value: unknown, delay: number): void {
@@ -137,8 +142,25 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     },
     get: (key) => entries.get(key),
     async getFresh(key) {
-      await inTurn(list);
+      await inTurn(() => list());
       return entries.get(key);
+    },
+    async catchUp(key, join) {
+      const before = entries.get(key);
+      const isNewest = queue.has(key);
+      await inTurn(() =>
+        list((listed) => {
+          const theirs = listed.get(key);
+          if (isNewest || !queue.has(key) || JSON.stringify(theirs) === JSON.stringify(before)) return;
+          const both = join(theirs, before, entries.get(key));
+          entries.set(key, both);
+          change(key, both, AFTER_SET);
+        }),
+      );
+    },
+    amend(settle) {
+      for (const known of [entries, queue]) for (const [key, value] of known) known.set(key, settle(value));
+      for (const [key, value] of entries) if (value === null) entries.delete(key);
     },
     set(key, value) {
       entries.set(key, value);
@@ -154,7 +176,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
       for (const [key, value] of new Map([...taken, ...queue]))
         void store.write({ key, value, profile }).catch(() => {});
     },
-    list: () => inTurn(list),
+    list: () => inTurn(() => list()),
     entries: () => [...entries],
   };
 }

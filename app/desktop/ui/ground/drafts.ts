@@ -1,12 +1,21 @@
 // This page's drafts, and the moments at which they must be safe.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t } from '../../../page/texts.ts';
+import { valueWithoutGone } from '../../../shared/workspace/unsent-words.ts';
 import { request } from './bridge.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
+import { onState } from './state.ts';
 
 export const drafts = createDraftCache({
   list: () => request('drafts'),
   write: (draft) => request('save-draft', draft),
+});
+
+let gone: readonly string[] | undefined;
+onState(({ sending }) => {
+  if (sending.gone === gone) return;
+  gone = sending.gone;
+  drafts.amend((value) => valueWithoutGone(value, sending.gone));
 });
 
 interface WrittenAt {

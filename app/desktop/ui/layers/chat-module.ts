@@ -12,10 +12,11 @@ import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { talkElsewhere } from '../chat/scope-texts.ts';
-import { standing } from '../faces/own-words.ts';
+import { standingIn } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
 import { appState } from '../ground/state.ts';
+import { tellUnsent } from '../ground/tell-unsent.ts';
 import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
 import { watchChat } from './chat-in-view.ts';
@@ -52,27 +53,36 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
     redraw,
     signal,
   });
+  const chats = createChatDrafts(
+    drafts,
+    'Webseiten-Chat',
+    (room) => `layer-chat:${room}`,
+    (room) => {
+      const { page, site } = chat() ?? {};
+      const scope = [page, site].find((place) => place?.id === room)?.scope;
+      return scope && { url: layer.layer.url, scope };
+    },
+  );
   const composer = createComposer({
     id: 'sl-message',
     length: TEXT_LENGTH,
-    drafts: createChatDrafts(
-      drafts,
-      'Webseiten-Chat',
-      (room) => `layer-chat:${room}`,
-      (room) => {
-        const { page, site } = chat() ?? {};
-        const scope = [page, site].find((place) => place?.id === room)?.scope;
-        return scope && { url: layer.layer.url, scope };
-      },
-    ),
-    async send(text, room) {
+    drafts: chats,
+    async send(words, room) {
       // Whoever was writing when they began to read anonymously still has the field.
       if (appState()?.anonymous && !mayWrite()) return false;
-      const reply = await request('send-layer-message', { text, room }).catch(() => undefined);
-      if (!reply?.ok) say(tAny(reply?.error || t('Bitte erneut versuchen.')), 'bad');
-      return reply?.ok === true;
+      const message = { text: words.text, room, requestId: words.id, draft: chats.of(room, words) };
+      const reply = await request('send-layer-message', message).catch(() => undefined);
+      if (reply?.ok) return true;
+      const reason = tAny(reply?.error || t('Bitte erneut versuchen.'));
+      if (signal.aborted) tellUnsent({ key: message.draft.key, reason, field: undefined });
+      else say(reason, 'bad');
+      return false;
     },
-    standing: (text) => standing(chat()?.messages, known.inList.isOwn, text),
+    messages: (room) => {
+      const now = chat();
+      return now?.[now.scope].id === room ? standingIn(now.messages, known.inList.isOwn) : [];
+    },
+    self: () => appState()?.selfId ?? '',
     redraw,
     signal,
   });

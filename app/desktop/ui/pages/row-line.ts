@@ -5,6 +5,7 @@ import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { t } from '../../../page/texts.ts';
 import type { PageDisplay } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
+import { isUnsent, unsentMark } from '../ground/tell-unsent.ts';
 import { isPrivate, pathBelow, roomOf, unreadOf } from './list-model.ts';
 import { ask } from './list-request.ts';
 import type { PaneButtons } from './pane-buttons.ts';
@@ -66,6 +67,10 @@ function figures(tab: BrowserTabRow, rows: Rows): TemplateResult {
     }</span>`;
 }
 
+/** Words that somebody wrote in one of its chats, beside the page or on its board. */
+const draftsOf = ({ pageId, siteId }: BrowserTabRow) =>
+  [pageId, siteId].flatMap((room) => (room ? [`chat:${room}`, `layer-chat:${room}`] : []));
+
 /** Without a trouble, the figures follow the address. */
 export function rowLine(
   tab: BrowserTabRow,
@@ -74,8 +79,9 @@ export function rowLine(
   rows: Rows,
 ): TemplateResult {
   const path = isPrivate(tab) ? '' : pathBelow(display);
+  const unsent = unsentMark(...draftsOf(tab));
   return html`<span class="line2" title=${explanation(tab, rows)}><span class="cut ${path ? 'path' : ''}">${path || (trouble ?? display.address)}</span>${
-    trouble === undefined ? figures(tab, rows) : path && html`<span class="why">${trouble}</span>`
+    unsent || (trouble === undefined ? figures(tab, rows) : path && html`<span class="why">${trouble}</span>`)
   }</span>`;
 }
 
@@ -101,6 +107,7 @@ export const needsOf = (tab: BrowserTabRow, { state, stats, panes, shown }: Rows
   state.paused,
   tab.pageId !== null && tab.pageId === state.selectedPage,
   stats[tab.layerId ?? ''],
+  isUnsent(...draftsOf(tab)),
   shown('chat', tab.url),
   shown('layer', tab.url),
   panes.busy(),

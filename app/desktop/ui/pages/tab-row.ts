@@ -98,9 +98,10 @@ export const tabNeeds = (group: ListedGroup, tab: BrowserTabRow, rows: Rows): un
 /** The same for all rows of a group at once. */
 export function groupNeeds({ id, controls, tabs }: ListedGroup, rows: Rows): unknown[] {
   const { state, stats, panes } = rows;
-  const { chatDisabled, rooms, connected, paused, selectedPage } = state;
+  const { chatDisabled, rooms, connected, paused, selectedPage, sending } = state;
   const met = tabs.flatMap(({ pageId, siteId }) => [roomOf(rooms, pageId), roomOf(rooms, siteId)?.unread]);
-  return [id, controls, tabs, chatDisabled, connected, paused, selectedPage, stats, panes.signature(), ...met];
+  const own = [sending.unsent.join(), panes.signature()];
+  return [id, controls, tabs, chatDisabled, connected, paused, selectedPage, stats, ...own, ...met];
 }
 
 export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): TemplateResult {

@@ -1,0 +1,25 @@
+// Words that didn't go out stand where nobody looks by now: says where, and leads there.
+import { toast } from '../../../page/kit/toast.ts';
+import { t, tAny } from '../../../page/texts.ts';
+import { drafts } from '../ground/drafts.ts';
+import { appState } from '../ground/state.ts';
+import type { Unsent } from '../ground/tell-unsent.ts';
+import { draftPlace } from './draft-place.ts';
+
+export function tellUnsentElsewhere({ key, reason, name = '' }: Omit<Unsent, 'field'>): void {
+  const [, conversation = ''] = /^private:(.+)$/.exec(key) ?? [];
+  const place = draftPlace(key, drafts.get(key), appState() ?? { rooms: [] }, new Map([[conversation, name]]));
+  if (!place) {
+    toast(reason, { tone: 'bad' });
+    return;
+  }
+  const text = place.name
+    ? t('Deine Nachricht an {place} ist nicht gesendet.', { place: place.name })
+    : t('Deine Nachricht ist nicht gesendet.');
+  const go = () =>
+    place.go().then(
+      (reply) => reply.ok || toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' }),
+      () => toast(t('Bitte erneut versuchen.'), { tone: 'bad' }),
+    );
+  toast(`${text} ${reason}`, { tone: 'bad', action: { label: t('Weiterschreiben'), run: go } });
+}

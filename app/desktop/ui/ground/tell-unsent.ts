@@ -1,0 +1,42 @@
+// Words didn't go out, maybe long after their author has turned to something else. They stand in their field again, and
+// `unsent` marks the way there until they went out or were deleted.
+import { html, type TemplateResult } from 'lit-html';
+import { icon } from '../../../page/kit/icon.ts';
+import { toast } from '../../../page/kit/toast.ts';
+import { t } from '../../../page/texts.ts';
+import { tellUnsentElsewhere } from './dialogues.ts';
+import { appState } from './state.ts';
+
+/** What goes out next has no use for the complaint about the words before. */
+let goesAgain = new AbortController();
+
+export function wentOut(): void {
+  goesAgain.abort();
+  goesAgain = new AbortController();
+}
+
+export interface Unsent {
+  /** Of the draft. */
+  readonly key: string;
+  /** Why. */
+  readonly reason: string;
+  /** The field in which they stand again, if it is on the page. */
+  readonly field: string | undefined;
+  /** What a conversation is called. */
+  readonly name?: string | undefined;
+}
+
+export function tellUnsent({ field = '', ...unsent }: Unsent): void {
+  const isSeen = document.getElementById(field)?.checkVisibility() === true;
+  if (isSeen) toast(unsent.reason, { tone: 'bad', until: goesAgain.signal });
+  else void tellUnsentElsewhere(unsent);
+}
+
+export const isUnsent = (...keys: readonly string[]): boolean =>
+  appState()?.sending?.unsent.some((key) => keys.includes(key)) === true;
+
+/** At the row and the tab of a chat. */
+export const unsentMark = (...keys: readonly string[]): TemplateResult | '' =>
+  isUnsent(...keys)
+    ? html`<em class="unsent" title=${t('Nicht gesendet')}>${icon('alert', 'xs')}<span class="t">${t('Nicht gesendet')}</span></em>`
+    : '';

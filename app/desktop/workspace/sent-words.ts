@@ -1,0 +1,178 @@
+// What windows send has left their fields, and the window may be gone before the answer is there: closed, moved, or
+// signed out. So a request names its draft, and here the draft follows what becomes of the words.
+//
+//   request('send-message', { text, room, draft: { key, id, value } })     a chat's words: see `unsent-words.ts`
+//   request('layer-request', { action: 'comment', …, draft: { key } })     all drafts whose keys begin so have done
+//                                                                          their work, once it is accepted
+import { isRecord } from '../../shared/is-record.ts';
+import type { DraftOfRequest } from '../../shared/requests.ts';
+import { isServerId } from '../../shared/server-ids.ts';
+import {
+  asValue,
+  type SendingState,
+  valueWithoutGone,
+  type WordsDraft,
+  wordsIn,
+} from '../../shared/workspace/unsent-words.ts';
+import type { CallHandler } from '../windows/gate.ts';
+import { type Failure, type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { createDraftRequests } from './draft-requests.ts';
+import type { DraftVault } from './draft-vault.ts';
+
+/** A window learns of them with the next push, and what it saves meanwhile is put right. */
+const REMEMBERED = 50;
+
+export interface SentWords {
+  readonly requests: HandlersOf<'drafts' | 'save-draft' | 'words-arrived'>;
+  state(): { readonly sending: SendingState };
+  /** The same requests, with their drafts in view. */
+  follow(call: CallHandler): CallHandler;
+}
+
+const draftIn = (value: unknown): DraftOfRequest | undefined =>
+  isRecord(value) && isRecord(value.draft) && typeof value.draft.key === 'string' && value.draft.key
+    ? (value.draft as unknown as DraftOfRequest)
+    : undefined;
+const isAccepted = (reply: unknown) => isRecord(reply) && reply.ok === true;
+
+export function createSentWords(vault: DraftVault, profile: () => string, push: () => void): SentWords {
+  const underWay = new Map<string, Promise<unknown>>();
+  let gone: readonly string[] = [];
+  /** By draft: the answer to what was sent there last. */
+  const turns = new Map<string, Promise<unknown>>();
+  /** The present profile's drafts of which something was sent. */
+  let sentOf = '';
+  const sent = new Map<string, WordsDraft>();
+
+  const isUnsent = ({ sent: words, back }: WordsDraft) => back.length > 0 || words.some(({ id }) => !underWay.has(id));
+
+  function note(key: string, value: unknown): void {
+    if (sentOf !== profile()) sent.clear();
+    sentOf = profile();
+    const draft = wordsIn(value);
+    if (draft.sent.length || draft.back.length) sent.set(key, draft);
+    else sent.delete(key);
+  }
+  function keep(owner: string, key: string, value: unknown): void {
+    const now = valueWithoutGone(value, gone);
+    if (owner === profile()) note(key, now);
+    vault.write(owner, { key, value: now });
+  }
+  const unsent = (): readonly string[] =>
+    sentOf === profile() ? [...sent].flatMap(([key, draft]) => (isUnsent(draft) ? [key] : [])) : [];
+  /** Somebody types: most of what is saved changes nothing for the other windows. */
+  async function telling<Reply>(work: () => Reply): Promise<Awaited<Reply>> {
+    const before = unsent().join();
+    const reply = await work();
+    if (unsent().join() !== before) push();
+    return reply;
+  }
+  /** Nobody waits for these: without a safe place there are no drafts to follow. */
+  function quietly(work: () => void): void {
+    try {
+      work();
+    } catch {
+      // The window keeps them, and saves them again.
+    }
+  }
+
+  const drafts = createDraftRequests(
+    { list: vault.list, write: (owner, { key, value }) => keep(owner, String(key), value) },
+    profile,
+  );
+
+  /** These are in their chat. */
+  function forget(owner: string, key: string, ids: readonly string[]): void {
+    gone = [...gone, ...ids.filter((id) => !gone.includes(id))].slice(-REMEMBERED);
+    const known = owner === profile() ? sent.get(key) : undefined;
+    if (known) note(key, valueWithoutGone(asValue(known), gone));
+    quietly(() => {
+      const draft = vault.read(owner, key);
+      if (draft) keep(owner, key, draft.value);
+    });
+  }
+
+  function deliver({ key, id = '', value }: DraftOfRequest, run: () => unknown): unknown {
+    // Two windows took up the same draft.
+    if (underWay.has(id)) return underWay.get(id);
+    if (gone.includes(id)) return { ok: true };
+    const owner = profile();
+    const turn = `${owner} ${key}`;
+    // First of all, in case that the app ends before the answer is there.
+    if (value !== undefined) quietly(() => keep(owner, key, value));
+    const answer = (async () => {
+      const before = await turns.get(turn);
+      // Refused words must not arrive after the next ones. And nobody's go out in the name of another.
+      if (before !== undefined && !isAccepted(before)) return before;
+      return profile() === owner ? run() : ({ ok: false } satisfies Failure);
+    })();
+    const settled = answer.then(
+      (reply) => reply,
+      () => ({ ok: false }),
+    );
+    underWay.set(id, answer);
+    turns.set(turn, settled);
+    push();
+    void settled.then((reply) => {
+      underWay.delete(id);
+      if (turns.get(turn) === settled) turns.delete(turn);
+      if (isAccepted(reply)) forget(owner, key, [id]);
+      push();
+    });
+    return answer;
+  }
+
+  async function finish({ key }: DraftOfRequest, reply: unknown, owner: string): Promise<unknown> {
+    const answer = await reply;
+    // What the server has had before may have been other words.
+    if (isAccepted(answer) && !(isRecord(answer) && (answer.repeated === true || answer.canceled === true))) {
+      quietly(() => {
+        for (const draft of vault.list(owner)) if (draft.key.startsWith(key)) keep(owner, draft.key, null);
+      });
+    }
+    return answer;
+  }
+
+  return {
+    requests: {
+      drafts: {
+        check: drafts.drafts.check,
+        run: (...given) =>
+          telling(async () => {
+            const reply = await drafts.drafts.run(...given);
+            if (reply.ok) for (const { key, value } of reply.items) note(key, value);
+            return reply;
+          }),
+      },
+      'save-draft': {
+        check: drafts['save-draft'].check,
+        run: (...given) => telling(() => drafts['save-draft'].run(...given)),
+      },
+      'words-arrived': {
+        check: (value) =>
+          isRecord(value) && typeof value.key === 'string' && Array.isArray(value.ids) && value.ids.every(isServerId)
+            ? (value as never)
+            : new Refusal({ ok: false }),
+        run({ key, ids }) {
+          forget(profile(), key, ids);
+          push();
+          return { ok: true };
+        },
+      },
+    },
+    state: () => ({
+      sending: {
+        underWay: [...underWay.keys()],
+        gone,
+        unsent: unsent(),
+      },
+    }),
+    follow: (call) => (name, value, from) => {
+      const draft = draftIn(value);
+      if (!draft) return call(name, value, from);
+      const { draft: _, ...words } = value as Readonly<Record<string, unknown>>;
+      const run = () => call(name, words, from);
+      return isServerId(draft.id) ? deliver(draft, run) : finish(draft, run(), profile());
+    },
+  };
+}

@@ -1,0 +1,209 @@
+// What somebody writes in a chat, until everybody can read it there. It is a draft at once, and outlives its field, its
+// window and the app. What was sent has left the field at once, and stands above it until it is in the chat. Refused, or
+// without an answer, it comes back: nothing goes out by itself. `unsent-words.ts` in the shared rules draws the way.
+import {
+  beginsWith,
+  countOf,
+  type Fate,
+  isNothing,
+  piecesOf,
+  type SentWords,
+  type StandingWords,
+  settled,
+  stands,
+  type Words,
+  type WordsDraft,
+  without,
+} from '../../shared/workspace/unsent-words.ts';
+import { newId } from '../new-id.ts';
+
+export interface WordsDrafts {
+  get(place: string): WordsDraft;
+  set(place: string, draft: WordsDraft): void;
+  /** Afterwards it holds what other windows have written, too. */
+  catchUp(place: string): Promise<void>;
+  /** What the app knows of words that any window has sent. */
+  fateOf(id: string): Fate;
+  /** These stand in the chat, whatever was answered. */
+  arrived(place: string, ids: readonly string[]): void;
+}
+
+export interface UnsentWordsParts {
+  readonly drafts: WordsDrafts;
+  /** True when the other side has them, or the place that they have there. Whoever refuses tells why. */
+  send(words: SentWords, place: string): Promise<boolean | number>;
+  /** What stands there, oldest first, as far as this window shows it; nothing before it is known. */
+  messages(place: string): readonly StandingWords[] | undefined;
+  /** Where that comes only now and then: asks for it. Nothing where this fails, and whoever asks tells why. */
+  newest?(place: string): Promise<readonly StandingWords[] | undefined>;
+  /** Of who writes, where that name changes with each connection. */
+  self?(): string;
+  changed(): void;
+}
+
+export interface UnsentWords {
+  /** What stands in the field. */
+  field(place: string): Words;
+  /** What has left it, and isn't there to read yet. */
+  underWay(place: string): readonly SentWords[];
+  typed(place: string, text: string): void;
+  setFiles(place: string, files: readonly string[]): void;
+  /** One after another: refused words must not arrive after the next ones. */
+  submit(place: string): void;
+  /** Another window may have written on. */
+  refresh(place: string): Promise<void>;
+}
+
+/** Whoever goes on typing within this time hasn't seen the words come back. */
+const UNSEEN = 1500;
+/** Accepted, and yet not to be seen for so long, they may be deleted already. */
+const ARRIVES = 15_000;
+const MINUTE = 60_000;
+
+const NEVER = { place: '', text: '', at: Number.NEGATIVE_INFINITY };
+const sameWords = (one: Words, other: Words) =>
+  one.text.trim() === other.text.trim() && one.files.join() === other.files.join();
+
+export function createUnsentWords(
+  { drafts, send, messages, newest = async (place) => messages(place), self, changed }: UnsentWordsParts,
+  now: () => number = () => performance.now(),
+): UnsentWords {
+  /** Handed over here, without an answer yet. The app may not have told of them. */
+  const held = new Set<string>();
+  const gone = new Set<string>();
+  /** They come back as soon as the app knows. */
+  const failed = new Set<string>();
+  let arriving: readonly { readonly place: string; readonly words: SentWords; readonly until: number }[] = [];
+  /** By place: whether what is sent next may go. */
+  const turns = new Map<string, Promise<boolean>>();
+  /** By place: it isn't certain yet what stands there. */
+  const catchingUp = new Map<string, Promise<void>>();
+  let returned = NEVER;
+
+  const fateOf = (id: string): Fate => (held.has(id) ? 'under way' : gone.has(id) ? 'gone' : drafts.fateOf(id));
+
+  function draftOf(place: string): WordsDraft {
+    const stored = drafts.get(place);
+    const draft = settled(stored, fateOf);
+    const there = (draft.back.length && messages(place)) || [];
+    // Whoever has written on in the same line has to see what is left: with the next press.
+    const arrived = draft.back.filter((words) => beginsWith(draft, words) && stands(words, there)).map(({ id }) => id);
+    if (arrived.length) {
+      // Only its answer was lost.
+      for (const id of arrived) gone.add(id);
+      drafts.arrived(place, arrived);
+      return draftOf(place);
+    }
+    if (draft.back.some(({ id }) => failed.delete(id))) {
+      // Whoever is in the middle of a word goes on with it.
+      returned = stored.text ? NEVER : { place, text: draft.text, at: now() };
+    }
+    return draft;
+  }
+  function onTheWay(place: string): readonly SentWords[] {
+    const { sent } = draftOf(place);
+    if (!sent.length && !arriving.length) return sent;
+    const there = messages(place) ?? [];
+    arriving = arriving.filter((each) => each.until > now() && !(each.place === place && stands(each.words, there)));
+    const accepted = arriving.filter((each) => each.place === place).map(({ words }) => words);
+    return [...accepted, ...sent].filter((words) => !stands(words, there));
+  }
+
+  /** Words that came back and were changed since may have arrived as they were. */
+  async function mayGo(place: string, next: readonly SentWords[], doubtful: readonly SentWords[]): Promise<boolean> {
+    const there = await newest(place);
+    if (!there) return false;
+    const arrived = doubtful.filter((words) => stands(words, there));
+    if (!arrived.length) return true;
+    // With the beginning sent, their author has to see what is left.
+    const draft = drafts.get(place);
+    // What is left is another message.
+    const left = (words: SentWords): SentWords => {
+      if (!next.some(({ id }) => id === words.id)) return words;
+      const outOf = words.outOf?.filter((each) => !arrived.includes(each)) ?? [];
+      const rest = { ...words, ...arrived.reduce<Words>(without, words) };
+      return { ...rest, id: newId(), behind: countOf(rest, there), outOf };
+    };
+    drafts.set(place, { ...draft, sent: draft.sent.map(left).filter((words) => !isNothing(words)) });
+    return false;
+  }
+  async function deliver(place: string, words: SentWords, turn: Promise<boolean> | undefined): Promise<void> {
+    const accepted = (turn === undefined || (await turn)) && (await send(words, place));
+    held.delete(words.id);
+    if (accepted) {
+      gone.add(words.id);
+      const exactly = accepted === true ? words : { ...words, after: accepted - 1, behind: 0 };
+      arriving = [...arriving, { place, words: exactly, until: now() + ARRIVES }];
+    } else failed.add(words.id);
+    changed();
+  }
+
+  return {
+    field: draftOf,
+    underWay: onTheWay,
+    typed(place, next) {
+      const { text: before, at } = returned.place === place ? returned : NEVER;
+      const unseen = now() - at < UNSEEN && next.startsWith(before) && next !== before;
+      returned = NEVER;
+      const text = unseen ? [before, next.slice(before.length)].filter(Boolean).join('\n') : next;
+      const draft = draftOf(place);
+      // Deleted, they are nobody's any more.
+      const back = isNothing({ ...draft, text }) ? [] : draft.back;
+      drafts.set(place, { ...draft, text, back });
+    },
+    setFiles(place, files) {
+      const draft = draftOf(place);
+      drafts.set(place, { ...draft, files, back: isNothing({ ...draft, files }) ? [] : draft.back });
+    },
+    submit,
+    async refresh(place) {
+      const { text, files } = draftOf(place);
+      const known = drafts.catchUp(place);
+      catchingUp.set(place, known);
+      await known;
+      if (catchingUp.get(place) === known) catchingUp.delete(place);
+      const there = draftOf(place);
+      if (there.text !== text || there.files.join() !== files.join()) changed();
+    },
+  };
+
+  function submit(place: string): void {
+    const known = catchingUp.get(place);
+    // Another window may have sent these very words.
+    if (known !== undefined) {
+      void known.then(() => submit(place));
+      return;
+    }
+    const draft = draftOf(place);
+    const pieces = piecesOf(draft, draft.back);
+    if (!pieces.length) return;
+    const there = messages(place);
+    // One that came while a server's clock was ahead says nothing of those that follow. And of a chat that isn't known
+    // yet, any message may be an older one.
+    const after = there ? Math.min(there.at(-1)?.at ?? 0, Date.now() - MINUTE) : Number.MAX_SAFE_INTEGER;
+    const before = [...onTheWay(place)];
+    const by = self?.();
+    const changedSince = draft.back.filter((words) => !pieces.includes(words));
+    const outOf = changedSince.flatMap((words) => [words, ...(words.outOf ?? [])]);
+    const next = pieces.map((piece): SentWords => {
+      const fresh = { ...piece, after, ...(by ? { by } : {}) };
+      const behind = countOf(fresh, there ?? []) + before.filter((words) => sameWords(words, piece)).length;
+      const words = 'id' in piece ? piece : { ...fresh, id: newId(), behind, ...(outOf.length ? { outOf } : {}) };
+      before.push(words);
+      return words;
+    });
+    for (const { id } of next) held.add(id);
+    returned = NEVER;
+    drafts.set(place, { text: '', files: [], sent: [...draft.sent, ...next], back: [] });
+    const doubtful = next.flatMap((words) => words.outOf ?? []);
+    let turn = turns.get(place);
+    if (doubtful.length) {
+      const asked = (async (last) => (await last) !== false && mayGo(place, next, doubtful))(turn);
+      turn = asked;
+      turns.set(place, asked);
+      void asked.finally(() => turns.get(place) === asked && turns.delete(place));
+    }
+    for (const words of next) void deliver(place, words, turn);
+    changed();
+  }
+}
