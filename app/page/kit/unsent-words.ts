@@ -120,7 +120,7 @@ export function createUnsentWords(
     // What is left is another message.
     const left = (words: SentWords): SentWords => {
       if (!next.some(({ id }) => id === words.id)) return words;
-      const outOf = words.outOf?.filter((each) => !arrived.includes(each)) ?? [];
+      const outOf = words.outOf?.filter(({ id }) => !arrived.some((each) => each.id === id)) ?? [];
       const rest = { ...words, ...arrived.reduce<Words>(without, words) };
       return { ...rest, id: newId(), behind: countOf(rest, there), outOf };
     };

@@ -281,7 +281,8 @@ test('any order of words, moves, closed windows, failures, restarts and accounts
         else if (each.do === 'answer') await model.answerOne(each.which, each.fate);
         else if (each.do === 'close') await model.close();
         else if (each.do === 'restart') await model.restart(each.fate, each.account);
-        else await model[each.do](each.room);
+        else if (each.do === 'move') await model.move(each.room);
+        else model[each.do](each.room);
       }
       const meant = model.meant.toSorted();
       // Whoever writes on in the line that came back learns with the next press what had arrived of it.
