@@ -55,7 +55,11 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   let shown: HTMLTextAreaElement | null | undefined;
   let asked: CursorWish | undefined;
   const refresh = () => void (shownPlace && words.refresh(shownPlace));
-  window.addEventListener('tivora-draft-deleted', refresh, signal ? { signal } : {});
+  const forget = () => {
+    refresh();
+    redraw();
+  };
+  window.addEventListener('tivora-draft-deleted', forget, signal ? { signal } : {});
 
   function submit(event: Event): void {
     event.preventDefault();
