@@ -24,6 +24,12 @@ export const diskOf =
     );
   };
 
+/** Whoever fills the rest keeps everybody from writing and signing up. */
+export async function isNearlyFull(disk: Disk): Promise<boolean> {
+  const space = await disk();
+  return space !== undefined && healthOfSpace(space.percent) === 'critical';
+}
+
 /** Percent that are free, at most. */
 export const SCARCE = { warning: 10, critical: 5 } as const;
 

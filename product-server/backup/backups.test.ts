@@ -1,6 +1,6 @@
 // Backups of the running server, as operators ask for them.
 import assert from 'node:assert/strict';
-import { readdirSync, statSync } from 'node:fs';
+import { readdirSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type TestContext, test } from 'node:test';
@@ -15,6 +15,8 @@ import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { startProductServer } from '../server.ts';
 import { unzip } from '../zip.ts';
+import { blockAt } from './blocks.ts';
+import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { restore } from './restore.ts';
 
 type Report = StorageActions['admin-storage']['out'] & { readonly status: number };
@@ -138,6 +140,31 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
     [stopped.executionState, (await read()).systemBackup?.executionStatus],
     [undefined, { state: 'idle' }],
   );
+});
+
+test('a backup that can’t be restored any more isn’t said to be complete, and operators read which it is', async (t) => {
+  const { dataDir, server, start, newest, read } = await open(t);
+  const place = join(dataDir, 'backups');
+  await start();
+  const first = await until(() => newest('completed'));
+  const [manifest = assert.fail()] = manifestsIn(place);
+  const database = readManifest(manifest).files.find(({ path }) => path === DATABASE);
+  truncateSync(blockAt(place, database?.blocks[0] ?? ''), 100);
+  // Its first page changes with every other one.
+  await layAccount(server, 'Jonas');
+  await start();
+  const { id } = await until(async () => {
+    const job = await newest('completed');
+    return job?.id !== first.id && job;
+  });
+  const { systemBackup } = await read();
+  const states = systemBackup?.jobs.map((job) => [job.id, job.state]);
+  assert.deepEqual(states, [
+    [id, 'completed'],
+    [first.id, 'failed'],
+  ]);
+  assert.ok(systemBackup?.damage?.includes(manifest.name));
+  assert.deepEqual(restore(place, id, join(temporary(), 'restored')), []);
 });
 
 test('a backup that was made while the clock was a year ahead holds no other one back, and counts for none', async (t) => {

@@ -14,7 +14,7 @@ import { newId } from '../new-id.ts';
 import { repeating } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { isFull, isShared } from '../storage.ts';
-import { afterBackup, BROKEN, DAMAGED, WHOLE } from './endings.ts';
+import { afterBackup } from './endings.ts';
 import { openJobList } from './job-list.ts';
 import { type Ending, type Running, runBackup } from './thread.ts';
 import { backupPolicy } from './window.ts';
@@ -89,12 +89,11 @@ export function openBackups(
     if (before !== state) note(id, { state, executionState: 'paused', pauseReason });
   }
 
-  /** Whoever reads that a backup is complete can restore it. */
+  /** Whoever reads that a backup is complete can restore it. What one lacked may have come back. */
   function judge(broken: ReadonlySet<string>): void {
-    for (const { id, state, error } of list.all()) {
-      if (state === 'completed' && broken.has(id)) void list.change(id, DAMAGED).catch(console.error);
-      // Somebody has brought back what it lacked.
-      if (error === BROKEN && !broken.has(id)) void list.change(id, WHOLE).catch(console.error);
+    for (const { id, state: before, manifestSha256 } of list.all()) {
+      const state = broken.has(id) ? 'failed' : 'completed';
+      if (manifestSha256 && state !== before) void list.change(id, { state }).catch(console.error);
     }
   }
 

@@ -11,10 +11,6 @@ const FAULTY =
   'SQLite findet in der Datenbank einen Fehler. Diese Sicherung zählt nicht; die früheren bleiben, wie sie sind.';
 const FAILED = 'Ein unerwarteter Fehler hat die Sicherung angehalten. Er steht in der Ausgabe des Servers.';
 
-/** Of one that was complete, until a later one looked. */
-export const BROKEN =
-  'Diese Sicherung ist beschädigt und lässt sich nicht mehr wiederherstellen. Ihre Blöcke sind auch auf dem Server nicht mehr zu finden.';
-
 /** More names help nobody. */
 const NAMED = 5;
 
@@ -28,16 +24,13 @@ function damageOf({ backups, files }: Losses): string | undefined {
       `In Sicherungen beschädigt, und auf dem Server nicht mehr da: ${listed([...files].map(([path, name]) => `${path} (${name})`))}.`,
   ].filter((text) => text !== false);
   return told.length > 0
-    ? `${told.join(' ')} Alles andere ist geprüft und erhalten. Dieser Hinweis bleibt, bis die Listen dieser Sicherungen gelöscht sind.`
+    ? `${told.join(' ')} Wer die Listen dieser Sicherungen löscht, liest das nach der nächsten nicht mehr.`
     : undefined;
 }
 
 type Ended = { readonly [Key in keyof SystemBackupJob]?: SystemBackupJob[Key] | undefined };
 
 const failed = (error: string): Ended => ({ state: 'failed', phase: 'failed', error });
-
-export const DAMAGED: Ended = failed(BROKEN);
-export const WHOLE: Ended = { state: 'completed', phase: 'completed', error: undefined };
 
 /** `written`: its new bytes. */
 export function afterBackup(ending: Exclude<Ending, { readonly kind: 'rest' }>, written: number): Ended {

@@ -10,7 +10,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
-import { healthOfSpace } from '../disk.ts';
+import { isNearlyFull } from '../disk.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { cannotStore } from '../flush.ts';
 import { featureOfFile } from '../levels/access.ts';
@@ -140,18 +140,12 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  /** On a full disk, nobody could write or sign up any more. */
-  async function refuseWithoutRoom(): Promise<void> {
-    const space = await disk();
-    if (space && healthOfSpace(space.percent) === 'critical') throw cannotStore();
-  }
-
   /** It may take minutes to come: whoever is shut out meanwhile leaves nothing, and many at once may fill the disk. */
   async function* whileWelcome(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
     let since = STRIDE;
     for await (const part of parts) {
       if (since >= STRIDE) {
-        await refuseWithoutRoom();
+        if (await isNearlyFull(disk)) throw cannotStore();
         since = 0;
       }
       since += part.length;

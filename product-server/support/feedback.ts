@@ -11,7 +11,9 @@ import {
 } from '../../app/shared/support/feedback.ts';
 import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
+import { isNearlyFull } from '../disk.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
+import { cannotStore } from '../flush.ts';
 import { languageAsked } from '../language-asked.ts';
 import { pictureSize } from '../layers/picture-size.ts';
 import { createLimit } from '../limits.ts';
@@ -41,7 +43,7 @@ const report = object({
   diagnosticsConsent: flag,
 });
 
-export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
+export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf }) => {
   const { arrivals, outside, rounds } = feedback;
   const reports = createLimit(clock, MOST, HOUR);
 
@@ -57,6 +59,7 @@ export const openFeedback: OpenEndpoint = ({ clock, feedback, networkOf }) => {
       refuseForeign(request);
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');
       const form = await readFields(body, headers['content-type'] ?? '');
+      if ('file' in form && (await isNearlyFull(disk))) throw cannotStore();
       const given = check(report, form.fields);
       if (!isSendable(given)) {
         throw new Refused('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');

@@ -36,7 +36,7 @@ export function systemBackupOf({ backups, clock, settings }: Needs, inventory: B
   const there = new Set(inventory.backups.map(({ id }) => id));
   const isKnown = inventory.state !== 'unreadable';
   // Somebody removed its list by hand.
-  const jobs = backups.jobs().filter(({ id, state }) => state !== 'completed' || !isKnown || there.has(id));
+  const jobs = backups.jobs().filter(({ id, manifestSha256 }) => !manifestSha256 || !isKnown || there.has(id));
   const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
   const isReady = backups.isReady();
   const damage = jobs.find(({ state }) => state === 'completed')?.damage;

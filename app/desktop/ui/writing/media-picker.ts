@@ -5,10 +5,10 @@ import { icon } from '../../../page/kit/icon.ts';
 import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
+import { isLarge } from '../../../shared/layers/picture-limits.ts';
 import { MOST_MEDIA } from '../../../shared/layers/submission.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { isLarge } from './medium.ts';
 
 export interface MediaChoice {
   readonly chosen: readonly string[];

@@ -9,7 +9,7 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { BYTES } from '../../../shared/formats.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
-import { isDrawnAtOnce, openedAddress } from '../../../shared/layers/picture-limits.ts';
+import { isLarge, openedAddress, pixelsOf } from '../../../shared/layers/picture-limits.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 
@@ -31,9 +31,6 @@ export async function saveFile({ id, name }: MediaFile): Promise<void> {
 const document_ = (file: MediaFile): TemplateResult => html`<p class="document"><span aria-hidden="true">▤</span>
   <button type="button" class="link" @click=${() => saveFile(file)}>${file.name || t('Dokument herunterladen')}</button>
   <small>${t('{size} KB', { size: count(Math.ceil((file.size || 0) / BYTES.KiB)) })}</small></p>`;
-
-const pixelsOf = ({ width = 0, height = 0 }: MediaFile) => width * height;
-export const isLarge = (file: MediaFile): boolean => !isDrawnAtOnce(pixelsOf(file));
 
 /** What doesn't load says so, and can be tried again. What would fill the memory waits until somebody wants it. */
 class Medium extends AsyncDirective {

@@ -2,7 +2,9 @@
 // the protected one opens instead.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { previewBase } from '../../../../page/preview-base.ts';
+import { number } from '../../../../shared/console/formats.ts';
 import type { MediaFile } from '../../../../shared/layers/layer-contents.ts';
+import { isLarge, pixelsOf } from '../../../../shared/layers/picture-limits.ts';
 import { isServerId } from '../../../../shared/server-ids.ts';
 import { press } from '../blocks/press.ts';
 import { host, isOnWeb } from '../host.ts';
@@ -28,7 +30,13 @@ function failed({ target }: Event): void {
   figure.append(line);
 }
 
-function element({ mime, name }: MediaFile, url: string): TemplateResult {
+function element(file: MediaFile, url: string): TemplateResult {
+  const { mime, name } = file;
+  if (isLarge(file)) {
+    // It would fill the memory of whoever only looks through the list.
+    return html`<a class="btn line small" href=${url} target="_blank" rel="noopener noreferrer"
+      >Großes Bild ansehen · ${number(Math.round(pixelsOf(file) / 1e6))} Megapixel</a>`;
+  }
   if (mime.startsWith('image/')) {
     return html`<img src=${url} alt=${name || 'Öffentlich geteiltes Bild'} loading="lazy" decoding="async"
       referrerpolicy="no-referrer" @error=${failed}>`;
