@@ -56,7 +56,7 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
   assert.match(await why(), /^Du bist abgemeldet/);
   await until(async () => (await online()) === '');
   assert.equal(await there(), 1);
-  await hers.click('#own-pause button');
+  await hers.click('#own-pause .line');
   await until(async () => (await there()) === 2);
 
   await enter(hers, mira);

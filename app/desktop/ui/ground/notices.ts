@@ -22,11 +22,20 @@ const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
   'signed-out': t('Du bist abgemeldet. Tivora pausiert, damit dich niemand als Gast sieht, wo du verborgen warst.'),
 });
 
+/** Read, and in the way. Each sign-in and its end bring a new page. */
+let isRead = false;
+function closeOwnPause({ currentTarget }: Event): void {
+  isRead = true;
+  (currentTarget as Element).closest<HTMLElement>('#own-pause')?.toggleAttribute('hidden', true);
+}
+
 export const ownPause = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing =>
   !error && paused && signInEnd
-    ? html`<div id="own-pause" class="status trouble" role="status">
+    ? html`<div id="own-pause" class="status trouble" role="status" ?hidden=${isRead}>
     <p>${PAUSES()[signInEnd]}</p>
     <button type="button" class="btn small line" @click=${() => request('toggle-pause')}>${label(t('▶ Fortsetzen'))}</button>
+    <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
+      @click=${closeOwnPause}>${icon('close')}</button>
   </div>`
     : nothing;
 
