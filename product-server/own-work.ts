@@ -12,7 +12,8 @@ export interface OwnWork {
 
 /** `fetch`: how it reaches its own hosts from outside. */
 export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
-  const { monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections, messages } = ground;
+  const { accounts, monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections, messages } =
+    ground;
   const all: readonly OwnWork[] = [
     { begin: () => monitor.begin(fetch), close: monitor.close },
     mirror,
@@ -23,6 +24,7 @@ export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<v
     feedback.rounds,
     corrections.rounds,
     messages.forgetting,
+    accounts.forgetting,
   ];
   for (const work of all) work.begin();
   return {

@@ -6,6 +6,8 @@ import { ageGroup } from '../../app/shared/account/age.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { growMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
+import type { OwnWork } from '../own-work.ts';
+import { repeating } from '../rounds.ts';
 import { seconds } from '../seconds.ts';
 import { shortLived } from '../short-lived.ts';
 import { isFull } from '../storage.ts';
@@ -49,6 +51,7 @@ export interface Accounts {
   whenSignedOut(react: (id: string, token?: string) => void): void;
   /** For a day after an account was deleted, those who were signed in there hear what became of it. */
   wasDeleted(token: string): boolean;
+  readonly forgetting: OwnWork;
   /** May refuse whoever has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
 
@@ -78,7 +81,8 @@ const STEPS = [
 ];
 
 const MINUTE = 60_000;
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 
 /** All that is kept of what lets people in. */
 export const hashOf = (secret: string): string => hash('sha256', secret);
@@ -182,7 +186,6 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     remove(id) {
       const afterwards = allOrNone(database, () => {
         const all = takes.map((take) => take(id));
-        forgetDeleted.run(clock.now() - DAY);
         keepDeleted.run(clock.now(), id);
         remove.run(id);
         return all;
@@ -195,6 +198,10 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     },
     whenRemoved: (take) => void takes.push(take),
     whenSignedOut: (react) => void leavings.push(react),
+    forgetting: repeating(
+      () => forgetDeleted.run(clock.now() - DAY),
+      () => HOUR,
+    ),
     wasDeleted: (token) => byDeleted.get(hashOf(token), clock.now() - DAY) !== undefined,
     whenSigningIn: (check) => void checks.push(check),
 
