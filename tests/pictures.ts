@@ -34,7 +34,8 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 }
 
 async function barriers(frame: Frame, part: string): Promise<string[]> {
-  await frame.evaluate(axe.source);
+  // Reading it takes as long as the check itself.
+  if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {
     // In the middle of a change between two designs, colours have a contrast that nobody sees. Waiting for its end might
     // take for ever: what is folded away meanwhile never tells that it got there. What turns for ever, or moves as
@@ -56,6 +57,7 @@ async function barriers(frame: Frame, part: string): Promise<string[]> {
     const place = { include: [[shown]], exclude: [['iframe']] };
     const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(place, {
       rules: { region },
+      resultTypes: ['violations'],
     });
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 160)).join(' | ')}`);
   }, part);

@@ -30,18 +30,16 @@ ensureBrowser();
 ensureFirefox();
 ensureScreen();
 if (wanted.length === 0) await sharePages();
-const results: boolean[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
-if (wanted.length === 0) results.push(await check());
+const results = wanted.length === 0 ? [await check()] : [];
+// Roads start whole apps, of several processes each, and mostly wait for them.
+besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=4'], roads)));
 const closeBrowser = await shareBrowser();
-// It mostly waits.
 besides.push(aside('wine', wanted.length === 0 && ['tools/wine.ts']));
-results.push(tests(['--test-timeout=300000'], others));
+if (others.length > 0) results.push(node(...tests(['--test-timeout=300000'], others)));
 await closeBrowser();
-// Roads start whole apps, of several processes each.
-results.push(tests([LONG, '--test-concurrency=4'], roads));
 results.push(...(await Promise.all(besides)));
 tellSlowest();
 process.exitCode = results.every(Boolean) ? 0 : 1;
@@ -65,14 +63,14 @@ function tellSlowest(): void {
   rmSync(folder, { recursive: true });
 }
 
-function tests(how: readonly string[], files: readonly string[]): boolean {
-  if (files.length === 0) return true;
-  const time = join(folder, String(times.length));
+/** How they are run, so that each tells its time. */
+function tests(how: readonly string[], files: readonly string[]): string[] {
+  const time = join(folder, `times-${times.length}`);
   times.push(time);
   const reporters = ['spec', 'stdout', './tools/test-times.ts', time].map((value, place) =>
     place % 2 === 0 ? `--test-reporter=${value}` : `--test-reporter-destination=${value}`,
   );
-  return node('--test', ...reporters, ...how, ...files);
+  return ['--test', ...reporters, ...how, ...files];
 }
 
 function linesOf(file: string): string[] {
