@@ -2,7 +2,7 @@
 import type { IncomingMessage } from 'node:http';
 import { SHORT, SIGNED_OUT } from './actions.ts';
 import { type Endpoint, type Ground, Refused, type Request } from './endpoint.ts';
-import { bodyOf } from './exchange.ts';
+import { bodyOf, wholeOf } from './exchange.ts';
 import { isForm } from './multipart.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 import { tokenOf } from './page-sign-in.ts';
@@ -40,9 +40,10 @@ export function createBodies({ memberOf, networkOf }: Pick<Ground, 'memberOf' | 
     const { 'content-length': told } = headers;
     const most = form ?? limits.limit;
     const length = told === undefined ? most : Number(told);
-    if (length <= SHORT || (form && limits.keepsFilesOnDisk)) return yield* bodyOf(incoming, most);
+    if (form && limits.keepsFilesOnDisk) return yield* bodyOf(incoming, most);
+    if (length <= SHORT) return yield await wholeOf(incoming, most);
     if (length > (form ?? mostFrom(request, limits))) throw tooLong();
-    const whole = await inTurn(networkOf(request), () => wholeOf(incoming, length));
+    const whole = await inTurn(networkOf(request), () => patiently(incoming, length));
     if (!form && hasTooManyParts(whole)) throw tooLong();
     yield whole;
   };
@@ -55,16 +56,14 @@ function hasTooManyParts(text: Buffer): boolean {
   return false;
 }
 
-async function wholeOf(incoming: IncomingMessage, most: number): Promise<Buffer> {
-  const parts: Buffer[] = [];
+async function patiently(incoming: IncomingMessage, most: number): Promise<Buffer> {
   const watch = setTimeout(() => incoming.destroy(), STANDSTILL);
+  const goesOn = () => watch.refresh();
+  incoming.on('data', goesOn);
   try {
-    for await (const part of bodyOf(incoming, most)) {
-      parts.push(part);
-      watch.refresh();
-    }
-    return Buffer.concat(parts);
+    return await wholeOf(incoming, most);
   } finally {
+    incoming.off('data', goesOn);
     clearTimeout(watch);
   }
 }

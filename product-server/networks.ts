@@ -1,7 +1,7 @@
 // Which network a request comes from: what strangers could use up for others is counted by it, and the operators may
 // shut it out. A household or a school is one, and one machine has billions of IPv6 addresses: its /64 counts. But one line
 // has 256 of those, so limits also count its /56.
-import { createHmac, randomBytes } from 'node:crypto';
+import { createHmac, createSecretKey, randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeFileSafely } from '../platform/files/safe-write.ts';
@@ -18,7 +18,8 @@ const BYTES = 32;
 const LENGTH = 32;
 
 export function openNetworks(folder: string): NetworkOf {
-  const key = keyIn(join(folder, 'network.key'));
+  // Of bare bytes, Node would make a key for every request.
+  const key = createSecretKey(keyIn(join(folder, 'network.key')));
   const signOf = (place: string) => createHmac('sha256', key).update(place).digest('hex').slice(0, LENGTH);
   return ({ sender = '' }) => {
     const [network, line] = networkIn(sender);
