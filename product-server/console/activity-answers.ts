@@ -7,9 +7,11 @@ import {
   type ActivityActions,
   OUTCOMES,
 } from '../../app/shared/console/activity-actions.ts';
+import { searchWords } from '../../app/shared/search-words.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
+import { holdsAll } from '../holds-all.ts';
 import { scopeOf } from '../moderation/scope.ts';
-import { holdsAll, searchWords } from '../search-words.ts';
+import type { Read } from '../reader.ts';
 import { seconds } from '../seconds.ts';
 import { whole } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
@@ -20,7 +22,7 @@ import type { Operator } from './operators.ts';
 const MOST_BYTES = 4 * 1024 ** 2;
 
 /** So many rows are looked through at once: whoever else searches comes in between. */
-const SLICE = 5000;
+const SLICE = 2500;
 
 const READER = { parts: '?1', archived: '?2', self: '?3' };
 const NEWEST = 'SELECT ifnull(max(number), 0) AS number FROM operator_log';
@@ -69,17 +71,19 @@ export function activityArea({ search, find, clock }: Ground): Area<ActivityActi
     const reader = [JSON.stringify(parts), JSON.stringify(archived), self] as const;
     // Owners also read what an older server did.
     const allowed = rights.role === 'owner' ? null : JSON.stringify(held);
-    const read = words.length > 0 ? find : search;
     const sought = words.length > 0 ? [JSON.stringify(words)] : [];
-    const numbers: unknown[] = [];
-    let from = cursor ? Number(cursor) - 1 : Number((await read(NEWEST))[0]?.number);
-    for (; from > 0 && numbers.length <= most; from -= SLICE) {
+    const rowsFrom = (from: number, read: Read) => {
       const narrowed = [from, allowed, member.id, actor.trim(), eventAction.trim(), outcome] as const;
-      const left = most + 1 - numbers.length;
-      const rows = await read(sought.length > 0 ? SEARCHED : LISTED, ...reader, ...narrowed, left, ...sought);
-      numbers.push(...rows.map(({ number }) => number));
+      return read(sought.length > 0 ? SEARCHED : LISTED, ...reader, ...narrowed, most + 1, ...sought);
+    };
+    const numbers: unknown[] = [];
+    let from = cursor ? Number(cursor) - 1 : Number((await search(NEWEST))[0]?.number);
+    // Two threads look, each into a part of its own.
+    for (; from > 0 && numbers.length <= most; from -= 2 * SLICE) {
+      const parts = await Promise.all([rowsFrom(from, search), rowsFrom(from - SLICE, find)]);
+      numbers.push(...parts.flat().map(({ number }) => number));
     }
-    const [found] = await read(ENTRIES, ...reader, JSON.stringify(numbers.slice(0, most)));
+    const [found] = await search(ENTRIES, ...reader, JSON.stringify(numbers.slice(0, most)));
     const next = numbers.length > Number(found?.count) ? String(found?.last) : null;
     const frame = JSON.stringify({ ok: true, serverTime: seconds(clock.now()), ...rest(next) });
     const entries = found?.entries as Uint8Array;

@@ -72,19 +72,24 @@ const rated = (kind: string, target: string) => `CASE ${kind}
   WHEN 'user' THEN (SELECT username FROM accounts WHERE id = ${target}) END`;
 const COPIED = `CASE copy.kind WHEN 'content' THEN record ->> 'title' WHEN 'profile-media' THEN record ->> 'name'
   WHEN 'rating' THEN ${rated("record ->> 'kind'", "record ->> 'target'")} END`;
+const payerIn = (table: string) => `(SELECT username FROM ${table} AS paid JOIN accounts ON accounts.id = paid.account
+  WHERE paid.id = operator_log.target)`;
 /** A comment has the title of what it stands below. */
 const REPORTED = `iif(reports.kind IN ('comment', 'profile-comment') AND title <> '',
   replace('${nameOfThing({ kind: 'comment', title: '%' })}', '%', title), title)`;
 
 /** `told` makes words of a thing's title and its author's id. Deleted things have both in the archive's copy. */
 function nameFor({ parts, archived, self }: LogReader, told: (title: string, author: string) => string): string {
-  const seen = `${within('part', archived)} AND copy.author IS NOT ${self}`;
+  const seen = (part: string) => `${within(part, archived)} AND copy.author IS NOT ${self}`;
   return `CASE operator_log.kind
     WHEN 'setting' THEN '${JSON.stringify(SETTINGS)}' ->> operator_log.target
     WHEN 'user' THEN (SELECT username FROM accounts WHERE id = operator_log.target)
     WHEN 'guest' THEN (SELECT name FROM guests WHERE id = operator_log.target)
     WHEN 'institution' THEN (SELECT name FROM institutions WHERE id = operator_log.target)
     WHEN 'group' THEN (SELECT name FROM operator_groups WHERE id = operator_log.target)
+    WHEN 'contract' THEN ${payerIn('contracts')}
+    WHEN 'order' THEN ${payerIn('orders')}
+    WHEN 'payment' THEN (SELECT label FROM bookings WHERE bookings.id = operator_log.target)
     WHEN 'appeal' THEN (SELECT coalesce(username, guests.name) FROM appeals
       LEFT JOIN accounts ON accounts.id = substr(person, 3) LEFT JOIN guests ON guests.id = person
       WHERE appeals.id = operator_log.target)
@@ -92,15 +97,15 @@ function nameFor({ parts, archived, self }: LogReader, told: (title: string, aut
       WHERE reports.id = operator_log.target AND ${within('part', parts)} AND reports.author IS NOT ${self})
     WHEN 'case' THEN (SELECT ${told(COPIED, 'copy.author')}
       FROM deletion_cases AS cases CROSS JOIN protected_copies AS copy USING (number)
-      WHERE cases.removal = operator_log.target AND ${seen})
+      WHERE cases.removal = operator_log.target AND ${seen('part')})
     ELSE coalesce(
       iif(operator_log.kind = 'content', (SELECT ${told('title', 'author')} FROM layer_contents
         WHERE id = operator_log.target AND ${within('type', parts)}), NULL),
       iif(operator_log.kind = 'rating', (SELECT ${told(rated('kind', 'rating_names.target'), 'account')} FROM rating_names
         WHERE id = operator_log.target AND ${within("'rating'", parts)}), NULL),
       iif(${within('operator_log.kind', `'${JSON.stringify(PUBLIC_KINDS)}'`)}, (SELECT ${told(COPIED, 'copy.author')}
-        FROM protected_copies AS copy CROSS JOIN deletion_cases AS cases USING (number)
-        WHERE copy.target = operator_log.target AND copy.kind = operator_log.kind AND ${seen}
+        FROM protected_copies AS copy WHERE copy.target = operator_log.target AND copy.kind = operator_log.kind
+          AND ${seen("iif(copy.kind = 'content', record ->> 'type', copy.kind)")}
         ORDER BY number DESC LIMIT 1), NULL)) END`;
 }
 

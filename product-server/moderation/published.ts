@@ -10,12 +10,12 @@ import {
 } from '../../app/shared/moderation/moderation-actions.ts';
 import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
 import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
+import { searchWords } from '../../app/shared/search-words.ts';
 import { forbidden } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
 import type { Rows } from '../reader.ts';
-import { searchWords } from '../search-words.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';

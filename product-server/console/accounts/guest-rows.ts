@@ -1,8 +1,9 @@
 // Guests as the console lists them.
 import { USERS_PAGE, type UsersActions } from '../../../app/shared/console/users-actions.ts';
+import { searchWords } from '../../../app/shared/search-words.ts';
 import type { Ground } from '../../endpoint.ts';
+import { holdsAll } from '../../holds-all.ts';
 import { blockIn } from '../../moderation/restrictions.ts';
-import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 /** After so long without a visit a guest is found only by a search. */

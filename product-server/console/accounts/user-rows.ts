@@ -2,11 +2,12 @@
 import type { Role } from '../../../app/shared/console/roles.ts';
 import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../../app/shared/console/users-actions.ts';
 import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
+import { searchWords } from '../../../app/shared/search-words.ts';
 import { growApplications } from '../../account/moderator-application.ts';
 import type { Ground } from '../../endpoint.ts';
 import { fingerprintOf } from '../../fingerprint.ts';
+import { holdsAll } from '../../holds-all.ts';
 import { blockIn } from '../../moderation/restrictions.ts';
-import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 
 const ROWS = `SELECT accounts.id, username, email, accounts.created, role, points,

@@ -11,7 +11,9 @@ import type { Role } from '../../../app/shared/console/roles.ts';
 import { LEARNING_PROGRAMS } from '../../../app/shared/levels/level-actions.ts';
 import { HIGHEST_LEVEL, pointsFor, standingAt } from '../../../app/shared/levels/levels.ts';
 import { POINTS_KINDS } from '../../../app/shared/levels/points.ts';
+import { searchWords } from '../../../app/shared/search-words.ts';
 import type { Ground } from '../../endpoint.ts';
+import { holdsAll } from '../../holds-all.ts';
 import { seconds } from '../../seconds.ts';
 
 interface Wanted {
@@ -32,8 +34,8 @@ const HOLDERS = `SELECT page.*, (SELECT ifnull(sum(points), 0) FROM level_points
   FROM (SELECT accounts.id, username, role, ifnull(points, 0) AS points
     FROM accounts JOIN account_roles ON account_roles.account = accounts.id
     LEFT JOIN level_members ON level_members.account = accounts.id
-    WHERE ?2 IN ('', accounts.id) AND instr(lower(username), ?3) > 0
-    ORDER BY lower(username) = ?3 DESC, points DESC, username COLLATE NOCASE
+    WHERE ?2 IN ('', accounts.id) AND ${holdsAll('lower(username)', '?3')}
+    ORDER BY lower(username) = ?3 ->> 0 DESC, points DESC, username COLLATE NOCASE
     LIMIT ${HOLDERS_PAGE + 1} OFFSET ?4) AS page`;
 const LEDGER = `SELECT kind, thing, points, at FROM level_points
   WHERE account = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY at DESC LIMIT ${LEDGER_PAGE + 1} OFFSET ?`;
@@ -106,14 +108,20 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
   return async ({ search: text, offset, user, ledgerOffset }: Wanted, isOwner: boolean): Promise<XpOverview> => {
     const { revision, values } = weights.now();
     const [holders, ledger, done, publicFeed] = await Promise.all([
-      search(HOLDERS, WORK, isOwner ? '' : user, isOwner ? text.trim().toLowerCase() : '', isOwner ? offset : 0),
+      search(
+        HOLDERS,
+        WORK,
+        isOwner ? '' : user,
+        JSON.stringify(isOwner ? searchWords(text) : []),
+        isOwner ? offset : 0,
+      ),
       search(LEDGER, user, WORK, ledgerOffset),
       search(DONE, user),
       isOwner ? feed() : undefined,
     ]);
     const sums = new Map(done.map((row) => [String(row.kind), row]));
     const users = holders.slice(0, HOLDERS_PAGE).map(holderIn);
-    const [chosen] = users.some(({ id }) => id === user) ? [] : await search(HOLDERS, WORK, user, '', 0);
+    const [chosen] = users.some(({ id }) => id === user) ? [] : await search(HOLDERS, WORK, user, '[]', 0);
     return {
       target: user,
       ...(chosen && { account: holderIn(chosen) }),

@@ -1,6 +1,7 @@
 // What operators hear of the storage on every page: which disk gets full, the server's or one of the owner's PC, and
 // whether there is a backup to rely on.
 import { percent } from '../../../app/shared/console/formats.ts';
+import type { LocalMirrorState } from '../../../app/shared/console/mirror-actions.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
 import type { StorageActions, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
 import { healthOfSpace } from '../../disk.ts';
@@ -29,16 +30,27 @@ export const storageAlerts =
   };
 
 /** The page as a whole, for who hasn't opened it. */
-export function storageHealth({ health, alerts, at }: Alerts, { jobs, ageWarning, damage }: SystemBackup): PageHealth {
+export function storageHealth(
+  { health, alerts, at }: Alerts,
+  { jobs, ageWarning, damage }: SystemBackup,
+  { worker }: Pick<LocalMirrorState, 'worker'> = {},
+): PageHealth {
   const isBroken = jobs[0]?.state === 'failed';
+  const isCopyBroken = worker?.phase === 'failed';
   const messages = [
     ...alerts.map(({ message }) => `${message}.`),
     isBroken && 'Die letzte Systemsicherung ist nicht vollständig.',
+    isCopyBroken && 'Die lokale Sicherung auf dem PC ist fehlgeschlagen.',
     ageWarning && 'Eine aktuelle Systemsicherung fehlt.',
     damage !== undefined && 'Sicherungen haben Schäden, die der Server nicht beheben kann.',
   ].filter((message) => message !== false);
   return {
-    health: isBroken ? 'critical' : health === 'ok' && (ageWarning || damage !== undefined) ? 'attention' : health,
+    health:
+      isBroken || isCopyBroken
+        ? 'critical'
+        : health === 'ok' && (ageWarning || damage !== undefined)
+          ? 'attention'
+          : health,
     checkedAt: at,
     message: messages.join(' ') || 'Freier Speicher und Systemsicherung in Ordnung',
   };

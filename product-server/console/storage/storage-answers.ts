@@ -120,6 +120,8 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
         },
       },
     },
-    health: { storage: async () => storageHealth(await alerts(), systemBackupOf(ground, await inventory())) },
+    health: {
+      storage: async () => storageHealth(await alerts(), systemBackupOf(ground, await inventory()), mirror.state()),
+    },
   };
 }

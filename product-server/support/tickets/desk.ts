@@ -9,12 +9,13 @@ import {
   type TicketState,
   type TicketsActions,
 } from '../../../app/shared/console/tickets-actions.ts';
+import { searchWords } from '../../../app/shared/search-words.ts';
 import { CATEGORY_NAMES, type FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Acting } from '../../console/operators.ts';
 import { changedMeanwhile } from '../../console/settings.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { holdsAll } from '../../holds-all.ts';
 import { inSmall } from '../../in-small.ts';
-import { holdsAll, searchWords } from '../../search-words.ts';
 import { seconds } from '../../seconds.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';

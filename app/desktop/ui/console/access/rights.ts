@@ -78,7 +78,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
             deeds: html`<button type="button" class="btn quiet small" @click=${press(page, page.refresh)}>Aktuellen Stand laden</button>`,
             note: model.now && standing(model.now),
             change(values) {
-              search = (values.search ?? '').trim().toLocaleLowerCase('de');
+              search = values.search ?? '';
               page.redraw();
             },
           })}

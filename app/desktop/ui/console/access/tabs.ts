@@ -5,6 +5,7 @@ import {
   type AccessModel,
   isAboutConversations,
 } from '../../../../shared/console/access-actions.ts';
+import { holdsWords } from '../../../../shared/search-words.ts';
 import { openReading } from '../blocks/dialogs.ts';
 import { muted } from '../blocks/note.ts';
 import { nothingHere } from '../blocks/panel.ts';
@@ -16,8 +17,7 @@ import { editGroup } from './edit-group.ts';
 import type { Rights, Save } from './saving.ts';
 import { baselineOf, groupNames, kindOf, modeName, NO_GROUP, NOT_CONFIRMED, rightsIn } from './wording.ts';
 
-/** `search` in small letters. */
-const finds = (search: string, ...words: readonly string[]) => words.join(' ').toLocaleLowerCase('de').includes(search);
+const finds = (search: string, ...texts: readonly string[]) => holdsWords(texts.join(' '), search);
 const allowed = (value: unknown) => (value === true ? 'Erlaubt' : muted('Nicht erlaubt'));
 
 /** It stands there whenever something could be edited at all, and rests while nothing can be changed. */

@@ -71,6 +71,11 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await button('Speichern').click();
   await page.getByText('Deine noch offenen Eingaben werden nicht überschrieben.').waitFor();
   assert.equal(await page.inputValue('[name=sessionDays]'), '30');
+  // What somebody else has saved is there, and one's own choice is set in it again.
+  answers['admin-feature-center'] = { ...center, settings: { ...center.settings, sessionDays: 9, revision: 8 } };
+  await button('Aktuellen Stand laden').click();
+  await page.getByText('wieder eingetragen, aber noch nicht gespeichert').waitFor();
+  assert.equal(await page.inputValue('[name=sessionDays]'), '30');
   answers['admin-feature-save'] = { settings: changed, applies: 'Gilt sofort.' };
   answers['admin-feature-center'] = { ...center, settings: changed };
   await button('Speichern').click();
@@ -78,7 +83,7 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   await page.getByText('Gilt sofort.').waitFor();
   await page.getByText('30 Tage').waitFor();
   const saves = asked.filter(([action]) => action === 'admin-feature-save');
-  assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 7, values: { sessionDays: 30 } });
+  assert.deepEqual(saves.at(-1)?.[1], { group: 'sessions', revision: 8, values: { sessionDays: 30 } });
 
   answers['admin-feature-center'] = { ok: false, status: 500, error: 'Serverfehler.' };
   await button('Bestand neu laden').click();

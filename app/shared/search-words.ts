@@ -17,6 +17,8 @@ export const searchWords = (text: string): string[] =>
     .filter(Boolean)
     .slice(0, MOST_WORDS);
 
-/** For queries: each of the words, a JSON list, stands somewhere in the text, which is in small letters. */
-export const holdsAll = (text: string, words: string): string =>
-  `NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word WHERE instr(${text}, word.value) = 0)`;
+/** Each word that was typed stands somewhere in the text. */
+export function holdsWords(text: string, typed: string): boolean {
+  const all = text.normalize('NFC').toLowerCase();
+  return searchWords(typed).every((word) => all.includes(word));
+}
