@@ -16,13 +16,23 @@ test('each page that somebody may open is asked how it is, and one that fails sp
   const member = server.memberOf(token) ?? assert.fail();
   const operator = { member, token, rights: server.operators.rightsOf(member), anew: false };
   const fine: PageHealth = { health: 'ok', checkedAt: 5 };
-  const health = { users: () => fine, guests: () => Promise.reject(new Error('Nobody knows')), payments: () => fine };
+  const waiting: PageHealth = { health: 'attention', checkedAt: 5 };
+  const health = {
+    users: () => fine,
+    guests: () => Promise.reject(new Error('Nobody knows')),
+    payments: () => fine,
+    reports: () => waiting,
+    // Moderators only read it.
+    tickets: () => waiting,
+  };
   const read: string[] = [];
   const { answers } = shellArea(server, health, async (page, { anew }) => {
     read.push(`${page} ${anew}`);
     if (page === 'guests') throw Refused.of('Keine Gäste.');
   });
-  assert.deepEqual(await answers['admin-nav-health'].run({}, operator), { pages: { users: fine } });
+  assert.deepEqual(await answers['admin-nav-health'].run({}, operator), {
+    pages: { users: fine, reports: waiting, tickets: fine },
+  });
   const { errors, views } = await answers['admin-refresh-all'].run({}, operator);
   assert.deepEqual([errors, views], [{ guests: 'Keine Gäste.' }, {}]);
   // Others come with their areas.

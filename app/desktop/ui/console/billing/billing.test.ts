@@ -341,18 +341,20 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await page.getByText('4710').waitFor();
   await link.waitFor();
 
-  // Somebody else was faster: whoever opens it again goes on from there.
+  // Somebody else was faster: their state is loaded, and what was chosen here is set in it again.
   const edit = () => press(console, 'Tarif, Rechnungssteller & Freigaben einstellen');
   await edit();
+  await page.getByLabel('Höchstens enthaltene Vertreter').fill('8');
   console.answers['admin-billing-settings'] = refused;
   const counts = { ...OVERVIEW.counts, paidPrivate: 4711 };
   console.answers['admin-billing'] = { ...OVERVIEW, counts, settings: { ...OVERVIEW.settings, revision: 5 } };
   await press(console, 'Einstellungen speichern');
-  await page.getByText(/öffne ihn erneut/).waitFor();
+  await page.getByText(/Nichts wurde überschrieben/).waitFor();
   await page.getByText('4711').waitFor();
-  await press(console, 'Abbrechen');
+  await press(console, 'Aktuellen Stand laden');
+  await page.getByText('wieder eingetragen, aber noch nicht gespeichert').waitFor();
+  assert.equal(await page.getByLabel('Höchstens enthaltene Vertreter').inputValue(), '8');
   console.answers['admin-billing-settings'] = {};
-  await edit();
   await page.getByText('Rechnungssteller & Steuer').click();
   await inspect(console, 'billing-settings');
   await page.getByLabel('Ort', { exact: true }).fill(' Pirna ');

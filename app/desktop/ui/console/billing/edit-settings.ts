@@ -14,9 +14,10 @@ import {
   SELLER_LENGTH,
 } from '../../../../shared/console/billing-actions.ts';
 import { MEMBERSHIP_PRICE } from '../../../../shared/membership/memberships.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpecs, fields, valuesIn } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
+import { withOwnChoices } from '../blocks/own-choices.ts';
 import { goOnAfterPilot } from '../blocks/resting.ts';
 import { type Desk, detail } from './desk.ts';
 
@@ -109,13 +110,14 @@ export function settingsIn(
   } as unknown as BillingSettings;
 }
 
-export function editSettings({ page, now }: Desk): void {
+export function editSettings(desk: Desk): Edit {
+  const { page, now } = desk;
   const { revision = 0, ...known } = now.settings ?? {};
   const settings = { ...USUAL, ...known };
   const shown = { ...settings, allowedCountries: settings.allowedCountries.join(', ') };
   const pilotFree = { ...OFFERS.pilotFree, note: settings.pilotFree && goOnAfterPilot(now.restingInPilot) };
   const offers = { ...OFFERS, pilotFree };
-  openEdit(page, {
+  return openEdit(page, {
     heading: 'Mitgliedschaften · Tarife, Betrieb & Buchhaltung',
     className: 'wide billing-settings',
     fields: () => html`${detail(
@@ -138,6 +140,7 @@ export function editSettings({ page, now }: Desk): void {
       await page.ask('admin-billing-settings', { revision, settings: settingsIn(data, settings) });
       void page.refresh();
     },
-    conflict: 'Schließe diesen Dialog und öffne ihn erneut; nichts wurde überschrieben.',
+    conflict: 'Nichts wurde überschrieben.',
+    reload: withOwnChoices(async () => ((await page.refresh()) ? () => editSettings(desk) : undefined)),
   });
 }
