@@ -87,8 +87,8 @@ export class Incoming extends IncomingMessage {
   }
 }
 
-/** More of one network take several hundred megabytes. A thousand people have as many as they need. */
-const MOST_OF_ONE = 5000;
+/** As many as a thousand apps ever open. More that say nothing would take too much memory. */
+const MOST_OF_ONE = 16_000;
 
 /** So many files and connections may the process have open. */
 function mostOpenFiles(): number {
@@ -98,32 +98,44 @@ function mostOpenFiles(): number {
   return Number(userLimits?.open_files?.soft) || Number.POSITIVE_INFINITY;
 }
 
-/**
- * One network has half of all connections at most. Then a new one takes the place of one that has said nothing since the
- * last one came: whoever holds them open keeps nobody out, not even their neighbours.
- */
-export function createPlaces(networkOf: NetworkOf): (socket: Socket) => void {
-  const most = Math.min(MOST_OF_ONE, Math.floor(mostOpenFiles() / 2));
-  /** With what each had said when it was looked at last. */
-  const networks = new Map<string, Map<Socket, number>>();
+interface Held {
+  /** Nothing had come from them when they were looked at last. */
+  readonly silent: Set<Socket>;
+  /** With how much had come from the others. */
+  readonly heard: Map<Socket, number>;
+}
 
-  function makeRoom(own: Map<Socket, number>): void {
-    for (const [socket, before] of own) {
-      own.delete(socket);
+/**
+ * One network has half of all connections at most. Then a new one takes the place of one that says nothing: whoever holds
+ * them open keeps nobody out, not even their neighbours.
+ */
+export function createPlaces(networkOf: NetworkOf, files = mostOpenFiles()): (socket: Socket) => void {
+  const most = Math.min(MOST_OF_ONE, Math.floor(files / 2));
+  const networks = new Map<string, Held>();
+
+  function makeRoom({ silent, heard }: Held): void {
+    for (const socket of silent) {
+      silent.delete(socket);
+      if (socket.bytesRead === 0) return void socket.destroy();
+      heard.set(socket, socket.bytesRead);
+    }
+    for (const [socket, before] of heard) {
+      heard.delete(socket);
       if (socket.bytesRead === before) return void socket.destroy();
-      own.set(socket, socket.bytesRead);
+      heard.set(socket, socket.bytesRead);
     }
   }
 
   return (socket) => {
     const network = lineOf(networkOf({ sender: socket.remoteAddress }));
-    const own = networks.get(network) ?? new Map<Socket, number>();
+    const own = networks.get(network) ?? { silent: new Set(), heard: new Map() };
     networks.set(network, own);
-    if (own.size >= most) makeRoom(own);
-    own.set(socket, 0);
+    if (own.silent.size + own.heard.size >= most) makeRoom(own);
+    own.silent.add(socket);
     socket.once('close', () => {
-      own.delete(socket);
-      if (own.size === 0 && networks.get(network) === own) networks.delete(network);
+      own.silent.delete(socket);
+      own.heard.delete(socket);
+      if (own.silent.size + own.heard.size === 0 && networks.get(network) === own) networks.delete(network);
     });
   };
 }

@@ -15,8 +15,11 @@ export const offset = whole(0, Number.MAX_SAFE_INTEGER);
 export const revision = whole(0, Number.MAX_SAFE_INTEGER);
 
 /** As mail servers know it. Some browsers write a domain with umlauts anew for them, others send it as it was typed. */
-export const asMailed = (address: string): string =>
-  address.replace(/(?<=@)[^@]*\P{ASCII}[^@]*$/u, (domain) => domainToASCII(domain) || domain);
+export function asMailed(address: string): string {
+  const at = address.lastIndexOf('@') + 1;
+  const domain = address.slice(at);
+  return at > 0 && /\P{ASCII}/u.test(domain) ? address.slice(0, at) + (domainToASCII(domain) || domain) : address;
+}
 /** Whoever has an account with it can use it everywhere. */
 export const mailAddress = pipe(
   string(),

@@ -62,7 +62,7 @@ const isPublic = ({ protocol, username, password, port, hostname }: URL) =>
   !username &&
   !password &&
   !port &&
-  hostname.replace(/\.+$/, '').includes('.') &&
+  /\.[^.]/.test(hostname) &&
   !/^\d|:|\.(?:local|internal|localhost)\.*$/.test(hostname);
 
 export function mediaTarget(address: string, media: OwnMedia): MediaTarget | undefined {

@@ -28,7 +28,7 @@ const MOST_WORDS = 150;
 const QUOTED = 5;
 
 const STEPS =
-  /(?:^|\n)\s*(?:\d+[.)]|[-•*])\s|\b(?:wenn|sobald|nachdem|klick|when|after|click|cuando|después|clic|quand|lorsque|après)/i;
+  /(?:^|\n)[^\S\n]*(?:\d+[.)]|[-•*])\s|\b(?:wenn|sobald|nachdem|klick|when|after|click|cuando|después|clic|quand|lorsque|après)/i;
 const SEEN: readonly FeedbackCategory[] = ['layout', 'website'];
 
 const begins = (word: string, starts: string) => starts.split(' ').some((start) => word.startsWith(start));

@@ -1,0 +1,18 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { asMailed } from './shapes.ts';
+
+test('a domain is sent as mail servers know it, and made-up addresses hold nobody up', () => {
+  const began = performance.now();
+  const long = 'ü'.repeat(60_000);
+  for (const [typed, mailed] of [
+    ['mira@köln.example', 'mira@xn--kln-sna.example'],
+    ['mürä@post.example', 'mürä@post.example'],
+    ['köln.example', 'köln.example'],
+    [`@${long}@`, `@${long}@`],
+  ] as const) {
+    assert.equal(asMailed(typed), mailed);
+  }
+  // Its length squared takes some seconds.
+  assert.ok(performance.now() - began < 1000);
+});
