@@ -162,6 +162,7 @@ const OVERVIEW: BillingOverview = {
       created: AT,
     },
   ],
+  moreCancellations: 602,
   refundRequests: [{ id: id('6'), ledger: id('7'), status: 'succeeded', updated: AT }],
   mailOutbox: [{ request: 'K-000001', state: 'failed', attempts: 1, updated: AT }],
 };
