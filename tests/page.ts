@@ -99,6 +99,13 @@ export const someState = (change: Partial<AppState> = {}): AppState =>
     ...change,
   }) as AppState;
 
+/** The main process keeps the draft of a request in view, and passes on the rest: also what a frame asks for. */
+function withoutDraft(asked: unknown): unknown {
+  if (!isRecord(asked)) return asked;
+  const { draft: _, ...rest } = asked;
+  return 'value' in rest ? { ...rest, value: withoutDraft(rest.value) } : rest;
+}
+
 /** The web app's page has no website view. */
 export async function openPage(first: AppState = someState(), web = false): Promise<AlonePage> {
   const folder = await pages();
@@ -144,7 +151,8 @@ export async function openPage(first: AppState = someState(), web = false): Prom
       await browser.close();
     },
   };
-  await page.exposeFunction('ask', (name: RequestName, value: unknown) => {
+  await page.exposeFunction('ask', (name: RequestName, asked: unknown) => {
+    const value = withoutDraft(asked);
     // It says and asks these by itself, whatever a test is about.
     if (name === 'writing') return { ok: true };
     if (isRecord(value) && value.action === 'operator-message-poll') return { ok: false, status: 400 };

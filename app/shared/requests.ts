@@ -252,7 +252,7 @@ export interface DraftWrite {
 
 /** What a request sends lies in a draft, too. The main process keeps that in view, and passes on the rest. */
 export interface DraftOfRequest {
-  /** Without an id, all drafts whose keys begin so have done their work once the request is accepted. */
+  /** Without an id, it has done its work once the request is accepted: with a colon at its end, all that begin so. */
   readonly key: string;
   /** Of the words that are sent. */
   readonly id?: string;

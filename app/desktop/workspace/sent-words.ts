@@ -2,8 +2,8 @@
 // signed out. So a request names its draft, and here the draft follows what becomes of the words.
 //
 //   request('send-message', { text, room, draft: { key, id, value } })     a chat's words: see `unsent-words.ts`
-//   request('layer-request', { action: 'comment', …, draft: { key } })     all drafts whose keys begin so have done
-//                                                                          their work, once it is accepted
+//   request('layer-request', { action: 'comment', …, draft: { key } })     an editor's: it has done its work, once it
+//                                                                          is accepted
 import { isRecord } from '../../shared/is-record.ts';
 import type { DraftOfRequest } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
@@ -127,7 +127,8 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     // What the server has had before may have been other words.
     if (isAccepted(answer) && !(isRecord(answer) && (answer.repeated === true || answer.canceled === true))) {
       quietly(() => {
-        for (const draft of vault.list(owner)) if (draft.key.startsWith(key)) keep(owner, draft.key, null);
+        for (const draft of vault.list(owner))
+          if (draft.key === key || (key.endsWith(':') && draft.key.startsWith(key))) keep(owner, draft.key, null);
       });
     }
     return answer;

@@ -181,7 +181,7 @@ export function createConversationList({ preferences, own, open, loaded, left, r
         ?disabled=${invited} @click=${() => open(id)}>
         ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
         ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${lately(activity * 1000)}</time>
-        <small class="cut">${unsentMark(keyOf(id))}${about}</small>${unreadMark(unread)}
+        <small class="cut">${unsentMark(keyOf(id)) || about}</small>${unreadMark(unread)}
       </button>${
         invited
           ? html`<div class="acts"><button type="button" class="btn small soft" @click=${() => answer(item, 'accept')}>${t('Beitreten')}</button>

@@ -43,7 +43,7 @@ before(async () => {
   [mira, jonas] = [me.token, other.token];
   const page = await openPage(state('', me));
   alone = page;
-  page.answers['layer-request'] = async ({ action, draft: _, ...fields }: { action: Action; draft?: unknown }) => {
+  page.answers['layer-request'] = async ({ action, ...fields }: { action: Action }) => {
     if (down) return { ok: false, error: 'Keine Verbindung.' };
     const { status, ...reply } = await server.ask(action, fields, mira);
     if (action === slow?.action) await slow.until;
@@ -167,6 +167,14 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await alone.push({ ...state(group, account), layers: { unread: 1000 } as never });
   await page.getByText('Takt 110 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(105)) === before);
+  // It lies far below, and counts as read only once its end has been in view.
+  const unread = async () => {
+    const { items } = await server.ask('conversations', {}, mira);
+    return Number((items as { id: string; unread: number }[]).find(({ id }) => id === group)?.unread);
+  };
+  assert.equal(await unread(), 1);
+  await scrollTo(0);
+  await until(async () => (await unread()) === 0);
 
   async function findOld(): Promise<void> {
     await page.fill('.inbox-search input', 'Takt 30 ');

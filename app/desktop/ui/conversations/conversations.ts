@@ -190,9 +190,11 @@ export function createConversations(parts: {
 
   function markRead(): void {
     const isTurnedTo = surface === 'inbox' || appState()?.mainView === 'messages';
-    if (talk.id && isTurnedTo && document.hasFocus() && pane.isVisible()) talk.markRead();
+    if (talk.id && isTurnedTo && document.hasFocus() && pane.isVisible() && pane.showsEnd()) talk.markRead();
   }
   window.addEventListener('focus', markRead);
+  // Whoever reads further up has still to come to what was said since.
+  document.addEventListener('scrollend', markRead, { capture: true, passive: true });
   // Somebody wants to write there, maybe out of a dialogue: that gives the cursor back to where it was first.
   listen('show-pane', (pane) => {
     if (pane !== 'inbox') return;

@@ -5,6 +5,7 @@ import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { boxOf } from '../../../page/kit/lengths.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { empty, failed, loading } from '../../../page/kit/states.ts';
@@ -48,11 +49,17 @@ export interface TalkPane {
   draw(): TemplateResult;
   settle(): void;
   isVisible(): boolean;
+  /** Of what was said last, the end is in view. */
+  showsEnd(): boolean;
 }
 
 type Shown = ConversationMessage & { readonly text: string; readonly at: number };
 
 const LIST = 'private-messages';
+/** In pixels: a page may be drawn in any size. */
+const ROUNDING = 2;
+/** Nobody has told yet who is in it. */
+const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined };
 /** A double click mutes, and doesn't end that again. */
 const once = firstClickOnly('button');
 
@@ -141,57 +148,39 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
       @click=${() => talk[way]().catch(tellFailure)}>${icon(sign, 's')}${name}</button></div>`;
   };
 
-  return {
-    show(message, wish = wishForCursor()) {
-      wanted = message;
-      asked = wish;
-      if (message) {
-        talk.goTo(message).then(redraw, (error: unknown) => {
-          if (wanted === message) wanted = '';
-          tellFailure(error);
-        });
-      }
-    },
-    toEnd() {
-      // Whoever stands at the end stays there, whatever comes.
-      document.getElementById(LIST)?.scrollTo({ top: 0, behavior: 'instant' });
-      void talk.toNewest();
-    },
-    draw() {
-      const { id, about } = talk;
-      if (!about) return talk.problem ? notShown() : loading();
-      const { conversation, members } = about;
-      const { type, muted } = conversation;
-      const username = own()?.username ?? '';
-      const [other] = othersIn(members, username);
-      const { presence, words, title } = presenceIn(members, username, type);
-      const portrait = (size: '' | 's') =>
-        type === 'dm' && other
-          ? face({ user: other.user }, other.username, size)
-          : crew(type === 'dm' ? 'person' : 'group', size);
-      const button = (label: string, sign: string, run: () => void) =>
-        html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
-      const showMembers = (invites = false) =>
-        openMembers({
-          about,
-          invites,
-          own: own()?.id ?? '',
-          left: () => left(id),
-          async changed() {
-            changed();
-            await talk.refresh();
-            return talk.id === id ? talk.about?.members : undefined;
-          },
-        });
-      const isAlone = type === 'group' && conversation.owner === own()?.id && members.length < 2;
-      const lonely = empty({
-        className: 'start',
-        sign: 'invite',
-        text: t('Noch ist niemand sonst in dieser Gruppe.'),
-        action: html`<button type="button" class="btn soft" @click=${() => showMembers(true)}>${t('Mitglied einladen')}</button>`,
+  function drawAbout(about: NonNullable<OpenConversation['about']>) {
+    const { id } = talk;
+    const { conversation, members } = about;
+    const { type, muted } = conversation;
+    const username = own()?.username ?? '';
+    const [other] = othersIn(members, username);
+    const { presence, words, title } = presenceIn(members, username, type);
+    const portrait = (size: '' | 's') =>
+      type === 'dm' && other
+        ? face({ user: other.user }, other.username, size)
+        : crew(type === 'dm' ? 'person' : 'group', size);
+    const button = (label: string, sign: string, run: () => void) =>
+      html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
+    const showMembers = (invites = false) =>
+      openMembers({
+        about,
+        invites,
+        own: own()?.id ?? '',
+        left: () => left(id),
+        async changed() {
+          changed();
+          await talk.refresh();
+          return talk.id === id ? talk.about?.members : undefined;
+        },
       });
-      return html`<div class="conversation contents">
-        <header class="talk-head">${portrait('')}
+    const isAlone = type === 'group' && conversation.owner === own()?.id && members.length < 2;
+    const lonely = empty({
+      className: 'start',
+      sign: 'invite',
+      text: t('Noch ist niemand sonst in dieser Gruppe.'),
+      action: html`<button type="button" class="btn soft" @click=${() => showMembers(true)}>${t('Mitglied einladen')}</button>`,
+    });
+    const head = html`<header class="talk-head">${portrait('')}
           <h1 class="cut">${
             type === 'dm' && other
               ? nameLink({ user: other.user }, other.username)
@@ -204,12 +193,35 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
             ${button(t('Mitglieder'), 'group', () => showMembers())}
           </div>
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
-        </header>
-        ${talk.shown.last ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
+        </header>`;
+    const said = html`${talk.shown.last ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
         ${messages.draw({ place: id, messages: rowsNow(), above: hasOlder(talk.shown) ? turn('older') : '' })}
-        ${hasNewer(talk.shown) ? turn('newer') : ''}
-        ${composer.draw(html`<span class="to">${portrait('s')}</span>`)}
-      </div>`;
+        ${hasNewer(talk.shown) ? turn('newer') : ''}`;
+    return { portrait: portrait('s'), head, said };
+  }
+
+  return {
+    show(message, wish = wishForCursor()) {
+      wanted = message;
+      asked = wish;
+      if (message) {
+        talk.goTo(message).then(redraw, (error: unknown) => {
+          if (message === wanted) wanted = '';
+          tellFailure(error);
+        });
+      }
+    },
+    toEnd() {
+      // Whoever stands at the end stays there, whatever comes.
+      document.getElementById(LIST)?.scrollTo({ top: 0, behavior: 'instant' });
+      void talk.toNewest();
+    },
+    draw() {
+      const { about } = talk;
+      if (!about && talk.problem) return notShown();
+      const { portrait, head, said } = about ? drawAbout(about) : UNKNOWN;
+      // Whoever has chosen it may write at once, whatever is still to come.
+      return html`<div class="conversation contents">${head}${said ?? loading()}${composer.draw(html`<span class="to">${portrait}</span>`)}</div>`;
     },
     settle() {
       messages.settle();
@@ -220,6 +232,11 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
       if (!found) return;
       highlightShared(wanted, list ?? document, asked);
       wanted = '';
+    },
+    showsEnd() {
+      const list = document.getElementById(LIST);
+      const last = list?.querySelector('ol > .msg:last-child');
+      return !list || !last || boxOf(last).bottom <= boxOf(list).bottom + ROUNDING;
     },
     isVisible: () => document.getElementById(LIST)?.checkVisibility() === true,
   };

@@ -1,6 +1,7 @@
 // Asks the product server, by way of the main process.
 
 import { t } from '../../../page/texts.ts';
+import type { DraftOfRequest } from '../../../shared/requests.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from './bridge.ts';
@@ -17,7 +18,7 @@ const GONE = 404;
 
 export async function askServer<Name extends keyof ServerActions>(
   action: Name,
-  fields: ServerActions[Name]['in'],
+  fields: ServerActions[Name]['in'] & { readonly draft?: DraftOfRequest },
   /** For a refusal without words. */
   refused = t('Bitte erneut versuchen.'),
 ): Promise<ServerActions[Name]['out']> {

@@ -1,9 +1,12 @@
 // This page's drafts, and the moments at which they must be safe.
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 import { t } from '../../../page/texts.ts';
+import { isRecord } from '../../../shared/is-record.ts';
+import type { DraftOfRequest } from '../../../shared/requests.ts';
 import { valueWithoutGone } from '../../../shared/workspace/unsent-words.ts';
 import { request } from './bridge.ts';
 import { createDraftCache, type Flushed } from './draft-cache.ts';
+import { fieldsIn, isTouched } from './form-fields.ts';
 import { onState } from './state.ts';
 
 export const drafts = createDraftCache({
@@ -32,20 +35,54 @@ export const hostWrittenAbout = (): string | undefined => URL.parse(shownPage()?
 
 const EDITORS = 'dialog[data-editor]:not([data-own-draft]) textarea:not([readonly], :disabled)';
 
+/** Those that began on this page: whoever has closed one here with a button doesn't want it back in the next. */
+const begunHere = new Set<string>();
+
+/** A form with `data-kept-as` finds all its fields again, also after the app has ended: that is what they lie under. */
+export function draftKeptAs(
+  name: string,
+): { readonly draft: string; readonly values: ReadonlyMap<string, readonly string[]> } | undefined {
+  for (const [key, value] of drafts.entries()) {
+    const [, draft = ''] = /^editor:([^:]+):/.exec(key) ?? [];
+    if (!isRecord(value) || value.keptAs !== name || !isRecord(value.fields) || begunHere.has(draft)) continue;
+    // It comes back once.
+    begunHere.add(draft);
+    const fields = Object.entries(value.fields).map(
+      ([field, all]) => [field, Array.isArray(all) ? all.map(String) : []] as const,
+    );
+    return { draft, values: new Map(fields) };
+  }
+  return undefined;
+}
+
 /** Keeps what stands in open editors. Each opened dialogue is a draft of its own. */
 export function capture(): void {
   for (const field of document.querySelectorAll<HTMLTextAreaElement>(EDITORS)) {
     const dialog = field.closest('dialog') as HTMLDialogElement;
-    dialog.dataset.draftId ??= crypto.randomUUID();
+    if (!dialog.dataset.draftId) {
+      dialog.dataset.draftId = crypto.randomUUID();
+      begunHere.add(dialog.dataset.draftId);
+    }
+    const { keptAs } = dialog.dataset;
+    const form = keptAs ? { keptAs, fields: Object.fromEntries(fieldsIn(dialog)) } : {};
     const index = [...dialog.querySelectorAll('textarea')].indexOf(field);
     const key = `editor:${dialog.dataset.draftId}:${index}`;
     const title = dialog.dataset.draftTitle || dialog.querySelector('h2, h3')?.textContent.trim() || t('Beitrag');
     // What is published already was typed before.
-    const typed = field.value.trim() && field.value !== field.defaultValue;
+    const typed = (field.value.trim() && field.value !== field.defaultValue) || (keptAs && isTouched(dialog));
     const place = dialog.dataset.ofPage === undefined ? undefined : shownPage();
-    if (typed) drafts.set(key, { text: field.value, title, kind: 'editor', ...place });
+    if (typed) drafts.set(key, { text: field.value, title, kind: 'editor', ...place, ...form });
     else if (drafts.get(key) !== undefined) drafts.remove(key);
   }
+}
+
+/** Goes along with what an editor sends: its window may be gone by the time that it is accepted. */
+export function sentFrom(node: Element): { readonly draft?: DraftOfRequest } {
+  const id = node.closest<HTMLElement>('dialog')?.dataset.draftId;
+  if (!id) return {};
+  // What is saved only now would outlive the answer.
+  void drafts.flush();
+  return { draft: { key: `editor:${id}:` } };
 }
 
 /** An editor's texts are published: its drafts have done their work. */
@@ -89,7 +126,8 @@ export function leave(): void {
 }
 
 export function keepDraftsSafe(): void {
-  document.addEventListener('input', ({ target }) => (target as Element).matches?.(EDITORS) && capture(), true);
+  const kept = `${EDITORS}, dialog[data-kept-as] input`;
+  document.addEventListener('input', ({ target }) => (target as Element).matches?.(kept) && capture(), true);
   window.addEventListener('pagehide', () => {
     leave();
     // A window that closes waits for its own page, and not for the frames in it.

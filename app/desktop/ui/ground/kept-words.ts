@@ -3,6 +3,8 @@
 //   keepWords(form, 'feedback', (field) => field === 'text')      the rest begins anew
 //   keptWords(name)                            for a form that isn't a dialogue of the kit
 import { DISMISSED, type OpenDialog } from '../../../page/kit/dialog.ts';
+import { draftKeptAs } from './drafts.ts';
+import { controlsOf, fieldsIn, fill } from './form-fields.ts';
 import { profileNow } from './state.ts';
 
 interface Kept {
@@ -10,41 +12,9 @@ interface Kept {
   /** The draft that has them as well: there is one of them, and not two. */
   readonly draft: string | undefined;
 }
-type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const kept = new Map<string, Kept>();
 const MOST = 50;
-/** Files belong to whoever chose them; a hidden value was never typed. */
-const NEVER = ['hidden', 'file', 'password'];
-
-const controlsOf = (form: Element) =>
-  [...form.querySelectorAll<Control>('input, textarea, select')].filter(
-    // What is sent already is disabled.
-    ({ name, type, disabled }) => name && !disabled && !NEVER.includes(type),
-  );
-
-function valuesOf(control: Control): readonly string[] {
-  if (control instanceof HTMLSelectElement) return [...control.selectedOptions].map(({ value }) => value);
-  const isChosen = control instanceof HTMLInputElement && /checkbox|radio/.test(control.type);
-  return isChosen && !control.checked ? [] : [control.value];
-}
-function fill(control: Control, values: readonly string[]): void {
-  if (control instanceof HTMLSelectElement) {
-    for (const option of control.options) option.selected = values.includes(option.value);
-  } else if (control instanceof HTMLInputElement && /checkbox|radio/.test(control.type)) {
-    control.checked = values.includes(control.value);
-  } else control.value = values[0] ?? '';
-}
-
-/** By the fields' names. */
-const wordsIn = (form: Element): ReadonlyMap<string, readonly string[]> =>
-  new Map(
-    Array.from(
-      Map.groupBy(controlsOf(form), ({ name }) => name),
-      ([field, all]) => [field, all.flatMap(valuesOf)],
-    ),
-  );
-
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean): void;
   /** They come back once: whoever takes them away then has decided. */
@@ -56,14 +26,14 @@ export function keptWords(name: string): KeptWords {
   const key = `${profileNow()} ${name}`;
   return {
     note(form, isKept = () => true) {
-      const values = new Map([...wordsIn(form)].filter(([field]) => isKept(field)));
+      const values = new Map([...fieldsIn(form)].filter(([field]) => isKept(field)));
       kept.delete(key);
       kept.set(key, { values, draft: form.dataset.draftId });
       const [oldest = ''] = kept.keys();
       if (kept.size > MOST) kept.delete(oldest);
     },
     bring(form) {
-      const found = kept.get(key);
+      const found = kept.get(key) ?? draftKeptAs(name);
       if (!found) return;
       kept.delete(key);
       if (found.draft) form.dataset.draftId = found.draft;
@@ -84,10 +54,10 @@ export function keepWords(
   isKept?: (field: string) => boolean,
 ): void {
   const words = keptWords(name);
-  const untouched = wordsIn(element);
+  const untouched = fieldsIn(element);
   words.bring(element);
   signal.addEventListener('abort', () => {
-    const now = wordsIn(element);
+    const now = fieldsIn(element);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
     const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));

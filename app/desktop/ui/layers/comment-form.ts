@@ -10,7 +10,7 @@ import { t } from '../../../page/texts.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { nameWithin } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { committed } from '../ground/drafts.ts';
+import { committed, sentFrom } from '../ground/drafts.ts';
 import { type KeptWords, keptWords } from '../ground/kept-words.ts';
 import { sendOnce } from '../ground/send-once.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
@@ -73,7 +73,7 @@ export function createCommentForm(
       // Until the answer is there, another discussion's form may stand in its place, or none.
       const form = element();
       if (open?.change && about) {
-        await askServer('comment-edit', { id: about.id, body, asModerator: false });
+        await askServer('comment-edit', { id: about.id, body, asModerator: false, ...sentFrom(form) });
         written = { id: about.id };
       } else
         written = await sendOnce(`comment:${content}`, [about?.id, body], open?.requestId ?? newId(), (requestId) =>
@@ -83,6 +83,7 @@ export function createCommentForm(
             body,
             asModerator: saysAsModerator(data),
             requestId,
+            ...sentFrom(form),
           }),
         );
       committed(form);

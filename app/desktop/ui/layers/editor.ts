@@ -95,7 +95,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     const submission = draft.submission ?? (await freeze());
     let repeated = false;
     try {
-      const reply = await send(submission);
+      const reply = await send(submission, { key });
       repeated = reply.repeated === true;
       if (!repeated || (await wasOurs(reply, submission, first))) return reply;
     } catch (error) {

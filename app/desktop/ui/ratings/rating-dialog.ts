@@ -14,7 +14,7 @@ import type { RatedCriterion, WrittenReview } from '../../../shared/layers/ratin
 import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { committed, hostWrittenAbout } from '../ground/drafts.ts';
+import { committed, hostWrittenAbout, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -77,7 +77,13 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   let failed = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: Words) {
-    const saved = await askServer('rating-set', { kind, target, values, ...(review ? { review } : {}) });
+    const saved = await askServer('rating-set', {
+      kind,
+      target,
+      values,
+      ...(review ? { review } : {}),
+      ...sentFrom(form.element),
+    });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
     const late = form.signal.aborted;
@@ -158,7 +164,9 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     there = known.review;
     form.redraw();
     // In the place of a review that was changed since, they would take that away. The drafts still have them.
-    keepWords(form, `rating:${kind}:${target}:${JSON.stringify(there)}`);
+    const name = `rating:${kind}:${target}:${JSON.stringify(there)}`;
+    if (kind === 'website') form.element.dataset.keptAs = name;
+    keepWords(form, name);
   } catch (error) {
     failed = true;
     form.say(failureText(error), 'bad');

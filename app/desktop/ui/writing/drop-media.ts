@@ -48,7 +48,7 @@ export async function uploadFile(file: File | undefined, options: Options) {
   checkSize(file);
   const profile = profileNow();
   // Other words for it are no other upload.
-  const purpose = { ...options, title: '', body: '' };
+  const purpose = { ...options, title: '', body: '', draft: undefined };
   const requestId = requestFor(file, `${profile}|${JSON.stringify(purpose)}`);
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (profileNow() !== profile) {

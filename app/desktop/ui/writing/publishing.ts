@@ -4,15 +4,17 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
+import type { DraftOfRequest } from '../../../shared/requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-export async function send(submission: Submission): Promise<Published> {
+/** With the post's draft, which is over once the server has it. */
+export async function send(submission: Submission, draft: DraftOfRequest): Promise<Published> {
   const reply =
     'id' in submission
-      ? await askServer('edit', submission as WritingActions['edit']['in'])
-      : await askServer('publish', submission as WritingActions['publish']['in']);
+      ? await askServer('edit', { ...(submission as WritingActions['edit']['in']), draft })
+      : await askServer('publish', { ...(submission as WritingActions['publish']['in']), draft });
   if (!isServerId(reply.id)) throw new UserError('Die Veröffentlichung konnte noch nicht bestätigt werden.');
   return reply;
 }

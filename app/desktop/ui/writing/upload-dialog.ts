@@ -6,7 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
 import { listen, request } from '../ground/bridge.ts';
-import { committed } from '../ground/drafts.ts';
+import { committed, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { uploadFile } from './drop-media.ts';
 
@@ -46,7 +46,8 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
           : html`<p class="note">${t('Bilder, Videos, Audio, PDF, TXT, DOCX, XLSX oder PPTX · bis 25 MB je Datei.')}</p>`
       }${progress()}`,
     async submit(data) {
-      const options = { ...place, title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
+      const words = { title: String(data.get('title') ?? ''), body: String(data.get('body') ?? '') };
+      const options = { ...place, ...words, ...sentFrom(form.element) };
       sending = true;
       form.redraw();
       try {
