@@ -54,6 +54,10 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
   await isReadBy(page, 'Mira');
   const pages = ['mondlicht.example/finsternis', 'mondlicht.example/mars', 'backtag.example/brot'];
   for (const address of pages) await call(page, 'add-page', address);
+  // A page's tab tells when it has come.
+  const { chatTabs, layerWindows } = await state(page);
+  for (const { id } of chatTabs) await call(page, 'chat-tab', { id, close: true });
+  for (const { key } of layerWindows) await call(page, 'layer-tab', { key, close: true });
 
   const row = (name: string) => page.locator(`.room:has-text("${name}") > .go`).first();
   const hasTab = (name: string) =>
@@ -94,5 +98,43 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
     assert.equal(after.workspace.conversation, talk);
   }
   assert.deepEqual((await state(page)).messages, []);
-  void stranger;
+
+  // Whoever waits and touches nothing may write there at once.
+  let release = site.hold();
+  await row('brot').click();
+  release();
+  await until(async () => (await cursor(page)) === 'message');
+  await type(page, 'Ist es noch warm?');
+  assert.equal(await page.inputValue('#message'), 'Ist es noch warm?');
+
+  // A post about this page is in the middle of a word.
+  const layer = page.frameLocator('.layer-frame');
+  await layer.getByRole('button', { name: 'Beitrag schreiben' }).first().click();
+  const title = layer.getByLabel('Titel', { exact: true });
+  release = site.hold();
+  await row('mars').click();
+  await title.click();
+  await type(page, 'Sauer');
+  release();
+  await hasTab('mars');
+  await type(page, 'teig');
+  assert.equal(await title.inputValue(), 'Sauerteig');
+  await layer.getByRole('button', { name: 'Schließen · Entwurf behalten' }).click();
+
+  // In the conversations' own window, a stranger's word opens the chat with everybody.
+  await call(page, 'workspace', { conversation: '', detach: 'inbox', enabled: true });
+  const own = await app.window('inbox');
+  await own.setViewportSize({ width: 1440, height: 900 });
+  await own.click('.inbox-search input');
+  await type(own, 'Jo');
+  await stranger.until(({ connected }) => connected);
+  assert.deepEqual(await stranger.call('send-community-message', 'moin'), { ok: true });
+  await own.locator('#community-message:enabled').waitFor();
+  await type(own, 'nas');
+  assert.equal(await own.inputValue('.inbox-search input'), 'Jonas');
+  // And who opens it in the main window writes there.
+  await call(page, 'open-community', false);
+  await own.locator('#community-message').waitFor({ state: 'detached' });
+  await page.locator('.community-chat').click();
+  await until(async () => (await cursor(own)) === 'community-message');
 });
