@@ -22,5 +22,7 @@ test('a new message brings the window forward that shows it, and takes nobody ou
     await mira.until(({ globalChat }) => globalChat.messages.some((message) => message.text === text));
     await settled();
     assert.deepEqual([mira.window.visible, own.bounds.state], [false, isAway ? 'maximised' : 'normal'], text);
+    const rests = own.sent.some(({ channel }) => channel === 'rest-cursor');
+    assert.deepEqual([own.focused, rests], [false, isAway], 'its user may write in another program');
   }
 });

@@ -18,7 +18,7 @@ export interface CursorWish {
 const FIELD = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio], #page-address)';
 const TYPED = `${FIELD}, #page-address`;
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'];
-const EVENTS = ['mousedown', 'keydown', 'keyup', 'input'] as const;
+const EVENTS = ['mousedown', 'keydown', 'keyup', 'input', 'click'] as const;
 
 /** How often somebody has clicked or typed in this window, and how often it was into a field. */
 let acts = 0;
@@ -52,7 +52,8 @@ function isAct(event: Event): boolean {
 function hear(event: Event): void {
   if (isAct(event)) acts++;
   if (isWriting(event)) writings++;
-  if (event.type === 'mousedown' || (event as KeyboardEvent).key === 'Tab') rests = false;
+  // Screen readers press without any pointer or key.
+  if (['mousedown', 'click'].includes(event.type) || (event as KeyboardEvent).key === 'Tab') rests = false;
 }
 
 /** This page, the frames in it, and the window's own around a frame: they share one cursor. */

@@ -96,7 +96,7 @@ function holdPlaces({ currentTarget, type }: Event): void {
   const all = [...(currentTarget as HTMLElement).querySelectorAll<HTMLElement>('section, .layer-tab')];
   const widths = all.map((each) => (type === 'mouseenter' ? `${boxOf(each).width}px` : ''));
   for (const [at, { style }] of all.entries()) {
-    style.width = widths[at] ?? '';
+    style.width = style.minWidth = widths[at] ?? '';
     style.flex = style.width && 'none';
   }
 }
