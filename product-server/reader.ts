@@ -2,6 +2,7 @@
 // was written to its final place, which can take long on a busy disk.
 import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+import { addTextFunctions } from './text-functions.ts';
 
 export type Rows = readonly Readonly<Record<string, SQLOutputValue>>[];
 /** The rows that a query finds, some time later. */
@@ -63,6 +64,7 @@ function answerQuestions(port: NonNullable<typeof parentPort>): void {
   const { file, tidies }: Duty = workerData;
   const database = new DatabaseSync(file);
   database.exec('PRAGMA query_only = ON');
+  addTextFunctions(database);
   const statements = new Map<string, StatementSync>();
   const slow = new Set<string>();
   let ready: Answer[] = [];

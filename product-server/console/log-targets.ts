@@ -2,7 +2,6 @@
 // that reader may see the thing, and go with its author's account. Comments and chat lines have none.
 import { PUBLIC_KINDS } from '../../app/shared/moderation/public-parts.ts';
 import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
-import { inSmall } from '../in-small.ts';
 
 /** A kind that isn't here is shown as it comes. */
 const WORDS: Readonly<Record<string, string>> = {
@@ -119,5 +118,5 @@ export const targetFor = (reader: LogReader): string => target(nameFor(reader, (
 export const searchedFor = (reader: LogReader): string => {
   const usernameOf = (id: string) => `(SELECT username FROM accounts WHERE id = ${id})`;
   const name = nameFor(reader, (title, author) => `concat_ws(' ', ${title}, ${usernameOf(author)})`);
-  return inSmall(`concat_ws(' ', action, ${usernameOf('actor')}, ${target(name)})`);
+  return `small(concat_ws(' ', action, ${usernameOf('actor')}, ${target(name)}))`;
 };

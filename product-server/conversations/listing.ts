@@ -1,8 +1,8 @@
 // What each member has of conversations, and what was said in them.
 import type { Conversation, MessageHit } from '../../app/shared/conversations/conversations.ts';
 import type { Ground } from '../endpoint.ts';
-import { small } from '../layers/tables.ts';
 import { seconds } from '../seconds.ts';
+import { small } from '../text-functions.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights } from './rights.ts';
 

@@ -6,12 +6,12 @@ import { remember } from '../../app/shared/remember.ts';
 import { hashOf } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
-import { small } from '../layers/tables.ts';
 import { createLimit } from '../limits.ts';
 import { openMadeBefore } from '../made-before.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import { allOrNone } from '../tables.ts';
+import { small } from '../text-functions.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights, Place } from './rights.ts';
 

@@ -4,8 +4,8 @@ import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-
 import { UNHEARD } from '../chat/blocks.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
+import { small } from '../text-functions.ts';
 import { type Board, createBoard } from './board.ts';
-import { small } from './tables.ts';
 import { partsOf } from './word-index.ts';
 
 const PAGE = 30;

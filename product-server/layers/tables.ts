@@ -4,13 +4,8 @@ import { growConversations } from '../conversations/tables.ts';
 import { growMadeBefore } from '../made-before.ts';
 import { growPeople } from '../people/tables.ts';
 import { growTables } from '../tables.ts';
+import { addTextFunctions } from '../text-functions.ts';
 import { indexed } from './word-index.ts';
-
-/** SQLite's own `lower` knows no umlauts. What was copied elsewhere may write one as two signs. */
-export const small = (text: unknown): string =>
-  String(text ?? '')
-    .normalize('NFC')
-    .toLowerCase();
 
 /** The liveliest of all from now on, also when the clock was set back meanwhile. */
 export const liveliest = (now: string): string =>
@@ -21,7 +16,7 @@ export function growLayers(database: DatabaseSync): void {
   // Files and notices belong to them, too.
   growConversations(database);
   growPeople(database);
-  database.function('small', { deterministic: true }, small);
+  addTextFunctions(database);
   database.function('indexed', { deterministic: true }, indexed);
   growTables(database, 'layers', STEPS);
 }

@@ -11,7 +11,7 @@ import type { ReportedContentItem } from '../../app/shared/console/reports-actio
 import type { AdminUserRow } from '../../app/shared/console/users-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import { askAt } from '../../tests/endpoint.ts';
-import { layMedia } from '../../tests/layers.ts';
+import { layContent, layMedia } from '../../tests/layers.ts';
 import { openPublicPlace, PICTURE } from '../../tests/public-things.ts';
 import { openAccount } from '../account/actions.ts';
 import { openChat } from '../chat/actions.ts';
@@ -244,16 +244,19 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
 });
 
 test('of what is called the same, operators read what it is about', async () => {
-  const { ask, make, things } = await openPlace();
+  const { server, author, ask, make, things } = await openPlace();
   const post = things.post();
   await make('Member', 'comment', { content: post, parent: null, body: 'Schön!' });
   await make('Member', 'rating-set', { kind: 'content', target: post, values: { clear: 2, helpful: 3 } });
   things.said();
+  await things.profileComment();
   const { items } = await ask('Own', 'moderation-list', { kind: 'all', cursor: '', search: '' });
   assert.deepEqual((items as { title: string }[]).map(({ title }) => title).sort(), [
+    '',
     'Alle-Chat',
     'Bewertung von „Ein Beitrag“ · 2,5 ★',
     'Ein Beitrag',
+    'Kommentar zu „0“ von @Member',
     'Kommentar zu „Ein Beitrag“',
   ]);
   const found = async (search: string) =>
@@ -262,6 +265,9 @@ test('of what is called the same, operators read what it is about', async () => 
     [await found('Text beitrag'), await found('@author text'), await found('@member schön'), await found('text schön')],
     [1, 1, 1, 0],
   );
+  const address = 'https://müller.example/wiki/Köln';
+  layContent(server, author, new URL(address).href);
+  for (const search of ['Müller.example', 'wiki/köln', 'xn--', address]) assert.equal(await found(search), 1, search);
 });
 
 test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {

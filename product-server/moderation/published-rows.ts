@@ -109,6 +109,8 @@ const SOURCES: Readonly<Record<PublicKind, Source>> = {
     author: 'item.author',
     body: 'item.body',
     context: `(SELECT substr(above.body, 1, ${EXCERPT}) FROM people_posts AS above WHERE above.id = item.post)`,
+    more: `NULL AS stars, (SELECT username FROM people_posts AS above JOIN accounts ON accounts.id = above.author
+      WHERE above.id = item.post) AS whose`,
   },
   'profile-media': {
     from: 'layer_files AS item',
@@ -139,6 +141,9 @@ function holds({ author, name, title, body, url, words, above }: Source, at: num
   const [word, pattern] = [`?${FIRST_WORD + 2 * at}`, `?${FIRST_WORD + 2 * at + 1}`];
   const texts = words === undefined ? [name, title, body, url] : [url];
   const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
+  // Few addresses are written otherwise than they are read.
+  if (url !== undefined)
+    all.push(`((${url} GLOB '*xn--*' OR ${url} GLOB '*[%]*') AND instr(readable(${url}), ${word}) > 0)`);
   const whose = `${author} = ${word} OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ${pattern})`;
   const ids = above === undefined ? `item.id = ${word}` : `${word} IN (item.id, ${above})`;
   return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...all].join(' OR ')})`;

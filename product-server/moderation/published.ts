@@ -91,11 +91,13 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
   }
 
   /** As operators read it in the Control Room: of many that are called the same, each says what it is about. */
-  function named(item: PublicItem): PublicItem {
+  function named(row: Rows[number]): PublicItem {
+    const item = itemOf(row);
     const { kind, title, context = '', url } = item;
     const isAbout = kind === 'comment' || kind === 'profile-comment';
     const about = { title: isAbout ? context : title, stars: meanOf(item), url, isForAll: kind === 'chat' && !url };
-    return { ...item, title: nameOfThing({ kind, ...about }) };
+    const whose = row.whose ? String(row.whose) : undefined;
+    return { ...item, title: nameOfThing({ kind, ...about, whose }) };
   }
 
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
@@ -136,7 +138,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     } satisfies Partial<PublicPage>;
     if ('id' in asked) {
       const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, asked.id, scope.parts))));
-      return { ...told, items: found.flat().map(itemOf).map(named), more: false, nextCursor: null };
+      return { ...told, items: found.flat().map(named), more: false, nextCursor: null };
     }
     const [created, id = ''] = asked.cursor.split('-');
     const before = id ? ([Number(created), id] as const) : NEWEST;
@@ -144,6 +146,6 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;
     const nextCursor = last ? `${last.created}-${last.id}` : null;
-    return { ...told, items: shown.map(itemOf).map(named), more: last !== undefined, nextCursor };
+    return { ...told, items: shown.map(named), more: last !== undefined, nextCursor };
   };
 }

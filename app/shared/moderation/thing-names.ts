@@ -12,15 +12,20 @@ export interface CalledThing {
   /** Of a chat message: the page that it is about. */
   readonly url?: string | undefined;
   readonly isForAll?: boolean;
+  /** Of a comment on somebody's profile: their username. */
+  readonly whose?: string | undefined;
 }
 
 const named = (what: string, title: string) => (title ? `${what} „${title}“` : '');
 
 /** Empty where it has no name: then it is called by what it is. */
-export function nameOfThing({ kind, title, stars, url = '', isForAll = false }: CalledThing): string {
+export function nameOfThing({ kind, title, stars, url = '', isForAll = false, whose }: CalledThing): string {
   if (kind === 'chat')
     return isForAll ? 'Alle-Chat' : ['Webseiten-Chat', URL.parse(url)?.hostname].filter(Boolean).join(' · ');
-  if (kind === 'comment' || kind === 'profile-comment') return named('Kommentar zu', title);
+  if (kind === 'comment' || kind === 'profile-comment') {
+    const about = named('Kommentar zu', title);
+    return whose ? `${about || 'Kommentar zu einem Profilbeitrag'} von @${whose}` : about;
+  }
   if (kind === 'rating') {
     return [named('Bewertung von', title) || 'Bewertung', stars && `${oneDigit.format(stars)} ★`]
       .filter(Boolean)

@@ -113,7 +113,7 @@ export const OBSERVED = `SELECT provider, 'test' AS mode, remote, ${inSeconds('o
 export const INSTITUTIONS = `SELECT institutions.id, name,
     ifnull((SELECT monthly FROM contracts WHERE contracts.institution = institutions.id AND ${runsAt('?1')}), 0) AS paid,
     (SELECT count(*) FROM representatives WHERE representatives.institution = institutions.id AND status = 'active') AS active
-  FROM institutions ORDER BY paid DESC, name COLLATE NOCASE LIMIT ${MOST}`;
+  FROM institutions ORDER BY paid DESC, sorted(name) LIMIT ${MOST}`;
 
 /** Those that only the free pilot keeps at rest. */
 export const RESTING_IN_PILOT = `SELECT count(*) AS count FROM institutions

@@ -451,6 +451,20 @@ test('an institution that was checked says so, loses that with its name, and pay
   assert.equal((done as object[]).length, 5);
 });
 
+test('institutions stand where one looks for their names, and are found by each letter', async () => {
+  const { mira, tomek, jonas, admin, membership } = await openOffice();
+  const names = ['Zoo Halle', 'École de Paris', 'Šport Klub'];
+  for (const [at, { id }] of [mira, tomek, jonas].entries()) {
+    membership.institutions.create(id, { name: names[at] ?? '', kind: 'other', employees: 3, color: 'cyan' });
+  }
+  const found = async (search: string) =>
+    ((await admin('admin-organizations', { search })) as unknown as OrganizationDirectory).items.map(
+      ({ name }) => name,
+    );
+  assert.deepEqual(await found(''), ['École de Paris', 'Šport Klub', 'Zoo Halle']);
+  assert.deepEqual([await found('école'), await found('ŠPORT')], [['École de Paris'], ['Šport Klub']]);
+});
+
 test('nobody confirms an institution by a name that they have not seen', async () => {
   const { admin, own } = await openOffice();
   const facts = { name: 'Elbverlag', kind: 'publisher', employees: 3, color: 'cyan', authorized: true };

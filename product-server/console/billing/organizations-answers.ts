@@ -16,11 +16,11 @@ import {
   MEMBER_PAGE,
 } from '../../../app/shared/membership/institutions.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inSmall } from '../../in-small.ts';
 import { billingOf, institutionPrice, TARIFF_FIELDS } from '../../membership/billing-settings.ts';
 import { revisionOf } from '../../membership/institutions.ts';
 import { seconds } from '../../seconds.ts';
 import { id, offset } from '../../shapes.ts';
+import { small } from '../../text-functions.ts';
 import type { Area } from '../console-answers.ts';
 import { RESTING_IN_PILOT } from './billing-lists.ts';
 
@@ -47,8 +47,8 @@ const LIST = `SELECT institutions.*, (SELECT username FROM accounts WHERE accoun
         'role', iif(account = owner, 'owner', 'representative')))
       FROM (SELECT account, username, status FROM representatives JOIN accounts ON accounts.id = account
         WHERE institution = institutions.id ORDER BY number LIMIT ${MEMBER_PAGE + 1} OFFSET ?1)) AS members
-  FROM institutions WHERE (?2 = '' OR id = ?2) AND (?3 = '' OR instr(${inSmall('name')}, ?3) > 0)
-  ORDER BY name COLLATE NOCASE, id LIMIT ${ORGANIZATIONS_PAGE + 1} OFFSET ?4`;
+  FROM institutions WHERE (?2 = '' OR id = ?2) AND (?3 = '' OR instr(small(name), ?3) > 0)
+  ORDER BY sorted(name), id LIMIT ${ORGANIZATIONS_PAGE + 1} OFFSET ?4`;
 
 export function organizationsArea({
   search: read,
@@ -109,7 +109,7 @@ export function organizationsArea({
         }),
         async run({ search = '', offset = 0, organizationId = '', memberOffset = 0 }) {
           const [found, [counts], [resting]] = await Promise.all([
-            read(LIST, memberOffset, organizationId, search.trim().toLowerCase(), offset),
+            read(LIST, memberOffset, organizationId, small(search.trim()), offset),
             read(COUNTS),
             read(RESTING_IN_PILOT, clock.now()),
           ]);

@@ -15,7 +15,6 @@ import type { Acting } from '../../console/operators.ts';
 import { changedMeanwhile } from '../../console/settings.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { holdsAll } from '../../holds-all.ts';
-import { inSmall } from '../../in-small.ts';
 import { seconds } from '../../seconds.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
@@ -38,7 +37,7 @@ export interface Desk {
 
 const WORDS = `concat_ws(' ', ticket, version, email, text, note, '${JSON.stringify(CATEGORY_NAMES)}' ->> category)`;
 /** The first is quick, and leaves little for the second. */
-const FOUND = `${WORDS} LIKE ?3 AND ${holdsAll(inSmall(WORDS), '?2')}`;
+const FOUND = `${WORDS} LIKE ?3 AND ${holdsAll(`small(${WORDS})`, '?2')}`;
 const COUNTS = 'SELECT status, count(*) AS count FROM feedback GROUP BY status';
 const EVENTS = `SELECT created AS at, 'Rückmeldung eingegangen' AS detail, 0 AS number FROM feedback WHERE ticket = ?1
   UNION ALL SELECT analysed, 'Nach Regeln beurteilt', 1 FROM feedback WHERE ticket = ?1 AND analysed IS NOT NULL
@@ -53,7 +52,7 @@ const page = (status: TicketFilter, isSearch: boolean) => {
       ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
 /** What isn't a plain letter stands for any: its small form differs, or it would mean something else. */
-const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '_')}%`;
+const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '%')}%`;
 
 function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {
   const { ticket, created, category, text, version, email, picture, status, note, analysis, analysed } = row;

@@ -144,7 +144,7 @@ test('each save keeps the note that it replaced, and who finishes a ticket gets 
 test('tickets are found by any of their words, however they are written', async () => {
   const { take, list, save } = await openTickets();
   const first = take({ email: 'Mira@post.example' });
-  const second = take({ text: 'Bitte 100 % größer', category: 'idea' });
+  const second = take({ text: 'Bitte 100 % größer, wie in der École', category: 'idea' });
   await save(second, 'resolved', 'Später');
   for (const [fields, found] of [
     [{ search: 'ärger' }, [first]],
@@ -158,6 +158,7 @@ test('tickets are found by any of their words, however they are written', async 
     [{ search: 'wunsch' }, [second]],
     [{ search: 'wunsch ärger' }, []],
     [{ search: 'später' }, [second]],
+    [{ search: 'école' }, [second]],
     [{ search: '0.44', status: 'open' }, [first]],
     [{ status: 'resolved' }, [second]],
     [{}, [second, first]],

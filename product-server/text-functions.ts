@@ -1,0 +1,28 @@
+// What SQLite doesn't know about texts. Each thread that asks the database has these functions.
+import type { DatabaseSync } from 'node:sqlite';
+import { domainToUnicode } from 'node:url';
+
+/** SQLite's own `lower` knows no umlauts. What was copied elsewhere may write one as two signs. */
+export const small = (text: unknown): string =>
+  String(text ?? '')
+    .normalize('NFC')
+    .toLowerCase();
+
+/** Where a name stands in a list: "Öl" beside "Ohr", and not after "Zoo". */
+const sorted = (text: unknown): string => small(text).normalize('NFD').replace(/\p{M}/gu, '').replaceAll('ß', 'ss');
+
+/** An address as people read it: it is kept as networks write it. */
+function readable(address: unknown): string {
+  const text = String(address ?? '');
+  const { hostname = '' } = text.includes('xn--') ? (URL.parse(text) ?? {}) : {};
+  const named = hostname ? text.replace(hostname, () => domainToUnicode(hostname)) : text;
+  try {
+    return small(decodeURI(named));
+  } catch {
+    return small(named);
+  }
+}
+
+export function addTextFunctions(database: DatabaseSync): void {
+  for (const each of [small, sorted, readable]) database.function(each.name, { deterministic: true }, each);
+}
