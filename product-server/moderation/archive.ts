@@ -97,6 +97,7 @@ export function createArchive(ground: Ground): Archive {
         note: String(row.note),
         decision: String(row.decision),
       },
+      ...(row.restored !== null && { restoredAt: seconds(row.restored) }),
       ...(isErased && { accountErased: true }),
     };
   }
@@ -159,7 +160,6 @@ export function createArchive(ground: Ground): Archive {
           canRestore: refusal === undefined,
           ...(refusal !== undefined && { restoreReason: refusal }),
           currentStateSHA: hashOf(JSON.stringify(state)),
-          ...(restored !== null && { restoredAt: seconds(restored) }),
         },
       };
     },

@@ -8,7 +8,7 @@ import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
 import { hideAndClear, passwordField } from '../kit/password-field.ts';
-import { sendingIn } from '../kit/sending.ts';
+import { complaint, sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { newId } from '../new-id.ts';
 import { locale, t } from '../texts.ts';
@@ -40,7 +40,7 @@ function verdict({ restricted, reason: given, expires }: AppealState): string {
 
 const entry = ({ created, status, body, response }: Appeal): TemplateResult =>
   html`<li><h3>${timeOf(created)} · ${labelOf(status)}</h3><p>${body}</p>
-    ${response ? html`<p>${t('Antwort: {response}', { response })}</p>` : nothing}</li>`;
+    ${response ? html`<p class="answer">${t('Antwort: {response}', { response })}</p>` : nothing}</li>`;
 
 export function openAppeal(ask: AskAppeal): OpenDialog {
   let kind: AppealRequest['kind'] = 'account';
@@ -60,6 +60,8 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
       const field = <Kind extends HTMLInputElement | HTMLTextAreaElement>(id: string) =>
         dialog.element.querySelector(`#appeal-${id}`) as Kind;
       const [email, password, body] = [field('account'), field('password'), field('body')];
+      const missing = [email, password].find((each) => !each.checkValidity());
+      if (missing) return { ok: false, error: complaint(missing), field: missing.name };
       const release = holdForm(body.form as HTMLFormElement);
       try {
         const said = { email: email.value, password: password.value, body: body.value };
@@ -70,7 +72,8 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
           body.value = '';
           requestId = newId();
         }
-        sending.say(verdict(state));
+        sending.say(verdict(state), state.restricted ? 'bad' : undefined);
+        dialog.element.querySelector('.appeals')?.scrollIntoView({ block: 'nearest' });
         return { ok: true };
       } finally {
         release();
@@ -96,6 +99,7 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
         placeholder: t('E-Mail oder Benutzername'),
         autocomplete: 'username',
         hidden: kind === 'guest',
+        required: true,
       })}
       ${passwordField({
         id: 'appeal-password',

@@ -39,6 +39,8 @@ export interface ArchiveCard {
   readonly deletionState?: 'pending' | 'confirmed';
   readonly reason: string;
   readonly case: ReviewCase;
+  /** Everybody sees it again since then. */
+  readonly restoredAt?: number;
   /** The author's account is gone, and with it all that was kept. */
   readonly accountErased?: boolean;
 }
@@ -64,7 +66,6 @@ export interface ArchiveItem extends ArchiveCard {
   readonly restoreReason?: string;
   /** 64 hex digits, of what would be put back and of its place. */
   readonly currentStateSHA: string;
-  readonly restoredAt?: number;
 }
 
 /** Both ids in it are 32 hex digits. */

@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
-import { accessible } from '../../../../tests/pictures.ts';
+import { accessible, pictureOf } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 
 const CHALLENGE = 'c'.repeat(64);
@@ -166,11 +166,16 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await page.click('#account-appeal');
   assert.deepEqual([await body.inputValue(), await password.inputValue()], ['Das war ein Versehen.', '']);
   // It had arrived, and its answer was lost: what is written next takes the place of nothing.
-  const items = [{ created: 1, status: 'open', body: 'Das war ein Versehen.' }];
+  const items = [{ created: 1, status: 'open', body: 'Das war ein Versehen.', response: 'Wir sehen es uns an.' }];
   alone.answers.appeal = () => ({ ok: true, restricted: true, items });
+  await page.fill('#appeal-account', mira.email);
+  await page.click('text=Status & Antworten');
+  await page.getByText('Bitte ausfüllen: Passwort').waitFor();
+  await password.fill('Mira mag Tee');
   await page.click('text=Status & Antworten');
   await until(async () => (await body.inputValue()) === '');
   await page.getByText('Zugang gesperrt: kein Grund genannt · bis zur Aufhebung').waitFor();
+  await pictureOf(page, 'appeal-blocked');
   await page.keyboard.press('Escape');
   await close();
 });

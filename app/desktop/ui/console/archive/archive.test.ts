@@ -40,6 +40,7 @@ const ERASED = archived('2', {
   accountErased: true,
   case: { status: 'pending', appeal: 'none', note: '', decision: '' },
 });
+const BACK = archived('5', { restoredAt: AT + 60, case: { ...ERASED.case } });
 const CHAT = archived('3', { kind: 'chat', publicContext: { verified: true, kind: 'global' } });
 const UNPROVEN = archived('4', { kind: 'chat' });
 
@@ -49,7 +50,7 @@ async function open(content: Partial<ConsoleContent> = {}) {
     ...content,
     answers: {
       'admin-archive': {
-        items: [archived('1'), ERASED, CHAT, UNPROVEN],
+        items: [archived('1'), ERASED, CHAT, UNPROVEN, BACK],
         privateMessagesIncluded: false,
         nextCursor: null,
       },
@@ -68,7 +69,15 @@ test('a deletion is reviewed, and the thing put back: asked for once, after any 
   const console = await open();
   t.after(console.close);
   const { page, answers, all } = console;
-  await page.getByText('Seite 1 · 3 öffentliche Vorgänge').waitFor();
+  await page.getByText('Seite 1 · 4 öffentliche Vorgänge').waitFor();
+  assert.match((await page.locator('.case').last().textContent()) ?? '', /Wiederhergestellt/);
+  // What is chosen there is what the list shows, also after the next answer.
+  const chosen = page.getByLabel('Prüfstand');
+  await chosen.selectOption('reviewing');
+  await button(page, 'Anzeigen').click();
+  await until(() => all('admin-archive').at(-1)?.status === 'reviewing');
+  await page.locator('.case').first().waitFor();
+  assert.equal(await chosen.inputValue(), 'reviewing');
   await inspect(console, 'archive');
   await look(page);
   await page.getByText('Kein Link, kein Rabattcode.').waitFor();
@@ -120,7 +129,7 @@ test('nothing shows that the server hasn’t confirmed as public', async (t) => 
 
   const { page, answers, close } = await open({ rights: { 'admin-content-report-chat-detail': false } });
   t.after(close);
-  await page.getByText('Seite 1 · 2 öffentliche Vorgänge').waitFor();
+  await page.getByText('Seite 1 · 3 öffentliche Vorgänge').waitFor();
   assert.equal(await page.locator('option', { hasText: 'chats' }).count(), 0);
   answers['admin-archive-detail'] = { item: CHAT };
   await look(page);

@@ -38,7 +38,9 @@ const person = (given: ArchivePerson | undefined) =>
 
 function card(page: Page, item: ArchiveCard): TemplateResult {
   const { id, preview, accountErased, author, deletedBy, deletedAt, deletionState, reason, case: reviewed } = item;
+  const { restoredAt } = item;
   const appeal = APPEALS[appealOf(reviewed)];
+  const review = REVIEWS[reviewOf(reviewed)];
   return html`<article class="case" data-dashboard-key=${`case:${id}`}>
     <h3 class="cut">${accountErased ? ERASED : preview?.title || preview?.body || 'Öffentlicher Inhalt'}</h3>
     <p class="note author">Verfasser: ${accountErased ? 'Konto vollständig gelöscht' : person(author)}</p>
@@ -46,7 +48,7 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
       deletionState === 'pending' ? 'Entfernung noch nicht bestätigt · angefragt durch: ' : 'Gelöscht durch: '
     }${person(deletedBy)} · ${date(deletedAt)}</p>
     <p class="note reason">${accountErased ? 'Nur inhaltfreier Prüfvermerk.' : reason || 'Kein Löschgrund erfasst'}</p>
-    <p class="state">${REVIEWS[reviewOf(reviewed)]} · ${isWaiting(reviewed) ? badge(appeal, 'attention') : appeal}</p>
+    <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${date(restoredAt)}` : review} · ${isWaiting(reviewed) ? badge(appeal, 'attention') : appeal}</p>
     ${
       page.may('admin-archive-detail')
         ? html`<button type="button" class="btn line small" @click=${() => openCase(page, id)}>Inhalt & Prüfung öffnen</button>`
@@ -89,7 +91,7 @@ export const open: Open = (page) => {
   const list = (name: keyof Wanted, label: string, options: Readonly<Record<string, string>>) =>
     html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}${chosen(wanted[name])}</select>${icon('open', 's')}</span>`;
   const { chat, ...others } = KINDS;
-  const tools = html`<form class="filters" novalidate @submit=${apply}>
+  const tools = () => html`<form class="filters" novalidate @submit=${apply}>
     ${list('kind', 'Archivierter Inhaltsbereich', mayReadChats(page) ? { ...others, chat } : others)}
     ${list('status', 'Prüfstand', { all: 'Alle Prüfstände', ...REVIEWS })}
     <button class="btn line small">Anzeigen</button></form>`;
@@ -106,7 +108,7 @@ export const open: Open = (page) => {
           detail: 'Öffentliche Inhalte, Entscheidungen und Inhaltseinsprüche',
           look: 'area',
         },
-        tools,
+        tools(),
         html`<p role="status" class=${failure ? 'alert' : ''}>${now ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
         now
           ? html`<div class="found">${

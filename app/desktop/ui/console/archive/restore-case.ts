@@ -1,12 +1,15 @@
 // Puts a deleted thing back: asked for once. After any failure, only the case tells what holds.
 import { html, nothing } from 'lit-html';
 import { newId } from '../../../../page/new-id.ts';
+import { beginningOf } from '../../../../shared/clean-text.ts';
 import type { ArchiveItem } from '../../../../shared/console/archive-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { CONFLICT } from './archive-words.ts';
 
+/** What stands for a missing title. */
+const BEGINNING = 160;
 const ONCE = 'Es wird nichts automatisch wiederholt. Prüfe den aktuellen Vorgang.';
 
 export function restoreCase(
@@ -40,7 +43,7 @@ export function restoreCase(
   const edit: Edit = openEdit(page, {
     heading: 'Öffentlichen Inhalt wiederherstellen?',
     meanwhile: 'Der Server prüft den Inhalt …',
-    fields: () => html`<h3 class="stand">${preview?.title || id}</h3>
+    fields: () => html`<h3 class="stand">${preview?.title || beginningOf(preview?.body ?? '', BEGINNING) || id}</h3>
       <p class="note">Der Server prüft erneut den Verfasser, den öffentlichen Kontext, alle Medien und den genauen Inhaltsstand. Eine Prüfung oder ein angenommener Einspruch allein stellt noch keinen Inhalt wieder her.</p>`,
     more: () =>
       html`${

@@ -70,11 +70,13 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   told?(): { readonly text: string; readonly label: string; goOn?(): unknown };
   /** Said while it sends. Nobody can leave then: it would promise to undo what is under way. */
   readonly meanwhile?: string;
+  /** Where it sometimes only reads, and may be left meanwhile. */
+  changes?(): boolean;
 }
 
 export function openEdit(page: Page, content: EditContent): Edit {
   const { fields, send, ready, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
-  const { meanwhile, told, about, ...frame } = rest;
+  const { meanwhile, changes = () => true, told, about, ...frame } = rest;
   const id = newId();
   let outdated = false;
   let closes = true;
@@ -100,7 +102,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     },
     ...(meanwhile && { meanwhile }),
   });
-  const stays = () => meanwhile !== undefined && sending.busy;
+  const stays = () => meanwhile !== undefined && sending.busy && changes();
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (sending.busy) return;
     closes = false;

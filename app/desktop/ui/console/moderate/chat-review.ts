@@ -74,14 +74,16 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
   async function check(before = ''): Promise<void> {
     await edit.run(async () => {
       review = 'checking';
-      edit.redraw();
+      edit.say(`${before} Chatstatus wird geprüft …`.trim());
       try {
         const found = await page.ask(action, named);
         if (!isConfirmed(found, report)) {
           throw UserError.of('Der Server hat den genauen Raum und die gemeldete Nachricht noch nicht bestätigt.');
         }
         review = found;
+        edit.say('');
       } catch (error) {
+        if (edit.signal.aborted) return;
         review = 'failed';
         if (!before) throw error;
         throw UserError.of(`${before} ${failureWords(error)}`);
@@ -111,7 +113,8 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
   const stepNow = () => (typeof review === 'string' ? undefined : stepOf(page, review, report));
   const edit: Edit = openEdit(page, {
     heading: 'Gemeldete öffentliche Chatnachricht prüfen',
-    meanwhile: 'Chatstatus wird geprüft …',
+    meanwhile: 'Der Schritt wird bestätigt …',
+    changes: () => review !== 'checking',
     fields: () => (typeof review === 'string' ? nothing : told(review, stepNow())),
     more() {
       const step = stepNow();

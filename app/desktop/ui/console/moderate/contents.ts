@@ -8,6 +8,7 @@ import {
   type PublicView,
   SEARCH_LENGTH,
 } from '../../../../shared/moderation/moderation-actions.ts';
+import { UserError } from '../../../../shared/user-error.ts';
 import { filters } from '../blocks/filters.ts';
 import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
@@ -58,9 +59,18 @@ function row(page: Page, given: PublicItem, reply: PublicPage): TemplateResult {
     <div class="acts"><button type="button" class="btn line small" @click=${() => openContent(page, { kind, id })}>Prüfen & Details</button>${deletion(page, item, reply)}</div></article>`;
 }
 
-export const open: Open = (page) =>
-  view({
-    load: async () => (await pages.placed(page.ask('moderation-list', { ...wanted, cursor: pages.at }))) as PublicPage,
+export const open: Open = (page) => {
+  const load = async () =>
+    (await pages.placed(page.ask('moderation-list', { ...wanted, cursor: pages.at }))) as PublicPage;
+  return view({
+    load: () =>
+      load().catch((error) => {
+        if (!(error instanceof UserError) || error.status !== 403 || wanted.kind === 'all') throw error;
+        // Its reader may no longer see this kind, and would find no filter to choose another.
+        wanted.kind = 'all';
+        pages.first();
+        return load();
+      }),
     draw(reply) {
       const { items, nextCursor, allowedKinds, preview, chatModeration, issues = [] } = reply;
       const isAboutChat = wanted.kind === 'all' || wanted.kind === 'chat';
@@ -104,3 +114,4 @@ export const open: Open = (page) =>
       <div class="below">${pages.ways(nextCursor, page.refresh)}</div>`;
     },
   });
+};

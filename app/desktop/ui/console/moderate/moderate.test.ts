@@ -242,10 +242,22 @@ test('a chat message goes in two confirmed steps, and only in the room that the 
   await page.getByText('noch nicht bestätigt').first().waitFor();
   await button(page, 'Meldung neu laden').click();
 
+  // Whoever only looks can leave; whoever deletes reads that.
+  const checked = Promise.withResolvers<object>();
+  answers['admin-content-report-chat-detail'] = () => checked.promise;
+  await look();
+  await page.getByText('Chatstatus wird geprüft …').waitFor();
+  await page.locator('dialog footer').getByRole('button', { name: 'Schließen' }).click();
+  await page.waitForSelector('dialog', { state: 'detached' });
+  checked.resolve(review);
   answers['admin-content-report-chat-detail'] = review;
-  answers['moderation-delete'] = {};
+  const refused = Promise.withResolvers<object>();
+  answers['moderation-delete'] = () => refused.promise;
   await look();
   await button(page, 'Chatnachricht für alle löschen').click();
+  await page.getByText('Der Schritt wird bestätigt …').waitFor();
+  assert.equal(await page.getByText('Chatstatus wird geprüft …').count(), 0);
+  refused.resolve({});
   await page.locator('dialog').getByText('keine Löschanfrage automatisch wiederholt').waitFor();
   await inspect(console, 'reports-chat');
   answers['moderation-delete'] = { deleted: true };
@@ -391,6 +403,12 @@ test('public contents are found by kind and words, looked at and deleted; in the
   await page.fill('.filters input', 'Werbung');
   await page.press('.filters input', 'Enter');
   await until(() => all('moderation-list').at(-1)?.search === 'Werbung');
+  // Somebody takes away the right to the chosen kind.
+  answers['moderation-list'] = ({ kind }: { kind: string }) =>
+    kind === 'all' ? CONTENTS : { ok: false, status: 403, error: 'Dafür fehlt dir das Recht.' };
+  await page.press('.filters input', 'Enter');
+  await until(async () => (await page.inputValue('.filters select')) === 'all');
+  await entry(0).waitFor();
 
   answers['moderation-list'] = (asked: { id?: string }) => (asked.id ? { ...CONTENTS, items: [] } : CONTENTS);
   await entry(0).getByText('Prüfen & Details').click();
