@@ -18,6 +18,8 @@ interface Told {
   /** The one that it is compared with. */
   readonly before: string | undefined;
   readonly files: number;
+  /** The SHA-256 of each file that it changed; empty for what it took away. */
+  readonly changed: readonly (readonly [file: string, sha256: string])[];
   readonly entry: DevelopmentLogEntry;
 }
 
@@ -27,6 +29,9 @@ function tell(state: PageState, before: PageState | undefined): Told {
   return {
     before: before?.id,
     files: Object.keys(state.files).length,
+    changed: changes.flatMap(({ files }) =>
+      Object.entries(files).map(([file, { after }]): [string, string] => [file, after]),
+    ),
     entry: {
       title: TITLES[state.origin],
       detail: changes.length > 0 ? `Geändert: ${pagesIn(changes)}.` : 'Keine Seite ist anders als zuvor.',
@@ -60,7 +65,14 @@ export function createDevelopmentLog({
       all.set(id, told);
     }
     known = all;
-    return [...all].map(([id, { entry, files }]) => {
+    const working = states.newest();
+    /** Nothing of it was changed again, or left out: what is looked through now has it. */
+    const isIn = ({ changed }: Told) =>
+      changed.every(([file, sha256]) => (working?.files[file]?.sha256 ?? '') === sha256);
+    return [...all].map(([id, told]) => {
+      const { files } = told;
+      const entry =
+        working && isIn(told) ? { ...told.entry, candidate: working.id, digest: working.digest } : told.entry;
       const right = matching.get(id);
       const evidence = `${right} von ${files} Dateien stimmen mit der Liste überein.`;
       return { ...entry, ...(right !== undefined && { evidence }) };

@@ -30,12 +30,14 @@ function origin({ origin: from, implementedAt }: ReleaseItem): TemplateResult | 
 }
 
 /** What became of it since the owner's last tick. */
-function reviewDelta({ id, sinceApproval: since }: ReleaseItem): TemplateResult {
+function reviewDelta({ id, approved, sinceApproval: since }: ReleaseItem, working: string | undefined): TemplateResult {
   if (!since) return note('Noch keine frühere manuelle Freigabe dieses Änderungspunkts gespeichert.');
   const { at, candidate, changed, delta, files, descriptionChanged, previousDescription, currentDescription } = since;
   const words = changed
     ? delta || 'Die unten aufgeführten Inhalte oder Prüfschritte wurden seit deiner Prüfung geändert.'
-    : 'Dieser Punkt ist inhaltlich unverändert. Der gesamte Arbeitsstand hat sich geändert; deshalb ist das Häkchen erneut erforderlich.';
+    : approved || candidate === working
+      ? 'Dieser Punkt ist seitdem unverändert.'
+      : 'Dieser Punkt ist inhaltlich unverändert. Der gesamte Arbeitsstand hat sich geändert; deshalb ist das Häkchen erneut erforderlich.';
   return html`<div class="since"><b>Seit deinem letzten Häkchen</b> <span>${when(at)} · ${candidate}</span><br>${words}${
     descriptionChanged ? html`<br>Damals: ${previousDescription}<br>Jetzt: ${currentDescription}` : nothing
   }</div>${fold(
@@ -64,7 +66,7 @@ export function changeItem(
       <dl><dt>Bisher</dt><dd>${item.before}</dd><dt>Neu</dt><dd>${item.after}</dd><dt>So prüfst du es</dt><dd>${item.test}</dd></dl>
       ${sourceVersions?.length ? note(`Enthält Änderungen aus: ${sourceVersions.join(', ')}`) : nothing}
       ${sourceChangeIds?.length ? note(`Chronikpositionen: ${sourceChangeIds.join(' · ')}`) : nothing}
-      ${origin(item)}${reviewDelta(item)}${ticket ? note(`Feedback-Vorgang: ${ticket}`) : nothing}
+      ${origin(item)}${reviewDelta(item, workspace.working?.id)}${ticket ? note(`Feedback-Vorgang: ${ticket}`) : nothing}
       ${fold(`files-${area} ${id}`, `${counted(files.length, 'geänderte Datei', 'geänderte Dateien')} & Prüfsummen`, fileList(files))}
       ${
         infrastructureFiles.length > 0

@@ -14,7 +14,7 @@ function step(entry: DevelopmentLogEntry, working: WorkingState | undefined): Te
   const isShown = candidate === working?.id && digest === working?.digest;
   const place = isShown
     ? 'Im oben angezeigten Vorschaupaket enthalten.'
-    : 'Fertiggestellt · wird für das nächste vollständige Vorschaupaket vorbereitet.';
+    : 'Separate frühere Vorschau; nicht als aktuelle Änderung belegt.';
   return html`<li data-health="ok"><b>${title}</b><span>${detail}</span><small>${when(at)} · ${areaLabel({ id: area })}</small>
     <small>${place}${evidence ? ` Prüfung: ${evidence}` : nothing}</small></li>`;
 }

@@ -61,7 +61,7 @@ test('whatever goes wrong on the way is told in words, and what was read stays',
   }
 
   const away = open(t, () => Promise.reject(new TypeError('Failed to fetch')));
-  await assert.rejects(away.query(), { message: 'Keine Verbindung zum Server (Failed to fetch).' });
+  await assert.rejects(away.query(), { message: 'Keine Verbindung zum Server.' });
 
   const silent = open(t, () => new Promise(() => {}));
   const reading = silent.query();

@@ -93,10 +93,8 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
       said = await response.json();
     } catch (cause) {
       if (signal.aborted) throw late(isRead);
-      // The browser says it in English.
-      if (status === undefined) {
-        throw UserError.of(`Keine Verbindung zum Server (${(cause as Error).message}).`, { cause });
-      }
+      // The browser's own words for it are English.
+      if (status === undefined) throw UserError.of('Keine Verbindung zum Server.', { cause });
       const text = 'Der Server hat keine gültige Statusantwort geliefert. Letzte bestätigte Werte bleiben erhalten.';
       throw UserError.of(text, { cause, status });
     }

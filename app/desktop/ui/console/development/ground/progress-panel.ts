@@ -75,7 +75,7 @@ function content({ record, options }: View, seen: ProgressModel, responseAge: nu
   const { overall, steps, label, stagePercent, stagePercentText, elapsedText, ageText } = seen;
   return html`<div class="body">
     <div class="whole"><h2>Veröffentlichung gesamt</h2><b>${overall === null ? OPEN : percentage(overall)}</b>
-      <p class="activity" role="status"><i class="health"></i><span>${activityWords(record, seen)}</span></p>${bar('Veröffentlichung gesamt', overall)}</div>
+      <p class="sr" role="status">${label}</p><p class="activity"><i class="health"></i><span>${activityWords(record, seen)}</span></p>${bar('Veröffentlichung gesamt', overall)}</div>
     <ol class="stages">${steps.map(step)}</ol>
     <div class="transfer">${transfers(seen)}
       <section><h3>Aktueller Arbeitsschritt</h3><p class="gauge"><span>${label}</span><b>${stagePercentText}</b></p>${bar('Fortschritt des aktuellen Arbeitsschritts', stagePercent)}

@@ -37,6 +37,8 @@ export function createShownProgress({
   const panel = document.createElement('section');
   panel.className = 'panel publication';
   panel.hidden = true;
+  // It counts seconds: read out is only its step, when another one begins.
+  panel.ariaLive = 'off';
   let accepted: { readonly record: PublicationProgress; readonly at: number } | undefined;
   let placeholder: PublicationProgress | undefined;
   let told = IDLE;

@@ -85,7 +85,7 @@ function running(release: ReviewRelease): TemplateResult {
 function verdict({ alreadyPublished, ready }: ReviewRelease, open: number): readonly [string, string] {
   const words = alreadyPublished
     ? 'Dieser Stand ist bereits die öffentliche Basis.'
-    : ready
+    : ready && open === 0
       ? 'Alle erforderlichen Freigaben und Serverprüfungen für diesen konkreten Arbeitsstand sind erfüllt.'
       : 'Hier stehen die Freigaben, Prüfungen und Betriebsfehler getrennt. Deine bereits gesetzten Häkchen bleiben sichtbar.';
   if (alreadyPublished) return ['Arbeitsstand veröffentlicht', words];
