@@ -33,7 +33,11 @@ export type SlotState<Name extends Slot = Slot> = Omit<Records[Name], 'sealed'> 
   readonly configured: boolean;
   readonly revision: number;
 };
-type Told<Name extends Slot> = Omit<Records[Name], Hidden> & { readonly configured: boolean };
+type Told<Name extends Slot> = Omit<Records[Name], Hidden> & {
+  readonly configured: boolean;
+  /** When it was replaced last: of the key itself nothing is told. */
+  readonly keyChanged?: string;
+};
 
 export interface Keys {
   /** For a call. */
@@ -76,8 +80,9 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
     }
     return createHmac('sha256', secret).update(key).digest('hex').slice(0, 12);
   }
-  function told<Name extends Slot>({ sealed, fingerprint: _, keyChanged: __, ...rest }: Records[Name]): Told<Name> {
-    return { ...rest, configured: unseal(sealed) !== undefined };
+  function told<Name extends Slot>({ sealed, fingerprint: _, keyChanged, ...rest }: Records[Name]): Told<Name> {
+    const since = keyChanged > 0 && { keyChanged: new Date(keyChanged).toISOString() };
+    return { ...rest, configured: unseal(sealed) !== undefined, ...since };
   }
 
   return {

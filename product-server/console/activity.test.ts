@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { isDeepStrictEqual } from 'node:util';
 import { type GenericSchema, safeParse } from 'valibot';
 import type { ActivityActions, ActivityEntry, ActivityFilters } from '../../app/shared/console/activity-actions.ts';
+import { redacted } from '../../app/shared/console/redaction.ts';
 import type { ReportedContentItem } from '../../app/shared/console/reports-actions.ts';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
@@ -206,4 +208,41 @@ test('no secret and nobody’s words get into the log, whatever is sent', async 
   const rows = database.prepare('SELECT * FROM operator_log').all();
   assert.ok(rows.length > Object.keys(takes).length / 2);
   assert.doesNotMatch(JSON.stringify(rows), new RegExp(SECRET));
+});
+
+test('whoever reads the log sees that something was changed, also where it sounds like a secret or is one', async () => {
+  const { ask, read, owner, pass } = await openLog();
+  const keyOf = (apiKey: string, revision: number) =>
+    ask('admin-ai-credential-save', { slot: 'help', mode: 'replace', revision, apiKey, projectLabel: '' }, owner);
+  const changed = async () => {
+    const [entry] = (await read({ limit: 1 })).items;
+    const [before, after] = [entry?.before, entry?.after].map((state) => redacted(state) as Record<string, unknown>);
+    return Object.fromEntries(
+      Object.entries(after ?? {}).filter(([name, now]) => !isDeepStrictEqual(now, before?.[name])),
+    );
+  };
+  const { settings: operating, groups } = (await ask('admin-feature-center', {}, owner)) as unknown as {
+    settings: Record<string, unknown>;
+    groups: Record<string, { fields: object }>;
+  };
+  const values = Object.fromEntries(Object.keys(groups.sessions?.fields ?? {}).map((name) => [name, operating[name]]));
+  const save = { group: 'sessions', revision: operating.revision, values: { ...values, sessionDays: 7 } };
+  assert.equal((await ask('admin-feature-save', save, owner)).status, 200);
+  assert.deepEqual(await changed(), { signInDays: 7 });
+
+  assert.equal((await keyOf(`sk-${SECRET}`, 1)).status, 200);
+  pass(1000);
+  assert.equal((await keyOf(`sk-${SECRET}-2`, 2)).status, 200);
+  assert.deepEqual(Object.keys(await changed()), ['keyChanged']);
+
+  const { settings: messages } = (await ask('admin-operator-messages', {}, owner)) as unknown as {
+    settings: { revision: number; values: { templates: Record<string, { texts: Record<string, { body: string }> }> } };
+  };
+  const { templates } = messages.values;
+  const [[name, template] = assert.fail()] = Object.entries(templates);
+  const texts = { ...template.texts, de: { ...template.texts.de, body: 'Neu gesagt.' } };
+  const reworded = { ...messages.values, templates: { ...templates, [name]: { ...template, texts } } };
+  const wanted = { revision: messages.revision, values: reworded };
+  assert.equal((await ask('admin-operator-messages-settings', wanted, owner)).status, 200);
+  assert.deepEqual(await changed(), { reworded: [name] });
 });

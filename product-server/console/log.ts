@@ -1,4 +1,5 @@
 // What operators did. A change and its row are written together; a refusal leaves its row alone.
+import { isRecord } from '../../app/shared/is-record.ts';
 import type { Ground } from '../endpoint.ts';
 import { growTables } from '../tables.ts';
 
@@ -40,6 +41,20 @@ const STEPS = [
   CREATE INDEX operator_log_about ON operator_log (target);`,
 ];
 
+/** Whatever is named like a secret is hidden from readers of the log. These settings only sound like one. */
+const PLAIN_NAMES: Readonly<Record<string, string>> = {
+  sessionDays: 'signInDays',
+  sessionDevices: 'signInDevices',
+  cookieDays: 'browserSignInDays',
+  monthlyTokenLimit: 'monthlyTextLimit',
+  maxOutputTokens: 'longestAnswer',
+  sessionSeconds: 'transferSeconds',
+};
+const named = (state: unknown) =>
+  isRecord(state)
+    ? Object.fromEntries(Object.entries(state).map(([name, value]) => [PLAIN_NAMES[name] ?? name, value]))
+    : state;
+
 export const growLog = (database: Ground['database']): void => growTables(database, 'operator-log', STEPS);
 
 export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
@@ -57,7 +72,7 @@ export function openLog({ database, clock, accounts }: Pick<Ground, 'database' |
     forgetActor.run(id);
     forgetTarget.run(id);
   });
-  const json = (value: unknown) => (value === undefined ? null : JSON.stringify(value));
+  const json = (value: unknown) => (value === undefined ? null : JSON.stringify(named(value)));
 
   return {
     write({ request, actor, action, policy, outcome, target, before, after }) {

@@ -33,6 +33,8 @@ export interface AccessState {
   readonly enabled: boolean;
   /** The names of the keys that are kept. */
   readonly keys: readonly string[];
+  /** Those of them that are others now. */
+  readonly replaced?: readonly string[];
 }
 
 export interface Providers {
@@ -107,7 +109,11 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
       const isNews = typed.length > 0 || enabled !== access.now().values.enabled;
       if (isNews && activeRevision !== accessOf(provider, MODE).now().revision) throw changedMeanwhile();
       const { before, after } = access.change(revision, wanted);
-      return { before: stateOf(mode, before), after: stateOf(mode, after) };
+      const replaced = typed.flatMap(([name = '']) => (name in keys ? [name] : []));
+      return {
+        before: stateOf(mode, before),
+        after: { ...stateOf(mode, after), ...(replaced.length > 0 && { replaced }) },
+      };
     },
     support: settings.of('support-links', object(SUPPORT_LINKS), { Stripe: '', PayPal: '' }),
   };

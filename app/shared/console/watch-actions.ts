@@ -131,7 +131,14 @@ export interface WatchActions {
   };
   'admin-console': {
     in: Order;
-    out: { readonly output: string; readonly exit: number; readonly ms: number; readonly truncated: boolean };
+    out: {
+      readonly output: string;
+      readonly exit: number;
+      readonly ms: number;
+      readonly truncated: boolean;
+      /** It had no more time. */
+      readonly late?: true;
+    };
   };
 }
 

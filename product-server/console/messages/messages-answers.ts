@@ -1,5 +1,6 @@
 // What operators are answered about messages to users. Owners write to everybody and set what the server says by itself;
 // all others write to chosen accounts, and know only their own messages.
+import { isDeepStrictEqual } from 'node:util';
 import { literal, object, string, union } from 'valibot';
 import type {
   MESSAGES_ACTIONS,
@@ -147,7 +148,10 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const { before, after } = settings.change(revision, values);
           // The templates' words stand in the settings, and nowhere else.
           const stateOf = ({ templates, ...state }: typeof before) => ({ ...state, templates: Object.keys(templates) });
-          log(target, stateOf(before), stateOf(after));
+          const reworded = Object.keys(after.templates).filter(
+            (name) => name in before.templates && !isDeepStrictEqual(before.templates[name], after.templates[name]),
+          );
+          log(target, stateOf(before), { ...stateOf(after), ...(reworded.length > 0 && { reworded }) });
           return {};
         },
       },

@@ -42,9 +42,11 @@ test('operators filter what was changed, go on by pages, read one change, and sa
   await page.getByText(/^Seite 2 · 5 Einträge/).waitFor();
   assert.deepEqual(last(), { cursor: 'older', limit: 50 });
   answers['admin-activity'] = { items: ITEMS, more: true };
+  await page.selectOption('[name=outcome]', 'denied');
   await press('Filtern');
   await page.getByText(/^Seite 1 · 5 Einträge/).waitFor();
-  assert.deepEqual(last(), { query: '', actor: '', eventAction: '', outcome: '', limit: 50 });
+  assert.deepEqual(last(), { query: '', actor: '', eventAction: '', outcome: 'denied', limit: 50 });
+  assert.equal(await page.inputValue('[name=outcome]'), 'denied');
   const next = page.getByRole('button', { name: 'Weitere Änderungen →' });
   await until(() => next.isDisabled());
 

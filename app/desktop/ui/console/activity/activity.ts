@@ -81,7 +81,7 @@ export const open: Open = (page) => {
     pages.first();
     void page.refresh();
   }
-  const tools = html`<form class="filters" novalidate @submit=${apply}>
+  const tools = () => html`<form class="filters" novalidate @submit=${apply}>
     <div class="joined">${field('query', 'Protokoll durchsuchen', 'Änderungen durchsuchen', 100)}${field(
       'actor',
       'Akteur filtern',
@@ -105,7 +105,7 @@ export const open: Open = (page) => {
           detail: 'Nachvollziehbare Änderungen mit Konto, Ziel und Ergebnis',
           look: 'area',
         },
-        tools,
+        tools(),
         html`<p role="status" class=${failure ? 'alert' : ''}>${
           now ? `Seite ${pages.number} · ${now.items.length} Einträge · serverseitig freigegebener Verlauf` : failure
         }</p>`,

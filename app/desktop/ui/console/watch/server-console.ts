@@ -23,9 +23,9 @@ async function run(page: Page, mode: Mode, command: string): Promise<string> {
     const { items, more } = await page.ask('admin-sql', order);
     return `${JSON.stringify(items, null, 2)}${more ? '\nWeitere Zeilen wurden begrenzt.' : ''}`;
   }
-  const { output, exit, ms, truncated } = await page.ask('admin-console', order);
+  const { output, exit, ms, truncated, late } = await page.ask('admin-console', order);
   const cut = truncated ? ' · Ausgabe auf 64 KiB begrenzt' : '';
-  return `${output || '(keine Ausgabe)'}\n\nExit ${exit} · ${ms} ms${cut}`;
+  return `${output || '(keine Ausgabe)'}\n\nExit ${exit}${late ? ' · Beendet, weil die Zeit um war' : ''} · ${ms} ms${cut}`;
 }
 
 export const open: Open = (page) => {
