@@ -7,15 +7,17 @@ import type {
   OperatingGroup,
 } from '../../app/shared/console/operating-actions.ts';
 import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pages.ts';
+import { REVIEW_ACTIONS, type ReviewAction } from '../../app/shared/console/review-actions.ts';
 import { NAMED_RIGHTS } from '../../app/shared/console/rights.ts';
 import { SOURCE_JOBS_ACTIONS } from '../../app/shared/console/source-jobs-actions.ts';
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
+import { type Group, OPERATING_GROUPS } from './operating.ts';
 
 /** All that the worker does that prepares changes. */
 const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai']);
 
 /** Where its name doesn't tell. */
-const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
+const PLACES: Readonly<Partial<Record<AdminAction | ReviewAction, ConsolePage>>> = {
   'admin-nav-health': 'overview',
   'admin-refresh-all': 'overview',
   'admin-restrict': 'users',
@@ -26,6 +28,11 @@ const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-agent-answer': 'projectchat',
   'admin-document': 'library',
   'admin-control-access': 'security-authenticator',
+  'admin-twofactor-begin': 'security-authenticator',
+  'admin-twofactor-cancel': 'security-authenticator',
+  'admin-twofactor-enable': 'security-authenticator',
+  'admin-twofactor-recovery': 'security-authenticator',
+  'admin-twofactor-disable': 'security-authenticator',
   'admin-feature-save': 'feature-center',
   'admin-level-save': 'levels',
   'admin-organizations-settings': 'company-billing',
@@ -34,22 +41,35 @@ const PLACES: Readonly<Partial<Record<AdminAction, ConsolePage>>> = {
   'admin-billing-export': 'accounting',
   'admin-billing-refund': 'accounting',
   'admin-billing-invoice': 'accounting',
+  'admin-billing-cancellation': 'accounting',
+  'admin-billing-mail-retry': 'accounting',
+  'admin-billing-dispute-resolve': 'accounting',
+  'worker-config': 'ai',
 };
 
-const SETTINGS: Readonly<Partial<Record<ConsolePage, OperatingGroup>>> = {
-  system: 'monitoring',
-  users: 'sessions',
-  mail: 'releaseMail',
-  storage: 'backup',
-  'feature-center': 'control',
+/** The first of a page's groups is set from its entry. */
+const SETTINGS: Readonly<Partial<Record<ConsolePage, readonly [OperatingGroup, ...OperatingGroup[]]>>> = {
+  system: ['monitoring', 'recovery'],
+  users: ['sessions'],
+  mail: ['releaseMail'],
+  storage: ['backup'],
+  'feature-center': ['control'],
 };
+const namesIn = (group: OperatingGroup) =>
+  // What follows the point tells how to fill it in.
+  Object.values<Group['fields'][string]>(OPERATING_GROUPS[group].fields).map(
+    ({ label }) => label.split(' · ')[0] ?? '',
+  );
 
 /** "admin-user-detail" belongs to "admin-users". */
 const stemOf = (page: ConsolePage) => PAGES[page].right.replace(/(?:s|-status|-list)$/, '');
 
-const ROWS = Object.entries({ ...CONSOLE_ACTIONS, ...MODERATION_ACTIONS, ...NAMED_RIGHTS }).flatMap(([name, row]) =>
-  'label' in row ? [{ name: name as AdminAction, ...row }] : [],
-);
+const ROWS = Object.entries({
+  ...CONSOLE_ACTIONS,
+  ...MODERATION_ACTIONS,
+  ...NAMED_RIGHTS,
+  ...REVIEW_ACTIONS,
+}).flatMap(([name, row]) => ('label' in row ? [{ name: name as AdminAction | ReviewAction, ...row }] : []));
 const categoryOf = (page: ConsolePage) => ROWS.find(({ name }) => name === PAGES[page].right)?.category;
 
 /** None is left out: what fits nowhere stands with its kind. */
@@ -64,13 +84,14 @@ export function catalogueOf(pages: readonly ConsolePage[]): FeatureCatalogEntry[
   return pages.map((page) => {
     const { label, group, description = '', right } = PAGES[page];
     const own = placed.filter(({ place, name }) => place === page || name === right);
-    const settingsGroup = SETTINGS[page];
+    const settings = SETTINGS[page] ?? [];
+    const [settingsGroup] = settings;
     return {
       id: page,
       title: label,
       group,
       description,
-      controls: own.map((row) => row.label).join(' · '),
+      controls: [...own.map((row) => row.label), ...settings.flatMap(namesIn)].join(' · '),
       page,
       ...(settingsGroup && { settingsGroup }),
     };

@@ -85,5 +85,16 @@ test('the catalogue names everything that operators can do', async () => {
   );
   const placeOf = (label: string) => catalog.filter(({ controls }) => controls.includes(label)).map(({ page }) => page);
   assert.deepEqual(placeOf('Verwaltungsrolle ändern'), ['users']);
-  assert.deepEqual(placeOf('Zahlungen erstatten'), ['accounting']);
+  for (const [label, page] of [
+    ['Zahlungen erstatten', 'accounting'],
+    ['Kündigungen bearbeiten', 'accounting'],
+    ['Zahlungskonflikte abschließen', 'accounting'],
+    ['Authenticator einrichten', 'security-authenticator'],
+    ['Arbeitsstand veröffentlichen', 'development'],
+    ['Anmeldedauer', 'users'],
+    ['Sicherungsfenster, Beginn', 'storage'],
+    ['Entstörung', 'system'],
+  ] as const) {
+    assert.deepEqual(placeOf(label), [page], label);
+  }
 });

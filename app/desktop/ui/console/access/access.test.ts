@@ -149,6 +149,18 @@ test('an owner reads who may do what, gathers functions in a group, and makes an
   );
 });
 
+test('once the server answers again, the accounts come back by themselves', async (t) => {
+  const away = { ok: false, error: 'Server nicht erreichbar.' };
+  const console = await open({ answers: { 'admin-users': away } });
+  t.after(console.close);
+  const { page, answers } = console;
+  await page.getByText('Server nicht erreichbar.').first().waitFor();
+  answers['admin-users'] = ADMINS;
+  // As any later answer of the page.
+  await page.getByRole('button', { name: 'Aktuellen Stand laden' }).click();
+  await page.getByRole('button', { name: 'Rolle einstellen' }).waitFor();
+});
+
 test('a lost answer takes away what the server said, and leaves the words in the search field', async (t) => {
   const console = await open();
   t.after(console.close);

@@ -2,9 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { panel, sheet } from '../blocks/panel.ts';
-import type { Open, Page, View } from '../page.ts';
+import type { Open, Page } from '../page.ts';
 import { open as openRights } from './rights.ts';
-import { open as openRoles } from './role-settings.ts';
+import { open as openRoles, type RoleSettings } from './role-settings.ts';
 
 /** The app has this setting; on the web there is none. */
 function openPersonal(page: Page): () => TemplateResult | typeof nothing {
@@ -31,7 +31,7 @@ function openPersonal(page: Page): () => TemplateResult | typeof nothing {
 export const open: Open = (page) => {
   const rights = openRights(page);
   const personal = openPersonal(page);
-  let roles: View<unknown> | undefined;
+  let roles: RoleSettings | undefined;
   /** The right to it may come, and go, while the page stands. */
   function rolesNow(): unknown {
     if (!page.may('admin-users')) return nothing;
@@ -40,6 +40,11 @@ export const open: Open = (page) => {
   }
   return {
     ...rights,
+    async load() {
+      const reply = await rights.load?.();
+      roles?.back();
+      return reply;
+    },
     draw: (reply) =>
       sheet(
         html`<div class="row split">${rights.draw(reply)}<div class="stack">${personal()}${rolesNow()}</div></div>`,

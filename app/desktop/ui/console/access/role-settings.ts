@@ -1,4 +1,4 @@
-// Giving accounts a role. The list is asked for when somebody looks for an account, and never by itself.
+// Giving accounts a role. The list is asked for when somebody looks for an account, and by itself only where it failed.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from '../../../../page/live.ts';
 import type { Role } from '../../../../shared/console/roles.ts';
@@ -57,8 +57,13 @@ const notices = (page: Page): TemplateResult =>
     html`<p class="note">Persönliche Versionsneuigkeiten, Gratulationsmails und Chatklänge stellst du im eigenen Konto bzw. unter Auszeichnungen &amp; Stufen ein. Anmelde- und Sicherheitscodes können nicht durch einen globalen Komfortschalter abgeschaltet werden. Gemessene Zustellzustände sind Nachweise und keine frei einstellbaren Werte.</p>`,
   );
 
+export interface RoleSettings extends View<unknown> {
+  /** The server answers again. */
+  back(): void;
+}
+
 /** `activation` says why roles can't be given right now, where that is known. */
-export function open(page: Page, activation?: () => Activation): View<unknown> {
+export function open(page: Page, activation?: () => Activation): RoleSettings {
   const wanted = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
   let found: Found | undefined;
   let failure = '';
@@ -102,7 +107,10 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
       { look: 'list dense', empty: 'Keine passenden Konten.' },
     )}<div class="acts">${way('← Zurück', offset - USERS_PAGE, offset === 0)}${way('Weitere Konten →', offset + USERS_PAGE, !more)}</div>`;
 
-  return view({
+  const back = () => {
+    if (failure) void list.refresh();
+  };
+  const drawn = view({
     draw() {
       const { ready, reason } = activation?.() ?? { ready: page.maySensitive(RIGHT) || !page.may(RIGHT), reason: '' };
       return html`${panel(
@@ -135,4 +143,5 @@ export function open(page: Page, activation?: () => Activation): View<unknown> {
       )}${notices(page)}`;
     },
   });
+  return { ...drawn, back };
 }

@@ -32,8 +32,12 @@ export interface InlineForm<Given> {
   readonly keepsSecrets?: true;
 }
 
-const nameOf = (control: Control) =>
-  control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
+/** With its group, where several have a field of this name: one for each language. */
+function nameOf(control: Control): string {
+  const name = control.labels?.[0]?.querySelector('span')?.textContent ?? control.ariaLabel ?? control.name;
+  const group = control.closest('fieldset')?.querySelector('legend')?.textContent;
+  return group ? `${group} · ${name}` : name;
+}
 
 export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (given: Given) => TemplateResult {
   const {

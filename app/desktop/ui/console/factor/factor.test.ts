@@ -7,7 +7,7 @@ import { type ConsoleContent, inspect, openConsole } from '../../../../../tests/
 import { giveDevice } from '../../../../../tests/own-browser.ts';
 import { temporary } from '../../../../../tests/temporary.ts';
 import { until } from '../../../../../tests/waiting.ts';
-import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
+import { MAKER_HOST, PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import { checkUri, placeOf } from './qr.ts';
 
 const URI =
@@ -213,6 +213,13 @@ test('one’s own access is locked, renewed and switched off; in the app no devi
   await page.locator('[data-control-page=security-password]').click();
   await page.getByRole('link', { name: 'Passwort im Tivora-Konto ändern ↗' }).waitFor();
   await inspect(console, 'password');
+});
+
+test('the way to one’s password stays at the address where one is signed in', async (t) => {
+  const console = await open({ page: 'security-password', origin: `https://${MAKER_HOST}` });
+  t.after(console.close);
+  const link = console.page.getByRole('link', { name: 'Passwort im Tivora-Konto ändern ↗' });
+  assert.equal(await link.getAttribute('href'), `https://${MAKER_HOST}/konto.html#account-password-settings`);
 });
 
 test('where passkeys work, they are added with a code, named, and removed', async (t) => {

@@ -3,11 +3,13 @@ import { html } from 'lit-html';
 import { PRODUCT_HOST } from '../../../../shared/build-settings.ts';
 import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
-import { host } from '../host.ts';
+import { host, isOnWeb } from '../host.ts';
 import { type Open, view } from '../page.ts';
 import { securityLayout } from './layout.ts';
 
-const ACCOUNT = `https://${PRODUCT_HOST}/konto.html#account-password-settings`;
+const ACCOUNT = '/konto.html#account-password-settings';
+/** Each host has a sign-in of its own: who is signed in at this one stays there. */
+const account = () => new URL(ACCOUNT, isOnWeb() ? location.origin : `https://${PRODUCT_HOST}`).href;
 
 export const open: Open = (page) =>
   view({
@@ -20,7 +22,7 @@ export const open: Open = (page) =>
           html`<p>Mit diesem Passwort meldest du dich auch im Control Room an. Vor der Änderung bestätigt Tivora deine Identität.</p>`,
           host.preview || host.offline
             ? note('Dein Passwort kannst du im veröffentlichten Control Room mit einer aktiven Onlineanmeldung ändern.')
-            : html`<div class="acts"><a class="btn main" href=${ACCOUNT} target="_blank" rel="noopener noreferrer">Passwort im Tivora-Konto ändern ↗</a></div>`,
+            : html`<div class="acts"><a class="btn main" href=${account()} target="_blank" rel="noopener noreferrer">Passwort im Tivora-Konto ändern ↗</a></div>`,
         )}</div>`,
       ),
   });

@@ -58,8 +58,15 @@ export function holders(
     'Historische Arbeit',
     'Profilstand',
   ];
+  /** Below a long list, its reader would stand at the end of the next part. */
+  const turnBy =
+    (step: number) =>
+    async ({ currentTarget }: Event): Promise<void> => {
+      const list = (currentTarget as Element).closest('.below')?.previousElementSibling;
+      if (await change({ offset: Math.max(0, offset + step) })) list?.scrollIntoView();
+    };
   const turn = (label: string, step: number) =>
-    html`<button type="button" class="btn line small" @click=${() => change({ offset: Math.max(0, offset + step) })}>${label}</button>`;
+    html`<button type="button" class="btn line small" @click=${turnBy(step)}>${label}</button>`;
   return html`${sheet(
     panel(
       {

@@ -164,19 +164,25 @@ test('texts for search engines outlive a conflict, and go only when their writer
   const { page, asked } = console;
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.fill('[name=title-fr]', 'Des échanges');
+  const languagesThen = { ...discovery.settings.languages, fr: { ...TEXTS, title: 'Échanger' } };
+  const byOthers = { ...discovery, settings: { ...discovery.settings, revision: 13, languages: languagesThen } };
+  console.answers['admin-site-discovery'] = byOthers;
   await button('Einstellungen speichern').click();
   await page.getByText('Deine Eingaben bleiben erhalten.').waitFor();
+  await page.getByText('Änderungsstand 13').waitFor();
   await inspect(console, 'seo');
   const sent = asked.find(([action]) => action === 'admin-site-discovery-save')?.[1];
   const languages = { ...discovery.settings.languages, fr: { ...TEXTS, title: 'Des échanges' } };
   assert.deepEqual(sent, { section: 'seo', revision: 12, languages });
+  await button('Einstellungen speichern').click();
+  await page.getByText('Inzwischen wurde geändert: Français · Startseitentitel').waitFor();
   await button('Aktuellen Stand laden').click();
   await button('Meine Eingaben weiter bearbeiten').click();
   assert.equal(await page.inputValue('[name=title-fr]'), 'Des échanges');
   await button('Aktuellen Stand laden').click();
   await button('Eingaben verwerfen & aktuellen Stand laden').click();
   await page.waitForSelector('dialog', { state: 'detached' });
-  assert.equal(await page.inputValue('[name=title-fr]'), '');
+  assert.equal(await page.inputValue('[name=title-fr]'), 'Échanger');
 
   // Other hosts hand over what they have loaded.
   const newer = { ...discovery, settings: { ...discovery.settings, revision: 13 } };

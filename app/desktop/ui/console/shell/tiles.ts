@@ -4,12 +4,12 @@ import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { type ConsolePage, isPage, PAGES } from '../../../../shared/console/pages.ts';
 import type { Page } from '../page.ts';
 
-const TILES = '.metric, .ai-stat, .ai-agent, .panel';
+const TILES = '.metric, .ai-stat, .ai-agent, .agent-report, .panel';
 /** They have a press of their own. */
 const CONTROLS =
   'button, a, input, select, textarea, label, form, summary, iframe, video, audio, [contenteditable]:not([contenteditable="false"])';
 /** Keys open a tile only from where its name stands. */
-const HEADS = '.panel > header, .metric, .ai-stat, .ai-agent';
+const HEADS = '.panel > header, .metric, .ai-stat, .ai-agent, .agent-report';
 const NAMES = 'h2, h3, .metric span, .stat-label';
 const TEXT_LENGTH = 5000;
 
