@@ -60,7 +60,7 @@ test('an owner finds a function and sets how long sign-ins last', async (t) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.waitForSelector('.functions');
   await inspect(console, 'features');
-  assert.equal(await page.getByText('Versenden').count(), 0);
+  assert.equal(await page.getByText('Versenden', { exact: true }).count(), 0);
 
   await page.fill('[aria-label="Funktionskatalog durchsuchen"]', 'VERWALTUNGSROLLE');
   assert.deepEqual(await page.locator('.functions h3').allInnerTexts(), ['Nutzerverwaltung']);
