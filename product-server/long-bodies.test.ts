@@ -16,10 +16,10 @@ test('who may send how much is decided before it is read, and told all the same'
   t.after(server.close);
   const { token } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
 
-  function begin(path: string, length: number, signIn = '') {
+  function begin(path: string, length: number | undefined, signIn = '') {
     const headers = {
       Host: MAKER_HOST,
-      'Content-Length': length,
+      ...(length && { 'Content-Length': length }),
       ...(signIn && { Authorization: `Bearer ${signIn}` }),
     };
     const place = { port: server.port, host: '127.0.0.1', agent: false, rejectUnauthorized: false };
@@ -28,7 +28,7 @@ test('who may send how much is decided before it is read, and told all the same'
       const { error } = (await json(response)) as { error?: string };
       return [response.statusCode, error];
     });
-    request.write(' '.repeat(length - 1));
+    request.write(' '.repeat((length ?? 100) - 1));
     return { answered, end: () => request.end(' ') };
   }
   const tooLong = [413, 'Die Anfrage ist zu groß.'];
@@ -40,6 +40,10 @@ test('who may send how much is decided before it is read, and told all the same'
   const mine = begin('/layers.php', 100_000, token);
   mine.end();
   assert.deepEqual(await mine.answered, [400, 'Ungültige Anfrage.']);
+  // A guest behind a proxy that doesn't tell the length.
+  const untold = begin('/layers.php', undefined);
+  untold.end();
+  assert.deepEqual(await untold.answered, [400, 'Ungültige Anfrage.']);
 });
 
 test('of one network two long ones are read at a time, and nobody else waits for them', async () => {
@@ -51,7 +55,7 @@ test('of one network two long ones are read at a time, and nobody else waits for
     const limits = { limit: 200_000, guestLimit: 200_000 };
     const all = buffer(bodyOf(incoming as unknown as IncomingMessage, { headers, sender }, limits));
     const done = all.then(({ length }) => read.push(`${name} ${length}`));
-    return { done, end: () => void incoming.end(Buffer.alloc(length)) };
+    return { done, end: () => void incoming.end(Buffer.alloc(length)), leave: () => void incoming.destroy() };
   }
   const [first, second, third] = ['first', 'second', 'third'].map((name) => send(name, 'a school'));
   const [short, elsewhere] = [send('short', 'a school', 1000), send('elsewhere', 'a home')];
@@ -63,4 +67,12 @@ test('of one network two long ones are read at a time, and nobody else waits for
   await first?.done;
   assert.deepEqual(read.slice(0, 2).sort(), ['elsewhere 100000', 'short 1000']);
   assert.deepEqual(read.slice(2), ['second 100000', 'third 100000', 'first 100000']);
+
+  // Whoever leaves while they wait takes no place with them.
+  const places = ['one', 'two'].map((name) => send(name, 'a school'));
+  const impatient = ['three', 'four'].map((name) => send(name, 'a school'));
+  const last = send('last', 'a school');
+  for (const { leave } of impatient) leave();
+  for (const { end } of [...places, last]) end();
+  await Promise.all([last.done, ...impatient.map(({ done }) => assert.rejects(done, /Broken off/))]);
 });

@@ -26,24 +26,19 @@ export type ReadBody = (
 export function createBodies({ memberOf, networkOf }: Pick<Ground, 'memberOf' | 'networkOf'>): ReadBody {
   const inTurn = createTurns();
 
-  /** Refused before anything is read. */
-  function mostFrom(request: Pick<Request, 'headers'>, { limit, guestLimit = SHORT }: Limits): number {
+  return async function* (incoming, request, { limit, guestLimit = SHORT, formLimit, keepsFilesOnDisk }) {
+    const { 'content-type': type, 'content-length': told } = request.headers;
+    const form = isForm(type) ? formLimit : undefined;
+    if (form && keepsFilesOnDisk) return yield* bodyOf(incoming, form);
+    if (Number(told) <= SHORT) return yield await wholeOf(incoming, form ?? limit);
     const token = tokenOf(request);
-    if (token && memberOf(token)) return limit;
-    if (token && guestLimit < limit) throw new Refused(SIGNED_OUT, 401);
-    return Math.min(limit, guestLimit);
-  }
-
-  return async function* (incoming, request, limits) {
-    const { headers } = request;
-    const form = isForm(headers['content-type']) ? limits.formLimit : undefined;
-    const { 'content-length': told } = headers;
-    const most = form ?? limits.limit;
-    const length = told === undefined ? most : Number(told);
-    if (form && limits.keepsFilesOnDisk) return yield* bodyOf(incoming, most);
-    if (length <= SHORT) return yield await wholeOf(incoming, most);
-    if (length > (form ?? mostFrom(request, limits))) throw tooLong();
-    const whole = await inTurn(networkOf(request), () => patiently(incoming, length));
+    const isMember = token !== '' && memberOf(token) !== undefined;
+    const most = form ?? (isMember ? limit : Math.min(limit, guestLimit));
+    // Refused before anything is read.
+    if (Number(told) > most) throw form || isMember || !token ? tooLong() : new Refused(SIGNED_OUT, 401);
+    // Some proxies don't tell the length of what they pass on, however short it is.
+    if (most <= SHORT) return yield await wholeOf(incoming, most);
+    const whole = await inTurn(networkOf(request), () => patiently(incoming, most));
     if (!form && hasTooManyParts(whole)) throw tooLong();
     yield whole;
   };
