@@ -22,8 +22,10 @@ export async function listen(
   answer: (incoming: IncomingMessage, response: ServerResponse) => void,
 ): Promise<Listening> {
   const options = { ...identity, keepAliveTimeout: PATIENCE, IncomingMessage: Incoming };
-  const server = https.createServer(options, fewAtOnce(answer));
+  const connections = fewAtOnce(answer, networkOf);
+  const server = https.createServer(options, connections.answer);
   server.timeout = STANDSTILL;
+  server.on('secureConnection', connections.join);
   server.on('secureConnection', readInSteps);
   server.on('connection', createPlaces(networkOf));
   // `closeAllConnections` passes over those that are only just being opened.
