@@ -13,6 +13,7 @@ import { newId } from '../new-id.ts';
 import { allOrNone } from '../tables.ts';
 import type { Access } from './access.ts';
 import type { Invoices, Payer } from './invoices.ts';
+import type { Restored } from './restored.ts';
 import { growMembership } from './tables.ts';
 
 export interface Contract extends Payer {
@@ -70,7 +71,7 @@ export function createContracts(
   invoices: Invoices,
   customerOf: (payer: Payer) => InvoiceParty,
   access: Access,
-  restored: () => unknown,
+  restored: () => Pick<Restored, 'at'>,
 ): Contracts {
   growMembership(database);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM contracts WHERE id = ?`);
@@ -123,15 +124,15 @@ export function createContracts(
   }
 
   const nextDue = () => contractIn(due.get(clock.now()) ?? awake.get(clock.now()));
-  /** `backup`: when the one was made that this server begins with. What ran out since then isn't charged. */
-  function goOn(contract: Contract, backup?: number): void {
+  /** `unknown`: since when nobody knows whether it was paid. Then it isn't charged. */
+  function goOn(contract: Contract, unknown?: number): void {
     const now = clock.now();
     const opens = access.opensAt(contract);
     if (opens === null || opens > now) return void rest.run(opens, contract.id);
     // A block may have come and gone while the server was off.
     const wasOut = contract.state === 'resting' || opens > contract.paidUntil;
-    const since = wasOut ? Math.max(opens, backup ?? now) : undefined;
-    const isCharged = backup === undefined;
+    const since = wasOut ? Math.max(opens, unknown ?? now) : undefined;
+    const isCharged = unknown === undefined;
     const next = nextMonth(contract, since, now, isCharged);
     allOrNone(database, () => {
       renew.run(next.began, next.months, next.until, contract.id);
@@ -171,10 +172,11 @@ export function createContracts(
     },
     renewNext() {
       // Before it is known what a lost server may have charged, nobody pays.
-      restored();
+      const { at } = restored();
       wakeAfterPilot();
       const contract = nextDue();
-      if (contract) goOn(contract);
+      const now = clock.now();
+      if (contract) goOn(contract, mayBePaid(contract, at, now) ? now : undefined);
       return contract !== undefined;
     },
     renewUncharged(backup) {
@@ -185,6 +187,10 @@ export function createContracts(
   };
   return contracts;
 }
+
+/** It rests since before a backup came into the place of a lost server. That one may have let its payer in, and charged. */
+const mayBePaid = ({ state, paidUntil }: Contract, restored: number, now: number) =>
+  state === 'resting' && paidUntil <= restored && now < monthsAfter(restored, 1);
 
 interface Month {
   readonly began: number;

@@ -110,6 +110,7 @@ test('the books show exactly the months that each could use', async (t) => {
   goTo('2027-03-11');
   await operate('admin-system-backup-start', { confirmed: true });
   const { id } = await until(() => server.backups.jobs().find(({ state }) => state === 'completed'));
+  await setPilot(false);
   goTo('2027-03-20');
   const lost = (await page()).invoices?.length ?? 0;
 
@@ -119,12 +120,12 @@ test('the books show exactly the months that each could use', async (t) => {
     await server.close();
     server = await start(target);
     goTo('2027-03-20');
-    assert.equal((await page()).invoices?.length, lost - 1, 'Dora may have paid for this month');
+    assert.equal((await page()).invoices?.length, lost - 3, 'Dora, Ida and Otto have paid for this month');
   }
   goTo('2027-03-25');
   assert.equal((await page()).restingInPilot, 2);
   await setPilot(false);
-  goTo('2027-04-05');
+  goTo('2027-04-26');
 
   const day = (seconds = 0) => new Date(seconds * 1000).toISOString().slice(5, 10);
   const books: Record<string, string[]> = {};
@@ -138,14 +139,14 @@ test('the books show exactly the months that each could use', async (t) => {
   const always = ['01-04 02-04', '02-04 03-04', '03-04 04-04', '04-04 05-04'];
   assert.deepEqual(books, {
     Anna: always,
-    Ben: ['01-04 02-04', '02-10 03-10', '03-10 04-10'],
+    Ben: ['01-04 02-04', '02-10 03-10', '03-10 04-10', '04-10 05-10'],
     Cleo: always,
-    Dora: ['01-04 02-04', '02-19 03-19'],
+    Dora: ['01-04 02-04', '02-19 03-19', '04-19 05-19'],
     Emil: ['01-04 02-04'],
-    Ida: ['01-04 02-04', '02-15 03-15', '03-25 04-25'],
-    Otto: ['01-04 02-04', '02-04 03-04', '03-25 04-25'],
+    Ida: ['01-04 02-04', '02-15 03-15', '04-25 05-25'],
+    Otto: ['01-04 02-04', '02-04 03-04', '04-25 05-25'],
   });
-  const own = ['000001', '000002', '000003', '000004'].map((number) => `TVR-TEST-270320120000-${number}`);
-  assert.deepEqual([numbers[0], numbers.slice(-4)], ['TVR-TEST-000001', own]);
+  const own = [1, 2, 3, 4, 5, 6].map((number) => `TVR-TEST-270320120000-00000${number}`);
+  assert.deepEqual([numbers[0], numbers.slice(-6)], ['TVR-TEST-000001', own]);
   assert.equal(new Set(numbers).size, numbers.length);
 });
