@@ -75,4 +75,12 @@ test('of one network two long ones are read at a time, and nobody else waits for
   for (const { leave } of impatient) leave();
   for (const { end } of [...places, last]) end();
   await Promise.all([last.done, ...impatient.map(({ done }) => assert.rejects(done, /Broken off/))]);
+
+  // One IPv6 line may be that of many phones.
+  const phone = Array.from({ length: 10 }, (_, number) => send(`${number}`, 'a phone/line'));
+  const neighbour = send('neighbour', 'another phone/line');
+  neighbour.end();
+  await neighbour.done;
+  for (const { end } of phone) end();
+  await Promise.all(phone.map(({ done }) => done));
 });

@@ -85,7 +85,8 @@ function createTurns(): InTurn {
 
   return (network, work) => {
     const line = lineOf(network);
-    const own = () => within(network, AT_A_TIME, work);
-    return line === network ? own() : within(line, AT_A_TIME * LINE_HAS, own);
+    // Whoever waits for their own network's place takes none of their line's.
+    const next = line === network ? work : () => within(line, AT_A_TIME * LINE_HAS, work);
+    return within(network, AT_A_TIME, next);
   };
 }
