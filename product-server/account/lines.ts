@@ -4,7 +4,7 @@ import { Refused } from '../endpoint.ts';
 import { LINE_HAS, lineOf } from '../networks.ts';
 
 export function createLines(places: number, longest: number) {
-  const lines = new Map<string, (() => void)[]>();
+  const lines = new Map<string, { readonly owner: string; go(): void }[]>();
   let free = places;
   function next(): void {
     const [first] = lines;
@@ -12,18 +12,19 @@ export function createLines(places: number, longest: number) {
     const [name, line] = first;
     // Behind all others again, unless it is empty.
     lines.delete(name);
-    const go = line.shift();
+    const waiting = line.shift();
     if (line.length > 0) lines.set(name, line);
-    go?.();
+    waiting?.go();
   }
   return async <Result>(owner: string, work: () => Promise<Result>): Promise<Result> => {
     const name = lineOf(owner);
     const line = lines.get(name) ?? [];
-    if (line.length >= longest * (name === owner ? 1 : LINE_HAS)) throw new Refused('Der Server ist ausgelastet.', 503);
+    const own = line.filter((waiting) => waiting.owner === owner).length;
+    if (own >= longest || line.length >= longest * LINE_HAS) throw new Refused('Der Server ist ausgelastet.', 503);
     if (free > 0) free--;
     else {
       await new Promise<void>((go) => {
-        line.push(go);
+        line.push({ owner, go });
         lines.set(name, line);
       });
     }

@@ -83,6 +83,8 @@ test('whoever opens connections without end takes no place from others, and none
   const full = { status: 503, message: 'Der Server ist ausgelastet.' };
   assert.throws(() => fill('network 1'), full);
   connections.end(connections.open(undefined, '', '', 'a school'));
+  assert.throws(() => fill('a phone/line'), full);
+  connections.end(connections.open(undefined, '', '', 'another phone/line'));
   for (let network = 2; network < 20; network++) assert.throws(() => fill(`network ${network}`), full);
   assert.throws(() => connections.open(undefined, '', '', 'a school'), full);
 

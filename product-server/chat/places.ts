@@ -20,6 +20,8 @@ export function createPlaces(): Places {
   /** By network for guests, all of an IPv6 line together, and by person for members. */
   const taken = new Map<string, { readonly all: Set<Connection>; readonly kept: Kept }>();
   const ownerOf = (connection: Connection) => (isGuest(connection) ? lineOf(connection.network) : connection.person);
+  /** In each network: an IPv6 line may be that of many people. */
+  const near = new Map<string, number>();
   let guests = 0;
   return {
     take(connection) {
@@ -27,9 +29,11 @@ export function createPlaces(): Places {
       const own = taken.get(owner) ?? { all: new Set<Connection>(), kept: { bytes: 0 } };
       const [first] = own.all;
       if (isGuest(connection)) {
-        const most = GUESTS.ofOneNetwork * (owner === connection.network ? 1 : LINE_HAS);
-        const isFull = own.all.size >= most || guests >= GUESTS.inAll;
+        const { ofOneNetwork, inAll } = GUESTS;
+        const neighbours = near.get(connection.network) ?? 0;
+        const isFull = neighbours >= ofOneNetwork || own.all.size >= ofOneNetwork * LINE_HAS || guests >= inAll;
         if (isFull) throw new Refused('Der Server ist ausgelastet.', 503);
+        near.set(connection.network, neighbours + 1);
         guests++;
       }
       taken.set(owner, own);
@@ -42,7 +46,11 @@ export function createPlaces(): Places {
       const own = taken.get(owner)?.all;
       if (!own?.delete(connection)) return;
       if (own.size === 0) taken.delete(owner);
-      if (isGuest(connection)) guests--;
+      if (!isGuest(connection)) return;
+      guests--;
+      const left = (near.get(connection.network) ?? 1) - 1;
+      if (left > 0) near.set(connection.network, left);
+      else near.delete(connection.network);
     },
   };
 }
