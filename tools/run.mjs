@@ -11,7 +11,9 @@ const windows = process.platform === 'win32';
 const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node');
 const [job, ...args] = process.argv.slice(2);
 
-installPackages();
+installPackages(root);
+// Only they need what they compare ours with: 160 MB.
+if (job === 'bench') installPackages(join(root, 'tools/bench'));
 const { status, signal } = spawnSync(node, [join('tools', `${job}.ts`), ...args], {
   cwd: root,
   stdio: 'inherit',
@@ -21,16 +23,16 @@ const { status, signal } = spawnSync(node, [join('tools', `${job}.ts`), ...args]
 process.exit(signal ? 1 : (status ?? 1));
 
 /** Once for each content of the lock file, however many commands begin at the same time. */
-function installPackages() {
-  const stamp = join(root, 'node_modules/.installed');
+function installPackages(folder) {
+  const stamp = join(folder, 'node_modules/.installed');
   const wanted = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
+    .update(readFileSync(join(folder, 'package-lock.json')))
     .digest('hex');
   const installed = () => existsSync(node) && existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted;
   if (installed()) return;
   const turn = takeTurn();
   if (!installed()) {
-    install();
+    install(folder);
     writeFileSync(stamp, wanted);
   }
   rmSync(turn);
@@ -61,13 +63,13 @@ function isRunning(turn) {
   }
 }
 
-function install() {
+function install(folder) {
   console.log('Installing packages …');
   const npm = process.env.npm_execpath;
   const words = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
   const done = npm?.endsWith('.js')
-    ? spawnSync(process.execPath, [npm, ...words], { cwd: root, stdio: 'inherit' })
-    : spawnSync(windows ? 'npm.cmd' : 'npm', words, { cwd: root, stdio: 'inherit', shell: windows });
+    ? spawnSync(process.execPath, [npm, ...words], { cwd: folder, stdio: 'inherit' })
+    : spawnSync(windows ? 'npm.cmd' : 'npm', words, { cwd: folder, stdio: 'inherit', shell: windows });
   if (done.status !== 0 || !existsSync(node)) {
     console.error('The packages could not be installed; npm tells why above.');
     process.exit(1);

@@ -7,7 +7,7 @@ import type { BenchResult } from './result.ts';
 const MEMBERS = 500;
 const PROCESSES = 5;
 const SECONDS = 30;
-const BUN = 'node_modules/bun/bin/bun.exe';
+const BUN = 'tools/bench/node_modules/bun/bin/bun.exe';
 /** Servers of other makers, with nothing but the room; for some seconds only where they fall further and further behind. */
 const PEERS = { bun: SECONDS, ws: 4, 'socket.io': 4 };
 
