@@ -49,8 +49,8 @@ export interface Accounts {
   whenRemoved(take: (id: string) => (() => void) | undefined): void;
   /** One sign-in of the account has ended, or all that it had: nobody is there any more by them. */
   whenSignedOut(react: (id: string, token?: string) => void): void;
-  /** For a day after an account was deleted, those who were signed in there hear what became of it. */
-  wasDeleted(token: string): boolean;
+  /** For a day after an account was deleted or shut out, those who were signed in there hear what became of it. */
+  endOf(token: string): 'deleted' | { readonly shutOut: string } | undefined;
   readonly forgetting: OwnWork;
   /** May refuse whoever has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
@@ -63,7 +63,9 @@ export interface Accounts {
   signOut(token: string): void;
   /** Together with these changes, every sign-in ends. */
   signOutEverywhere(id: string, changes: Changes): void;
-  /** The same, and a new one begins. */
+  /** The same for whoever isn't to come in again. */
+  shutOut(id: string): void;
+  /** As `signOutEverywhere`, and a new one begins. */
   signInAnew(id: string, changes: Changes): SignedIn;
 }
 
@@ -78,6 +80,9 @@ const STEPS = [
   CREATE INDEX account_sign_ins_of ON account_sign_ins (account);`,
   `CREATE TABLE account_deleted_sign_ins (token TEXT PRIMARY KEY, at INTEGER NOT NULL) WITHOUT ROWID;
   CREATE INDEX account_deleted_sign_ins_at ON account_deleted_sign_ins (at);`,
+  `-- Of an account that was shut out and is still there.
+  ALTER TABLE account_deleted_sign_ins ADD COLUMN account TEXT REFERENCES accounts ON DELETE SET NULL;
+  CREATE INDEX account_deleted_sign_ins_of ON account_deleted_sign_ins (account) WHERE account IS NOT NULL;`,
 ];
 
 const MINUTE = 60_000;
@@ -105,11 +110,11 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   const addToken = database.prepare('INSERT INTO account_sign_ins VALUES (?, ?, ?)');
   const removeToken = database.prepare('DELETE FROM account_sign_ins WHERE token = ?');
   const removeAll = database.prepare('DELETE FROM account_sign_ins WHERE account = ?');
-  const keepDeleted = database.prepare(
-    'INSERT INTO account_deleted_sign_ins SELECT token, ? FROM account_sign_ins WHERE account = ?',
+  const keepEnded = database.prepare(
+    'INSERT INTO account_deleted_sign_ins SELECT token, ?, ? FROM account_sign_ins WHERE account = ?',
   );
   const forgetDeleted = database.prepare('DELETE FROM account_deleted_sign_ins WHERE at <= ?');
-  const byDeleted = database.prepare('SELECT 1 FROM account_deleted_sign_ins WHERE token = ? AND at > ?');
+  const byDeleted = database.prepare('SELECT account FROM account_deleted_sign_ins WHERE token = ? AND at > ?');
   const removeTokens = (id: string) => {
     removeAll.run(id);
     owners = shortLived(clock, MINUTE);
@@ -186,7 +191,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     remove(id) {
       const afterwards = allOrNone(database, () => {
         const all = takes.map((take) => take(id));
-        keepDeleted.run(clock.now(), id);
+        keepEnded.run(clock.now(), null, id);
         remove.run(id);
         return all;
       });
@@ -202,7 +207,10 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       () => forgetDeleted.run(clock.now() - DAY),
       () => HOUR,
     ),
-    wasDeleted: (token) => byDeleted.get(hashOf(token), clock.now() - DAY) !== undefined,
+    endOf(token) {
+      const ended = byDeleted.get(hashOf(token), clock.now() - DAY);
+      return ended && (ended.account === null ? 'deleted' : { shutOut: String(ended.account) });
+    },
     whenSigningIn: (check) => void checks.push(check),
 
     recordOf: ({ id, username, email, password, authenticator, profile, created }) => ({
@@ -255,6 +263,12 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
         removeTokens(id);
       });
       left(id);
+    },
+    shutOut(id) {
+      allOrNone(database, () => {
+        keepEnded.run(clock.now(), id, id);
+        accounts.signOutEverywhere(id, {});
+      });
     },
     signInAnew(id, changes) {
       const signedIn = allOrNone(database, () => {

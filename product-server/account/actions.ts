@@ -42,8 +42,13 @@ export const openAccount: OpenEndpoint = (ground) => {
   /** Their apps know the refusal by its text. What became of the account stands beside it. */
   function explained(error: unknown, { headers }: Request): unknown {
     const isOver = error instanceof Refused && error.message === SIGNED_OUT;
-    const isGone = isOver && ground.accounts.wasDeleted(bearerToken(headers));
-    return isGone ? new Refused(SIGNED_OUT, error.status, { accountDeleted: true }) : error;
+    const end = isOver && ground.accounts.endOf(bearerToken(headers));
+    if (!end) return error;
+    if (end === 'deleted') return new Refused(SIGNED_OUT, error.status, { accountDeleted: true });
+    // They may have been let in again since.
+    return ground.restrictions.of(`u:${end.shutOut}`)
+      ? new Refused(SIGNED_OUT, error.status, { accountBlocked: true })
+      : error;
   }
   const help = openHelp(ground);
   return {

@@ -12,7 +12,14 @@ test('who was shut out stays outside, says why not five times a day, and reads t
   const { ask, pass, database } = endpoint;
   const { email, password, id } = await layAccount(endpoint, 'Mira');
   const jonas = await layAccount(endpoint, 'Jonas');
+  const { token } = endpoint.accounts.signIn(id);
   endpoint.restrictions.add(`u:${id}`, { reason: 'Werbung', until: null });
+  const ended = { status: 401, error: 'Anmeldung abgelaufen. Bitte erneut anmelden.' };
+  assert.deepEqual(
+    await ask('me', {}, token),
+    { ...ended, accountBlocked: true },
+    'or her app would speak of her time',
+  );
   const appeal = (operation: string, change: object = {}) =>
     ask('access-appeal', { operation, kind: 'account', email, password, body, ...change });
 
@@ -44,6 +51,9 @@ test('who was shut out stays outside, says why not five times a day, and reads t
   });
   const calm = { email: jonas.email, password: jonas.password };
   assert.deepEqual([(await appeal('status', calm)).restricted, (await appeal('submit', calm)).status], [false, 409]);
+
+  endpoint.restrictions.lift(`u:${id}`);
+  assert.deepEqual(await ask('me', {}, token), ended);
 
   // Guessing ends here as it does at the door.
   for (let time = 0; time < 10; time++) assert.equal((await appeal('status', { password: 'x' })).status, 403);

@@ -98,7 +98,7 @@ export function openRestrictions({
       allOrNone(database, () => {
         add.run(person, reason, until, clock.now());
         if (account === undefined) return;
-        accounts.signOutEverywhere(account, {});
+        accounts.shutOut(account);
         membership.accessChanged(account);
       });
       if (account === undefined) return [person];

@@ -118,7 +118,8 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
         // What is saved for it lets nobody in any more.
         if (vault.read(session.server)?.email === config.account?.email) dropMisfit(vault);
         stored.end();
-      } else stored.expire(session.server);
+      } else if (end === 'blocked') stored.end();
+      else stored.expire(session.server);
       given.switchProfile(end);
       return true;
     },

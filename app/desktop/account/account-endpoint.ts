@@ -9,6 +9,7 @@ import {
   isToken,
 } from '../../shared/account/account-limits.ts';
 import { accountIn } from '../../shared/account/account-record.ts';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -66,8 +67,14 @@ type Action = keyof AccountActions;
 
 /** Word for word: only with this text a 401 ends the sign-in. */
 export const SIGNED_OUT: Text = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
-/** The sign-in ended with its account. */
-export class AccountDeleted extends UserError {}
+/** The sign-in ended together with its account, or because that is shut out. */
+export class AccountOver extends UserError {
+  readonly end: Extract<SignInEnd, 'deleted' | 'blocked'>;
+  constructor(end: AccountOver['end'], status: number) {
+    super(SIGNED_OUT, { status });
+    this.end = end;
+  }
+}
 
 /** Fails with a text for the user, and with the status where the server refused. */
 export type AskAccount = <Name extends Action>(
@@ -108,7 +115,8 @@ export const createAskAccount =
     );
     const said = jsonOf(reply);
     if (!isRecord(said)) throw new UserError('Dieser Server unterstützt noch keine Konten.');
-    if (said.accountDeleted === true) throw new AccountDeleted(SIGNED_OUT, { status: reply.status });
+    if (said.accountDeleted === true) throw new AccountOver('deleted', reply.status);
+    if (said.accountBlocked === true) throw new AccountOver('blocked', reply.status);
     if (!succeeded(reply) || said.ok !== true) {
       const reason = typeof said.error === 'string' ? said.error.slice(0, ERROR_LENGTH) : 'Anmeldung fehlgeschlagen.';
       throw UserError.of(reason, { status: reply.status });

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AccountSession } from '../settings/account-session.ts';
+import { AccountOver } from './account-endpoint.ts';
 import { createSessionRecovery } from './session-recovery.ts';
 
 const ENDED = new UserError('Anmeldung abgelaufen. Bitte erneut anmelden.', { status: 401 });
@@ -40,6 +42,19 @@ test('ten refused requests lead to one question, and each learns its own refusal
   now.value = 5000;
   await recovery.check(session);
   assert.equal(state.asked, 2);
+});
+
+test('whoever was shut out isn’t told that their time is over', async () => {
+  const ends: SignInEnd[] = [];
+  for (const error of [ENDED, new AccountOver('deleted', 401), new AccountOver('blocked', 401)]) {
+    const recovery = createSessionRecovery({
+      readSession: () => session,
+      verifySession: fail(error),
+      expireSession: async (_, end) => ends.push(end) > 0,
+    });
+    assert.equal(await recovery.check(session), 'expired');
+  }
+  assert.deepEqual(ends, ['expired', 'deleted', 'blocked']);
 });
 
 test('only one text of the server ends a sign-in; after anything else its token rests for 15 seconds', async () => {

@@ -5,7 +5,7 @@ import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, sameAccount } from '../settings/account-session.ts';
-import { AccountDeleted, SIGNED_OUT } from './account-endpoint.ts';
+import { AccountOver, SIGNED_OUT } from './account-endpoint.ts';
 
 const VALID_FOR = 5000;
 const OTHERWISE_FOR = 15_000;
@@ -45,7 +45,7 @@ export function createSessionRecovery(parts: RecoveryParts, now: () => number = 
     } catch (error) {
       if (!isCurrent(session)) return 'stale';
       if (!(error instanceof UserError) || error.status !== 401 || error.message !== SIGNED_OUT) return 'unavailable';
-      if (error instanceof AccountDeleted) end = 'deleted';
+      if (error instanceof AccountOver) ({ end } = error);
     }
     const expired = await parts.expireSession(session, end).catch(() => false);
     if (expired) return 'expired';

@@ -27,6 +27,7 @@ function reasonToPause(left: Left, change: Change): SignInEnd | '' {
     // Nobody has chosen to go on as a guest.
     case 'expired':
     case 'deleted':
+    case 'blocked':
       return change;
     case 'moved':
       return left.signInEnd;

@@ -19,6 +19,7 @@ export const trouble = ({ error }: AppState): TemplateResult =>
 const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
   expired: t('Deine Anmeldung ist abgelaufen. Tivora pausiert, damit dich niemand als Gast sieht.'),
   deleted: t('Dein Konto ist gelöscht. Tivora pausiert, damit dich niemand als Gast sieht.'),
+  blocked: t('Dein Zugang ist gesperrt. Tivora pausiert, damit dich niemand als Gast sieht.'),
   'signed-out': t('Du bist abgemeldet. Tivora pausiert, damit dich niemand als Gast sieht, wo du verborgen warst.'),
 });
 

@@ -43,12 +43,17 @@ function browserCard(state: AppState): TemplateResult {
     <small id="browser-detail"><span class="dot ${paused ? '' : 'on'}"></span>${tabsOf(sum(connected), paused)}</small>`;
 }
 
+function pauseName(end: AppState['signInEnd']): string {
+  if (end === 'deleted') return t('Konto gelöscht');
+  return end === 'blocked' ? t('Zugang gesperrt') : t('Pausiert');
+}
+
 function connectionLine(state: AppState): TemplateResult {
   const { accountSessionExpired, chatDisabled, local, connected, connectionText, paused, signInEnd } = state;
   const [text, on] = accountSessionExpired
     ? [t('Anmeldung abgelaufen'), false]
     : paused
-      ? [signInEnd === 'deleted' ? t('Konto gelöscht') : t('Pausiert'), false]
+      ? [pauseName(signInEnd), false]
       : connected
         ? [local ? t('Lokal verbunden') : t('Mit Tivora verbunden'), true]
         : // Nobody connects for somebody who has switched them off.

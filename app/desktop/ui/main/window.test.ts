@@ -40,6 +40,7 @@ test('each state has its own words', async () => {
     [{ selected: null, paused: true }, '#welcome .acts', undefined],
     [{ paused: true }, '#pause', 'Fortsetzen'],
     [{ paused: true, signInEnd: 'deleted' }, '#connection', 'Konto gelöscht'],
+    [{ paused: true, signInEnd: 'blocked' }, '#connection', 'Zugang gesperrt'],
     [{ paused: true, signInEnd: 'expired', error: 'Server nicht erreichbar.' }, '#own-pause', undefined],
     [{ chatDisabled: true }, '#send:enabled', undefined],
     [{ selected: 'site' }, '#scope-site[aria-pressed=true] small', '1 online'],

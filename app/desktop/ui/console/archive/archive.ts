@@ -48,7 +48,11 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
       deletionState === 'pending' ? 'Entfernung noch nicht bestätigt · angefragt durch: ' : 'Gelöscht durch: '
     }${person(deletedBy)} · ${date(deletedAt)}</p>
     <p class="note reason">${accountErased ? 'Nur inhaltfreier Prüfvermerk.' : reason || 'Kein Löschgrund erfasst'}</p>
-    <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${date(restoredAt)}` : review} · ${isWaiting(reviewed) ? badge(appeal, 'attention') : appeal}</p>
+    <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${date(restoredAt)}` : review}${
+      restoredAt && appealOf(reviewed) === 'none'
+        ? nothing
+        : html` · ${isWaiting(reviewed) ? badge(appeal, 'attention') : appeal}`
+    }</p>
     ${
       page.may('admin-archive-detail')
         ? html`<button type="button" class="btn line small" @click=${() => openCase(page, id)}>Inhalt & Prüfung öffnen</button>`
