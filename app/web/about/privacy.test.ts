@@ -82,6 +82,7 @@ const IMPERSONAL = [
   'page_publications',
   'page_states',
   'service_message_sums',
+  'restores',
   'settings',
   'table_steps',
   'withdrawn_messages',
