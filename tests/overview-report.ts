@@ -64,7 +64,7 @@ export function overviewReport(failing: readonly string[] = []): Overview {
         { label: 'Erweiterung · Firefox', version: '0.38.5' },
       ],
     },
-    phpErrors: { 'layers.php · TypeError': 'Unerwarteter Fehler · 2 in 24 Stunden · zuletzt 22.8.2026, 09:31:05' },
+    phpErrors: { 'layers.php · TypeError': 'Unerwarteter Fehler · 2 in 24 Stunden · zuletzt 22.08.2026, 09:31:05' },
     moderationSummary: {
       reportedContent: { available: true, count: 3, entries: 5 },
       feedback: { available: true, pending: 7, open: 4, working: 3 },

@@ -34,6 +34,7 @@ let server: ProductServer | undefined;
 async function serve(port = 0): Promise<void> {
   server = await startProductServer({
     dataDir: DATA,
+    source: '.',
     port,
     feeds,
     roles: valuesOf('--role'),

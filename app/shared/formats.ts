@@ -13,8 +13,6 @@ const FORMS = {
   dayMonth: { day: '2-digit', month: '2-digit' },
   /** "22.08.2026, 14:06:11" */
   exact: { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit', second: '2-digit' },
-  /** "22.8.2026, 14:06:11" */
-  plain: { day: 'numeric', month: 'numeric', year: 'numeric', hour: 'numeric', minute: 'numeric', second: 'numeric' },
   /** "Mittwoch, 19. August" */
   day: { weekday: 'long', day: 'numeric', month: 'long' },
   /** "Mittwoch, 19. August 2026" */
@@ -27,15 +25,7 @@ const FORMS = {
   medium: { dateStyle: 'medium' },
   /** An invoice has the same day for everybody: that of the books. */
   invoice: { dateStyle: 'medium', timeZone: 'Europe/Berlin' },
-  invoiceTime: {
-    day: 'numeric',
-    month: 'numeric',
-    year: 'numeric',
-    hour: 'numeric',
-    minute: 'numeric',
-    second: 'numeric',
-    timeZone: 'Europe/Berlin',
-  },
+  invoiceTime: { dateStyle: 'medium', timeStyle: 'short', timeZone: 'Europe/Berlin' },
   mediumClock: { dateStyle: 'medium', timeStyle: 'short' },
   mediumSeconds: { dateStyle: 'medium', timeStyle: 'medium' },
   /** A birthday is the same day everywhere. */

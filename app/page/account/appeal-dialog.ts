@@ -17,7 +17,7 @@ import { textField } from './text-field.ts';
 /** A refusal fails, with a German text for the user. */
 export type AskAppeal = (request: AppealRequest) => Promise<AppealState>;
 
-const timeOf = (seconds: number) => timeText(seconds * 1000, 'plain', locale());
+const timeOf = (seconds: number) => timeText(seconds * 1000, 'mediumClock', locale());
 
 function labelOf(status: string): string {
   const labels: Readonly<Record<string, string>> = {

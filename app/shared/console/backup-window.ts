@@ -1,5 +1,5 @@
 // When backups may run, and what a page says of it. Times are seconds since 1970.
-import { date, number } from './formats.ts';
+import { number, toTheSecond } from './formats.ts';
 
 /** Everything else goes first. */
 export interface BackupWindowPolicy {
@@ -49,8 +49,8 @@ export function backupPolicyNotes(policy: BackupWindowPolicy | undefined): strin
     : (backupPauseName(pauseReason) ?? 'Aktuell nicht freigegeben');
   return [
     `Gemeinsames Sicherungsfenster: ${backupClock(startMinute)}–${backupClock(endMinute)} · Europe/Berlin · Arbeitsvorgänge haben Vorrang.`,
-    `${now} · Einstellungsstand ${number(revision)} · Serverstand ${date(serverAt)}`,
-    ...(!eligible && nextAllowedAt ? [`Nächster erlaubter Beginn: ${date(nextAllowedAt)}`] : []),
-    ...(eligible && windowEndAt ? [`Sicheres Ende des aktuellen Fensters: ${date(windowEndAt)}`] : []),
+    `${now} · Einstellungsstand ${number(revision)} · Serverstand ${toTheSecond(serverAt)}`,
+    ...(!eligible && nextAllowedAt ? [`Nächster erlaubter Beginn: ${toTheSecond(nextAllowedAt)}`] : []),
+    ...(eligible && windowEndAt ? [`Sicheres Ende des aktuellen Fensters: ${toTheSecond(windowEndAt)}`] : []),
   ];
 }

@@ -20,11 +20,16 @@ export function secondsOf(value: unknown): number | null {
 
 export const NONE = '—';
 
-/** "22.8.2026, 14:07:30", from seconds or the text of a date. */
-export function date(value: unknown): string {
+function timeIn(form: 'mediumClock' | 'exact', value: unknown): string {
   const seconds = secondsOf(value);
-  return seconds ? timeText(seconds * 1000, 'plain') : NONE;
+  return seconds ? timeText(seconds * 1000, form) : NONE;
 }
+
+/** "22.08.2026, 14:07", from seconds or the text of a date: for what people did. */
+export const toTheMinute = (value: unknown): string => timeIn('mediumClock', value);
+
+/** "22.08.2026, 14:07:30": for what machines did or measured. */
+export const toTheSecond = (value: unknown): string => timeIn('exact', value);
 
 /** Each `toLocaleString` makes one of its own: a page has hundreds of numbers. */
 const german = new Intl.NumberFormat('de-DE');

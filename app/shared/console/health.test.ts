@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { agentHealth, projectStatus, quotaStatus } from './agent-status.ts';
 import { displaySettings } from './display-settings.ts';
-import { bytes, date, secondsOf } from './formats.ts';
+import { bytes, secondsOf, toTheMinute, toTheSecond } from './formats.ts';
 import { navigationHealth } from './navigation-health.ts';
 import { serverClock } from './present.ts';
 import { connections, dashboardStatus, incidents, summary, worst } from './service-health.ts';
@@ -153,7 +153,9 @@ test('what the server says of times, amounts and its own pace is bounded', () =>
   assert.deepEqual(paces, [3000, 60_000, 7000, 5000, 5000, 3000, 3000, 5000]);
   assert.deepEqual(displaySettings(), { pollMs: 5000, requestTimeoutMs: 15_000 });
   assert.deepEqual([1023, 1024, 1_572_864, 0, null].map(bytes), ['1023 B', '1.0 KiB', '1.50 MiB', '0 B', '—']);
-  assert.deepEqual([0, null, '', 'nie'].map(date), ['—', '—', '—', '—']);
+  assert.deepEqual([0, null, '', 'nie'].map(toTheMinute), ['—', '—', '—', '—']);
+  const early = new Date(2027, 0, 8, 9, 5, 7).getTime();
+  assert.deepEqual([toTheMinute(early), toTheSecond(early)], ['08.01.2027, 09:05', '08.01.2027, 09:05:07']);
   assert.deepEqual(
     [NOW, NOW * 1000, String(NOW), new Date(NOW * 1000).toISOString()].map(secondsOf),
     Array(4).fill(NOW),

@@ -1,7 +1,7 @@
 // All services together: how they depend on each other, what is the matter, and one sentence about all of it.
 import { fieldsOf } from '../is-record.ts';
 import { ownOf } from '../word-for.ts';
-import { date, secondsOf } from './formats.ts';
+import { secondsOf, toTheSecond } from './formats.ts';
 import { present } from './present.ts';
 import {
   age,
@@ -67,7 +67,7 @@ export function connections(report: MonitorReport, now: number = present()): Con
     const { health, summary } = worst(services);
     const told = services.map(
       ({ name, summary: found, checkedAt, cause }) =>
-        `${name}: ${found}${checkedAt ? ` · ${date(checkedAt)}` : ''}. ${cause}`,
+        `${name}: ${found}${checkedAt ? ` · ${toTheSecond(checkedAt)}` : ''}. ${cause}`,
     );
     const explanation = `${title}. ${told.join(' ')} Die Linie zeigt eine logische Abhängigkeit, keinen gemessenen Nachrichtenstrom.`;
     return { id, title, health, summary, services, explanation };

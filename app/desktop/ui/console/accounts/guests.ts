@@ -1,6 +1,6 @@
 // Who comes without an account, by the id that stays when their name changes.
 import { html } from 'lit-html';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheSecond } from '../../../../shared/console/formats.ts';
 import {
   type GuestRow,
   USERS_PAGE,
@@ -32,7 +32,7 @@ const row = (page: Page, guest: GuestRow) => {
     key: id,
     cells: [
       who,
-      date(seen),
+      toTheSecond(seen),
       presence(guest),
       page.may('admin-restrict') ? deed(page, words, lock) : muted('Nur Ansicht'),
     ],

@@ -1,7 +1,7 @@
 // What an account has published, beside the list: `openUser(page, row)`.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { stars } from '../../../../page/kit/stars.ts';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import type { AdminUserRow, UserDetail } from '../../../../shared/console/users-actions.ts';
 import { days } from '../blocks/bars.ts';
 import { openReading, type Reading } from '../blocks/dialogs.ts';
@@ -29,12 +29,12 @@ const part = (heading: string, content: unknown): TemplateResult =>
 const application = ({ motivation, submittedAt }: NonNullable<UserDetail['moderatorApplication']>) =>
   part(
     'Bewerbung für die Moderation',
-    html`<p class="note">Eingegangen am ${date(submittedAt)}</p><p class="told">${motivation}</p>`,
+    html`<p class="note">Eingegangen am ${toTheMinute(submittedAt)}</p><p class="told">${motivation}</p>`,
   );
 
 function detail(page: Page, { user, activePublishingDays, ...given }: UserDetail): TemplateResult {
   const { moderatorApplication, counts, days: published, recent, ratings } = given;
-  return html`${blockNote(user.block)}<p class="note">Dabei seit ${date(user.created_at)} · ${activePublishingDays} ${activePublishingDays === 1 ? 'Tag' : 'Tage'} mit Veröffentlichungen in den letzten 30 Tagen.</p>
+  return html`${blockNote(user.block)}<p class="note">Dabei seit ${toTheMinute(user.created_at)} · ${activePublishingDays} ${activePublishingDays === 1 ? 'Tag' : 'Tage'} mit Veröffentlichungen in den letzten 30 Tagen.</p>
     ${page.role === 'owner' && moderatorApplication ? application(moderatorApplication) : nothing}
     <section class="part">${facts(
       Object.entries(counts).map(([key, count]) => [ACTIVITIES[key] ?? key, number(count)]),
@@ -47,7 +47,7 @@ function detail(page: Page, { user, activePublishingDays, ...given }: UserDetail
         ['Zeit', 'Art', 'Inhalt'],
         recent.map(({ created, type, title, body }, at) => ({
           key: at,
-          cells: [date(created), type, [title, body].filter(Boolean).join(' · ')],
+          cells: [toTheMinute(created), type, [title, body].filter(Boolean).join(' · ')],
         })),
         { look: 'words' },
       ),
@@ -58,7 +58,12 @@ function detail(page: Page, { user, activePublishingDays, ...given }: UserDetail
         ['Zeit', 'Bereich', 'Ziel', 'Sterne'],
         ratings.map(({ updated, kind, target, stars: given }, at) => ({
           key: at,
-          cells: [date(updated), kind, target, html`<span role="img" aria-label=${given}>${stars(given)}</span>`],
+          cells: [
+            toTheMinute(updated),
+            kind,
+            target,
+            html`<span role="img" aria-label=${given}>${stars(given)}</span>`,
+          ],
         })),
       ),
     )}

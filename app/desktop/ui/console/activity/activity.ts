@@ -7,7 +7,7 @@ import {
   type ActivityFilters,
   type Outcome,
 } from '../../../../shared/console/activity-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
 import { chosen, optionsOf, settle } from '../blocks/follow.ts';
@@ -35,7 +35,7 @@ function entries(page: Page, items: readonly ActivityEntry[]): TemplateResult {
     items.map((item, at) => ({
       key: item.correlationId ?? `${item.at}-${at}`,
       cells: [
-        date(item.at),
+        toTheMinute(item.at),
         item.actor?.id
           ? html`<b>${item.actor.username || 'Gelöschtes Konto'}</b> · ${shortId(item.actor.id)}`
           : `Gelöschtes Konto · ${NONE}`,

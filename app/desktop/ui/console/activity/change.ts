@@ -1,7 +1,7 @@
 // One entry of the change log: what stood there before, and after.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ActivityEntry } from '../../../../shared/console/activity-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { isCommunication, redacted } from '../../../../shared/console/redaction.ts';
 import { openReading, type Reading } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
@@ -33,7 +33,7 @@ export function openChange(page: Page, entry: ActivityEntry): Reading | undefine
   const who = `${actor?.username || 'Konto nicht mehr verfügbar'} · ${actor?.id || NONE}`;
   return openReading(page, {
     heading: `Änderung · ${action}`,
-    intro: () => html`<p class="note">${date(at)} · ${who}</p>`,
+    intro: () => html`<p class="note">${toTheMinute(at)} · ${who}</p>`,
     load: async () => entry,
     body: () => html`<div class="part"><p>Ziel: ${target}</p><p>Ergebnis: ${outcomeName(outcome)}</p>
         <p class="note">Vorgangskennung: ${correlationId || BASE}</p></div>

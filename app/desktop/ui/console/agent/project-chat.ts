@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { MAKER_HOST } from '../../../../shared/build-settings.ts';
 import type { AgentQuestion, AgentState } from '../../../../shared/console/agent-actions.ts';
 import { projectStatus } from '../../../../shared/console/agent-status.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ShownHealth } from '../../../../shared/console/navigation-health.ts';
 import { REVIEW } from '../../../../shared/console/served.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -88,7 +88,7 @@ export const open: Open = (page) => {
       told,
       html`<strong class="verdict">${work.label}</strong>
       <p>${work.activity}</p>
-      <p class="note">Arbeitsstand: ${date(work.checkedAt)}<br>${ssh.label} · ${date(ssh.checkedAt)}</p>
+      <p class="note">Arbeitsstand: ${toTheMinute(work.checkedAt)}<br>${ssh.label} · ${toTheMinute(ssh.checkedAt)}</p>
       ${
         page.mayOpen('ai')
           ? html`<div class="acts"><button type="button" class="btn quiet small" @click=${() => page.go('ai')}>KI, Kontingente &amp; alle Arbeiter öffnen</button></div>`

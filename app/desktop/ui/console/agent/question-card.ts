@@ -1,7 +1,7 @@
 // One question of the coding agent. An open one has a field, which keeps what is typed in it whatever is loaded meanwhile.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type AgentQuestion, ANSWER_LENGTH, type QuestionState } from '../../../../shared/console/agent-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { press } from '../blocks/press.ts';
 import type { Page } from '../page.ts';
@@ -46,7 +46,7 @@ function openCard(page: Page, { id, question, choices = [] }: AgentQuestion, abo
 export function questionCard(page: Page, asked: AgentQuestion): TemplateResult {
   const { state, updated, question, answer } = asked;
   const label = wordFor(STATES, state);
-  const about = html`<p class="note">${label} · ${date(updated)}</p>`;
+  const about = html`<p class="note">${label} · ${toTheMinute(updated)}</p>`;
   if (state === 'open') return openCard(page, asked, about);
   return html`<article class="asked"><div><h3>${question}</h3>${about}</div>${answer ? html`<p class="answer">${answer}</p>` : nothing}</article>`;
 }

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { agentHealth } from '../../../../shared/console/agent-status.ts';
 import type { AgentReport, AiOverview } from '../../../../shared/console/ai-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { note } from '../blocks/note.ts';
 import { freshness, nothingHere, panel } from '../blocks/panel.ts';
@@ -22,7 +22,7 @@ const FRAMES: Readonly<Record<string, string>> = { attention: 'has-warning', cri
 function quotaOf({ usage, execution }: AgentReport): TemplateResult {
   if (usage) {
     const { day, used, limit, remaining, at } = usage;
-    return html`<small>Kontingent ${day}: ${count(used)} / ${count(limit)} Aufrufe · ${count(remaining)} verbleibend<br>Kontingentstand: ${date(at)}</small>`;
+    return html`<small>Kontingent ${day}: ${count(used)} / ${count(limit)} Aufrufe · ${count(remaining)} verbleibend<br>Kontingentstand: ${toTheMinute(at)}</small>`;
   }
   return html`<small>${
     execution === 'server'
@@ -42,7 +42,7 @@ function card(report: AgentReport): TemplateResult {
     <p class="state">${fresh ? '' : 'Letzter gemeldeter Status: '}${wordFor(STATES, state)}</p>
     <p>${task || 'Keine Tätigkeit gemeldet.'}</p>
     <small>${execution === 'server' ? 'Serverauftrag' : 'Codex-Entwicklungsauftrag'} · ${source || 'Gemeldeter Projektstatus'}</small>
-    <small>Zuletzt bestätigt: ${date(updatedAt)}</small>${quotaOf(report)}</article>`;
+    <small>Zuletzt bestätigt: ${toTheMinute(updatedAt)}</small>${quotaOf(report)}</article>`;
 }
 
 export function agentsPanel({ registry, agents = [] }: AiOverview): TemplateResult {

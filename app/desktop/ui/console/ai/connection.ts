@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ConnectionProof } from '../../../../shared/console/ai-actions.ts';
 import { AI_LINKS } from '../../../../shared/console/ai-links.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { count, outside } from './words.ts';
@@ -12,7 +12,7 @@ function tested({ passed, httpStatus, at, model, durationMs = 0, tokens }: Conne
   return facts(
     [
       ['Prüfung', passed ? `Erfolgreich · HTTP ${httpStatus}` : 'Nicht erfolgreich bestätigt'],
-      ['Geprüft am', date(at)],
+      ['Geprüft am', toTheMinute(at)],
       ['Modell', model || NONE],
       ['Dauer', `${seconds} Sekunden`],
       [

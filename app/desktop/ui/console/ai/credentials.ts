@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiOverview, ApiCredentialSlot } from '../../../../shared/console/ai-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { note } from '../blocks/note.ts';
 import { facts, fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -26,7 +26,7 @@ export function credentialOverview(page: Page, credentials: AiOverview['credenti
         facts(
           [
             ['Prüfkennung', fingerprint || NONE],
-            ['Zuletzt geändert', date(updatedAt)],
+            ['Zuletzt geändert', toTheMinute(updatedAt)],
             ['Prüfung', testNote || NONE],
           ],
           ['Eigenschaft', 'Stand'],

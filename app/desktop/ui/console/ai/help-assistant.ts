@@ -6,7 +6,7 @@ import {
   type HelpAssistantSettings,
   MODEL_LENGTH,
 } from '../../../../shared/console/ai-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { orSay } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { type FieldSpec, fields, valuesIn } from '../blocks/fields.ts';
@@ -98,7 +98,7 @@ export function helpAssistantPanel(page: Page, overview: HelpAssistantOverview |
     ],
     ['Wissensstand', knowledge?.version || NONE],
     ['Dokumentrevision', knowledge?.revision || NONE],
-    ['Letzte Kontingentprüfung', date(usage?.at)],
+    ['Letzte Kontingentprüfung', toTheMinute(usage?.at)],
   ];
   const figures = {
     'Fragen heute': usage?.used,

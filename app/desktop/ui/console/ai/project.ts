@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AgentUsage } from '../../../../shared/console/agent-actions.ts';
 import { projectStatus, quotaStatus } from '../../../../shared/console/agent-status.ts';
 import type { ProjectReportWithNote } from '../../../../shared/console/ai-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel, row } from '../blocks/panel.ts';
 
@@ -20,9 +20,9 @@ function work(report: ProjectReportWithNote | undefined): TemplateResult {
       <p class="muted">${work.next ? `Als Nächstes: ${work.next}` : nothing}</p>`,
     facts(
       [
-        ['Arbeitsmeldung', date(work.checkedAt)],
+        ['Arbeitsmeldung', toTheMinute(work.checkedAt)],
         ['SSH', ssh.label],
-        ['SSH geprüft', date(ssh.checkedAt)],
+        ['SSH geprüft', toTheMinute(ssh.checkedAt)],
       ],
       ['Nachweis', 'Stand'],
     ),
@@ -36,7 +36,7 @@ function work(report: ProjectReportWithNote | undefined): TemplateResult {
 type Window = AgentUsage['windows'][number];
 
 function quota({ label, usedPercent, resetsAt }: Window): TemplateResult {
-  const renewal = html`<small>Erneuerung ${date(resetsAt)}</small>`;
+  const renewal = html`<small>Erneuerung ${toTheMinute(resetsAt)}</small>`;
   if (typeof usedPercent !== 'number' || !Number.isFinite(usedPercent)) {
     return html`<li><span>${label} · Kontingent nicht verfügbar</span>${renewal}</li>`;
   }
@@ -64,7 +64,7 @@ function usage(report: ProjectReportWithNote | undefined): TemplateResult {
       health,
       fresh,
     },
-    html`<p class="muted">Datenstand: ${date(at)}${fresh ? '' : ' · nicht aktuell bestätigt'} · kontoweit, nicht nur dieses Projekt.</p>`,
+    html`<p class="muted">Datenstand: ${toTheMinute(at)}${fresh ? '' : ' · nicht aktuell bestätigt'} · kontoweit, nicht nur dieses Projekt.</p>`,
     windows.length > 0
       ? html`<ul class="quotas">${windows.map(quota)}</ul>`
       : html`<p>Kontingente derzeit nicht verfügbar.</p>`,

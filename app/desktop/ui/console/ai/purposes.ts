@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { AiPurpose, ApiCredentialSlot, PurposeAccounting } from '../../../../shared/console/ai-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { muted, note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -41,8 +41,8 @@ export function purposeAccounting(
       'Lokal verbleibend': left,
       'Tatsächliche Providerkosten': muted('Nicht angebunden · kein Betrag gemessen'),
       'Provider-Guthaben': muted('Nicht verfügbar · kein Guthaben abgeleitet'),
-      'Lokaler Abruf': date(observedAt),
-      'Zugang zuletzt geändert': date(credentialUpdatedAt),
+      'Lokaler Abruf': toTheMinute(observedAt),
+      'Zugang zuletzt geändert': toTheMinute(credentialUpdatedAt),
     };
     return html`<section class="purpose" id="ai-purpose-${id}"><h3>${name}</h3>
       <small>${projectLabel || 'Eigenes OpenAI-Projekt noch nicht bezeichnet'}</small>

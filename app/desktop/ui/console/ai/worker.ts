@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type AiWorker, WORKER_STATES } from '../../../../shared/console/ai-actions.ts';
 import { JOB_STATES } from '../../../../shared/console/feedback-jobs.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { note } from '../blocks/note.ts';
 import { facts, figure, fold, panel } from '../blocks/panel.ts';
@@ -61,7 +61,7 @@ export function workerPanel(page: Page, worker: AiWorker, accounting = ''): Temp
       [
         ['Modell', model || 'Noch nicht eingerichtet'],
         ['Dienst', service],
-        ['Letzter Serverlauf', date(lastRun?.at)],
+        ['Letzter Serverlauf', toTheMinute(lastRun?.at)],
         ['Bestätigte Verbindungstests heute', count(usage.connectionTestsToday)],
         ['Andere reservierte Aufrufversuche heute', count(usage.otherReservedAttemptsToday)],
         ['In der Vorschau automatisch vorbereitet', count(analyses.automaticPrepared)],

@@ -8,7 +8,7 @@ import {
   type ArchiveCard,
   type ArchivePerson,
 } from '../../../../shared/console/archive-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { confirmed } from '../blocks/confirmed.ts';
 import { chosen, optionsOf, settle } from '../blocks/follow.ts';
@@ -46,7 +46,7 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
     <p class="note author">Verfasser: ${accountErased ? 'Konto vollständig gelöscht' : person(author)}</p>
     <p class="note by">${
       deletionState === 'pending' ? 'Entfernung noch nicht bestätigt · angefragt durch: ' : 'Gelöscht durch: '
-    }${person(deletedBy)} · ${date(deletedAt)}</p>
+    }${person(deletedBy)} · ${toTheMinute(deletedAt)}</p>
     <p class="note reason">${accountErased ? 'Nur inhaltfreier Prüfvermerk.' : reason || 'Kein Löschgrund erfasst'}</p>
     <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${date(restoredAt)}` : review}${
       restoredAt && appealOf(reviewed) === 'none'

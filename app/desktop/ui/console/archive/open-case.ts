@@ -1,7 +1,7 @@
 // One deleted thing: what it was, its files, whether it went rightly, and the way back.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ArchiveItem } from '../../../../shared/console/archive-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { isLayerId } from '../../../../shared/server-ids.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { openReading, type Reading } from '../blocks/dialogs.ts';
@@ -43,7 +43,7 @@ function told(page: Page, item: ArchiveItem, media: Media): TemplateResult {
         ['Verfasser', personText(item.author)],
         [isPending ? 'Entfernung angefragt durch' : 'Gelöscht durch', personText(deletedBy)],
         ['Entfernung', isPending ? 'Noch nicht bestätigt' : 'Bestätigt'],
-        ['Gelöscht am', date(deletedAt)],
+        ['Gelöscht am', toTheMinute(deletedAt)],
         ['Löschgrund', reason || 'Kein Grund erfasst'],
         ['Prüfstand', REVIEWS[reviewOf(reviewed)]],
         ['Einspruch', isWaiting(reviewed) ? badge(appeal, 'attention') : appeal],
@@ -54,7 +54,7 @@ function told(page: Page, item: ArchiveItem, media: Media): TemplateResult {
     ${media.list(item)}
     ${reviewed?.note ? html`<p class="part told"><span><b>Interne Prüfnotiz:</b> ${reviewed.note}</span></p>` : nothing}
     ${reviewed?.decision ? html`<p class="part told"><span><b>Entscheidung:</b> ${reviewed.decision}</span></p>` : nothing}
-    ${restoredAt ? html`<p class="note">Wiederherstellung bestätigt: ${date(restoredAt)}</p>` : nothing}
+    ${restoredAt ? html`<p class="note">Wiederherstellung bestätigt: ${toTheMinute(restoredAt)}</p>` : nothing}
     ${
       mayRestore(page, item)
         ? nothing

@@ -5,7 +5,7 @@ import {
   type BillingOverview,
   type BillingSegment,
 } from '../../../../shared/console/billing-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { whyFailed } from '../blocks/attempt.ts';
 import { note } from '../blocks/note.ts';
@@ -110,7 +110,7 @@ export const open: Open = (page) => {
     draw(reply) {
       now = { ...reply, ...taken };
       const [title, text] = INTRO[segment];
-      const fresh = `Zuletzt aktualisiert ${date(now.at)} · Bestätigte Serverdaten.`;
+      const fresh = `Zuletzt aktualisiert ${toTheMinute(now.at)} · Bestätigte Serverdaten.`;
       return html`${panel(
         { title, look: 'intro' },
         note(text, ...(isCut(now) ? [CUT] : [])),

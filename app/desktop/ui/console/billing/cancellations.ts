@@ -8,7 +8,7 @@ import type {
   MembershipContract,
   PaymentAttentionItem,
 } from '../../../../shared/console/billing-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { DASHBOARDS } from '../../../../shared/console/payment-dashboards.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
@@ -43,7 +43,7 @@ function event({ page }: Desk, item: PaymentAttentionItem): TemplateResult {
       [
         ['Anbieter / Betrieb', `${providerName(provider)} · ${modeName(mode)}`],
         ['Referenz', reference],
-        ['Gemeldet', date(created)],
+        ['Gemeldet', toTheMinute(created)],
         ['Bearbeitung', eventState(status)],
       ],
       ['Nachweis', 'Stand'],
@@ -192,7 +192,7 @@ export function cancellations(desk: Desk): TemplateResult {
       cells: [
         id,
         `${email || reference || user || NONE} · ${cancellationState(status) || 'Offen'}`,
-        date(created),
+        toTheMinute(created),
         mayHandle ? deed('Vorgang prüfen & Vertrag zuordnen', () => handle(desk, request), look) : nothing,
       ],
     };
@@ -222,7 +222,7 @@ export function cancellations(desk: Desk): TemplateResult {
             ['Anfrage', 'Zahlung', 'Zustand', 'Stand'],
             refundRequests.map(({ id, ledger, status, updated }) => ({
               key: id,
-              cells: [id, ledger, eventState(status), date(updated)],
+              cells: [id, ledger, eventState(status), toTheMinute(updated)],
             })),
           ),
         )
@@ -238,7 +238,7 @@ export function cancellations(desk: Desk): TemplateResult {
                 request,
                 eventState(state),
                 attempts,
-                date(updated),
+                toTheMinute(updated),
                 state !== 'failed'
                   ? muted('Kein erneuter Versand nötig')
                   : page.may('admin-billing-mail-retry')

@@ -5,7 +5,7 @@ import {
   type MembershipContract,
   REMOTE_LENGTH,
 } from '../../../../shared/console/billing-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
 import { muted, note } from '../blocks/note.ts';
@@ -38,7 +38,7 @@ export function endRenewal({ page }: Desk, contract: MembershipContract, request
         ['Vertrag', id],
         ['Anbieter', providerName(provider)],
         ['Betrieb', mode === 'live' ? 'PRODUKTIV · tatsächlicher Vertrag' : 'TEST'],
-        ['Bezahlt bis', date(paidUntil ?? period_end)],
+        ['Bezahlt bis', toTheMinute(paidUntil ?? period_end)],
       ],
       ['Vertragsangabe', 'Wert'],
       'one',
@@ -84,7 +84,7 @@ export function contracts(desk: Desk): TemplateResult {
         `${providerName(provider) || NONE} · ${modeName(mode)}`,
         money(monthly ?? monthlyCents, currency),
         ended ? muted(endOf(contract)) : contractState(contract.status) || 'Nicht bestätigt',
-        date(contract.paidUntil ?? contract.period_end),
+        toTheMinute(contract.paidUntil ?? contract.period_end),
         ended
           ? muted('Beendigungsstand bestätigt')
           : mayEnd
@@ -162,7 +162,7 @@ export function orders(desk: Desk): TemplateResult {
         money(grossCents ?? amountCents ?? amount, currency),
         providerName(provider),
         orderState(status) || 'Unbekannt',
-        date(order.created),
+        toTheMinute(order.created),
         !unclear
           ? muted(status === 'expired' ? 'Ohne Zahlung abgelaufen' : 'Durch Anbieterbeleg bestätigt')
           : mayClear

@@ -1,6 +1,6 @@
 // The four figures that all pages about money begin with. Pressed, each tells what is behind it.
 import { html, type TemplateResult } from 'lit-html';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { openReading } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
@@ -24,7 +24,7 @@ function openBehind({ page, now }: Desk, { title, value, small, main = 'membersh
   openReading(page, {
     heading: title,
     load: async () => now,
-    body: () => html`<p class="sum">${value}</p><p>${small}</p><p class="note">Datenstand: ${date(now.at)}</p>
+    body: () => html`<p class="sum">${value}</p><p>${small}</p><p class="note">Datenstand: ${toTheMinute(now.at)}</p>
       ${
         body?.() ??
         note(
@@ -52,7 +52,7 @@ export function figures(desk: Desk): TemplateResult {
         .filter(({ status }) => WAITING.includes(status))
         .map(({ user, username, status, updated }) => ({
           key: user,
-          cells: [username ?? user, identityName(status), date(updated)],
+          cells: [username ?? user, identityName(status), toTheMinute(updated)],
         })),
     );
   const documents = () =>

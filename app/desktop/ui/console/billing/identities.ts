@@ -6,7 +6,7 @@ import {
   type IdentityCheck,
   REFERENCE_LENGTH,
 } from '../../../../shared/console/billing-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { fields, pick } from '../blocks/fields.ts';
@@ -70,7 +70,7 @@ export function identities(desk: Desk): TemplateResult {
       badge(identityName(status), done ?? 'attention'),
       providerName(provider) || 'Manuelle Prüfung',
       reference || NONE,
-      date(updated),
+      toTheMinute(updated),
     ];
     const act = deed('Nachweis prüfen', () => decide(desk, check), done ? 'quiet' : 'line');
     return { key: user, cells: mayDecide ? [...shown, act] : shown };

@@ -1,7 +1,7 @@
 // What the providers themselves say of the bookings. Nobody here knows what a bank has.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PaymentProviderEntry, Provider } from '../../../../shared/console/billing-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
@@ -38,8 +38,8 @@ export function fees(desk: Desk): TemplateResult {
       money(value.feeCents, value.currency),
       money(value.providerNetCents, value.currency),
       eventState(value.status),
-      date(value.providerCreated),
-      date(observed),
+      toTheMinute(value.providerCreated),
+      toTheMinute(observed),
       value.pageIncomplete ? 'Weitere Seiten offen' : 'Nur abgerufener Anbieterstand',
     ],
   }));

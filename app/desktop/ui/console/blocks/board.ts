@@ -157,7 +157,7 @@ export const open: Open = (page) => {
       ${panel(
         { title: 'Wiederherstellungspunkte' },
         html`<p class="quoted">Sonnenaufgang am Falkengrat. Oben liegt noch ein Baum quer.</p>
-        <div class="rows"><div class="entry"><b>Anmeldung in vier Sprachen</b><small>stand-51d07ac4 · 21.8.2026, 18:55:00</small>${button(
+        <div class="rows"><div class="entry"><b>Anmeldung in vier Sprachen</b><small>stand-51d07ac4 · 21.08.2026, 18:55</small>${button(
           'Ansehen',
           () => read(page),
           'quiet',

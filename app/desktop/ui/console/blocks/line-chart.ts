@@ -4,7 +4,7 @@
 // Tab stops once at a chart, arrows lead from point to point.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { timeText } from '../../../../shared/formats.ts';
 
 export interface Point {
@@ -80,7 +80,7 @@ function drawn(points: readonly Point[], { error = false, spark = false, dates =
       point,
       index,
     ) => svg`<circle class="chart-point" cx=${places[index]?.[0]} cy=${places[index]?.[1]} r="4" tabindex="-1"
-      data-admin-help=${`${date(point.at)}: ${number(point.value)}${unit}. ${note}`}></circle>`,
+      data-admin-help=${`${toTheMinute(point.at)}: ${number(point.value)}${unit}. ${note}`}></circle>`,
   );
   return html`<svg class=${look} viewBox="0 0 500 150" role="img" aria-label=${label} tabindex="0" data-admin-help=${help}
     @keydown=${lead}>${spark ? nothing : frame}

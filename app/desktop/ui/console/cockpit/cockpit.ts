@@ -6,7 +6,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { Directive, directive } from 'lit-html/directive.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheSecond } from '../../../../shared/console/formats.ts';
 import { type LiveModel, type LiveSignal, liveModel } from '../../../../shared/console/live-model.ts';
 import type { ShownHealth } from '../../../../shared/console/navigation-health.ts';
 import { isPage, PAGES } from '../../../../shared/console/pages.ts';
@@ -142,7 +142,7 @@ export class Cockpit {
     const { preview, page, sourceAt, sourceFresh } = this.#model;
     const source =
       page === 'storage'
-        ? `Servermessstand: ${sourceAt ? date(sourceAt) : 'nicht bestätigt'}${sourceFresh ? '' : ' · nicht aktuell'} · `
+        ? `Servermessstand: ${sourceAt ? toTheSecond(sourceAt) : 'nicht bestätigt'}${sourceFresh ? '' : ' · nicht aktuell'} · `
         : '';
     const confirmed = `Abruf bestätigt: ${timeText(this.#updatedAt, 'seconds')}`;
     return `${preview ? 'Getrennte Testdaten · ' : ''}${source}${confirmed}${this.#isOld ? ` · ${this.#stale}` : ''}`;
@@ -168,7 +168,7 @@ export class Cockpit {
     return html`<section class="finding" data-health=${health}>
       ${this.#isOld ? html`<p class="note">${this.#stale} · zuvor bestätigte Werte</p>` : nothing}
       <h3>${sign()}${title}: ${shown(value)}</h3><p>${detail}</p>
-      <p class="note">Messzeit: ${at ? date(at) : 'Vom Dienst nicht einzeln gemeldet'}</p>
+      <p class="note">Messzeit: ${at ? toTheSecond(at) : 'Vom Dienst nicht einzeln gemeldet'}</p>
       <div class="acts">${
         leads
           ? html`<button type="button" class="btn line small" @click=${() => this.#navigate?.(target)}>Zuständigen Bereich öffnen</button>`
@@ -188,7 +188,7 @@ export class Cockpit {
       title,
       typeof value === 'number' ? number(value) : shown(value),
       this.#isOld ? NOT_CURRENT : STATES[health][1],
-      at ? date(at) : 'Nicht einzeln gemeldet',
+      at ? toTheSecond(at) : 'Nicht einzeln gemeldet',
     ];
   }
 

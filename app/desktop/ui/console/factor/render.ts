@@ -4,7 +4,7 @@ import { render as draw, html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { type Controller, challenge } from './challenge.ts';
@@ -146,7 +146,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
       panel(
         { title },
         messageLine(),
-        html`<p><b>Verfügbare Wiederherstellungscodes · ${status.recoveryRemaining ?? 0} von 10.</b> Sitzung bestätigt bis ${date(status.verifiedUntil)}.</p>
+        html`<p><b>Verfügbare Wiederherstellungscodes · ${status.recoveryRemaining ?? 0} von 10.</b> Sitzung bestätigt bis ${toTheSecond(status.verifiedUntil)}.</p>
           <div class="acts"><button type="button" class="btn soft" @click=${doing(lock)}>${icon('lock', 's')}Control Room jetzt sperren</button></div>`,
       ),
       modePanels(view),

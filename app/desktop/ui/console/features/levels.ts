@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import type { LevelAccessSettings } from '../../../../shared/console/features-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import type { LevelMatrix } from '../../../../shared/levels/features.ts';
 import { WrongInput } from '../blocks/attempt.ts';
 import { agreed } from '../blocks/dialogs.ts';
@@ -107,7 +107,7 @@ export const open: Open = (page) => {
     },
     send: 'Einstellungen speichern',
     saved: 'Einstellungen gespeichert.',
-    more: ({ updated }) => html`<small class="muted">Letzte Änderung: ${date(updated)}</small>`,
+    more: ({ updated }) => html`<small class="muted">Letzte Änderung: ${toTheSecond(updated)}</small>`,
   });
   return view({
     load: () => page.ask('admin-level-access', {}),

@@ -1,7 +1,7 @@
 // From where mails go out, and whether subscribers hear of new versions.
 import { html, nothing } from 'lit-html';
 import type { MailInventory } from '../../../../shared/console/features-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { panel, row, sheet } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Open, view } from '../page.ts';
@@ -9,8 +9,8 @@ import { releaseNews } from './release-news.ts';
 
 function inventory({ transport, note, addresses, services, lastDelivery }: MailInventory) {
   const last = lastDelivery
-    ? `${date(lastDelivery.at)} · ${lastDelivery.state}`
-    : `${date(undefined)} · Kein Versandprotokoll vorhanden`;
+    ? `${toTheSecond(lastDelivery.at)} · ${lastDelivery.state}`
+    : `${toTheSecond(undefined)} · Kein Versandprotokoll vorhanden`;
   return panel(
     { title: 'E-Mail-Adressen & Verbindungen', detail: transport },
     html`<p class="note">${note}</p>`,
@@ -20,7 +20,7 @@ function inventory({ transport, note, addresses, services, lastDelivery }: MailI
     ),
     table(
       ['Dienst', 'Verbindung', 'Letzte Prüfung'],
-      services.map(({ label, status, at }) => ({ key: label, cells: [label, status, date(at)] })),
+      services.map(({ label, status, at }) => ({ key: label, cells: [label, status, toTheSecond(at)] })),
     ),
     html`<p class="note">Letzter erfasster Versand: ${last}</p>`,
   );

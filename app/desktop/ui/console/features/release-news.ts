@@ -1,7 +1,7 @@
 // News of versions by mail: how they stand, why, and the owner's switches.
 import { html, nothing } from 'lit-html';
 import { RELEASE_MAIL, type ReleaseMailSwitch, type ReleaseNews } from '../../../../shared/console/features-actions.ts';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheSecond } from '../../../../shared/console/formats.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
@@ -37,10 +37,10 @@ function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {
       ['Zulässigkeit', allowed ? 'Nach geltenden Regeln zulässig' : 'Aktuell nicht freigegeben'],
       ['Grund', reasonOf(reason)],
       ['Geprüfter Build', build || NONE],
-      ['Prüfzeit', date(at)],
+      ['Prüfzeit', toTheSecond(at)],
       ['PC-App geändert', changed(components?.pcapp?.changed)],
       ['Web-App geändert', changed(components?.webapp?.changed)],
-      ['Letzter Versandlauf', date(lastWorker?.at)],
+      ['Letzter Versandlauf', toTheSecond(lastWorker?.at)],
     ],
     ['Versandnachweis', 'Stand'],
   )}</div>${notes}`;

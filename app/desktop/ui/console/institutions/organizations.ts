@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { cssValues } from '../../../../page/kit/css-values.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { colorOf } from '../../../../page/membership/person-marks.ts';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import {
   ORGANIZATIONS_PAGE,
   type OrganizationDirectory,
@@ -101,7 +101,7 @@ export const open: Open = (page) => {
     },
     draw({ items, counts = {}, settings = {}, principle, palette, at, more, offset, pendingRelease, pendingMessage }) {
       const { institutions = 0, representatives = 0, verified = 0 } = counts;
-      const fresh = `Zuletzt aktualisiert ${date(at)} · ${institutions} Institutionen insgesamt.`;
+      const fresh = `Zuletzt aktualisiert ${toTheMinute(at)} · ${institutions} Institutionen insgesamt.`;
       return html`${panel(
         {
           title: 'Unternehmen & Institutionen',
@@ -123,7 +123,7 @@ export const open: Open = (page) => {
           value: verified,
         })}${figure({ label: 'Registrierung', value: settings.registrationEnabled ? 'Geöffnet' : 'Pausiert' })}</div>${rules(page, principle)}</div>
         ${panel(
-          { title: 'Institutionsverzeichnis', detail: `Stand ${date(at)}` },
+          { title: 'Institutionsverzeichnis', detail: `Stand ${toTheMinute(at)}` },
           items.length > 0
             ? html`<div class="rows">${repeat(
                 items,

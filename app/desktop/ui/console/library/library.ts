@@ -1,6 +1,6 @@
 // What the server keeps for its operators: documents and logs to read, databases and backups to know of.
 import { html } from 'lit-html';
-import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { bytes, number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LIBRARY_STEP, type LibraryArea, type LibraryItem } from '../../../../shared/console/library-actions.ts';
 import { filters } from '../blocks/filters.ts';
 import { pager, placed } from '../blocks/pager.ts';
@@ -24,7 +24,7 @@ const rows = (page: Page, items: readonly LibraryItem[]) =>
     items.map(({ id, at, name, category, bytes: size, readable }) => ({
       key: id,
       cells: [
-        date(at),
+        toTheMinute(at),
         name,
         category,
         bytes(size),

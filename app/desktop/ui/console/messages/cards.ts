@@ -1,7 +1,7 @@
 // What is out, and what came of it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import type {
   AutomaticNoticeRow,
   DeliveryCounters,
@@ -75,7 +75,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: Ca
   const mayWrite = status === 'draft' && page.may('admin-operator-messages-save');
   return html`<article class="sent" data-health=${health}>
     <h3>${texts.de.title}</h3>
-    <p class="note"><span class="state">${state}</span> · ${date(published ?? created)}<br>${[...platformsOf(platforms), whom].join(' · ')}</p>
+    <p class="note"><span class="state">${state}</span> · ${toTheMinute(published ?? created)}<br>${[...platformsOf(platforms), whom].join(' · ')}</p>
     <div class="acts">${mayWrite ? button('Versandvorschau', 'soft', () => openPreview(page, row, sent)) : nothing}${
       mayWrite ? button('Bearbeiten', 'line', () => edit(row)) : nothing
     }${mayWithdraw ? button('Zurückziehen', 'line', () => withdraw(page, row, withdrawn)) : nothing}</div>
@@ -83,7 +83,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: Ca
     ${fold(
       `operator:message-${id}`,
       'Text, Aktion und Fristen anzeigen',
-      html`${words(texts)}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${date(expires)}</p>`,
+      html`${words(texts)}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${toTheMinute(expires)}</p>`,
     )}
   </article>`;
 }
@@ -92,7 +92,7 @@ function notice({ texts, error_code, status, expires, created, delivery }: Autom
   const isOver = expires <= present();
   const state = status === 'resolved' ? 'Fehler aufgehoben' : isOver ? 'Abgelaufen' : 'Bereitgestellt';
   return html`<article class="sent"><h3>${texts.de.title}</h3>
-    <p class="note">${error_code} · ${state} · ${date(created)}</p>${receipts(delivery, 'dismissed')}</article>`;
+    <p class="note">${error_code} · ${state} · ${toTheMinute(created)}</p>${receipts(delivery, 'dismissed')}</article>`;
 }
 
 export function sentMessages(page: Page, overview: OperatorMessagesOverview, deeds: CardDeeds): TemplateResult {

@@ -1,6 +1,6 @@
 // Who can receive a message at all, and which errors apps reported.
 import { html } from 'lit-html';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import type { OperatorMessagesOverview } from '../../../../shared/console/messages-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
@@ -49,7 +49,7 @@ export const coverage = ({ coverage: { note, relay, reportedClients } }: Operato
             fresh
               ? badge('Empfänger gemeldet · letzte 5 Minuten', 'online')
               : badge('Letzter bekannter Stand', 'unknown'),
-            date(last_seen),
+            toTheMinute(last_seen),
             capabilities.appRepair === 1
               ? 'Lokale Reparatur gemeldet'
               : html`<span class="muted">Keine lokale Reparatur gemeldet</span>`,
@@ -69,6 +69,6 @@ export const errorCodes = ({ events }: OperatorMessagesOverview) =>
       ? nothingHere('Niemand hat einen Fehler gemeldet.')
       : html`<div class="short">${table(
           ['Fehlerkennung', num('Meldungen'), num('Zuletzt')],
-          events.map(({ code, count, lastAt }) => ({ key: code, cells: [code, number(count), date(lastAt)] })),
+          events.map(({ code, count, lastAt }) => ({ key: code, cells: [code, number(count), toTheMinute(lastAt)] })),
         )}</div>`,
   );

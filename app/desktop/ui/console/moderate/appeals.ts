@@ -1,7 +1,7 @@
 // What people say who were shut out. Answering them and letting them in again are two things.
 import { html, nothing } from 'lit-html';
 import { type AccessAppeal, ANSWER_LENGTH, type AnsweredState } from '../../../../shared/console/appeals-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { blockNote } from '../accounts/block-note.ts';
 import { restrict } from '../accounts/restrict.ts';
@@ -75,7 +75,7 @@ export const open: Open = (page) =>
         items.map((item) => ({
           key: item.id,
           cells: [
-            date(item.created),
+            toTheMinute(item.created),
             html`<b class="name">${item.name}</b>`,
             html`<p class="told appealed">${item.body}</p>`,
             badge(STATES[item.status] ?? item.status, item.status === 'open' ? 'attention' : ''),

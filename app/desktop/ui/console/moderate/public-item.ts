@@ -1,7 +1,7 @@
 // What members have published, as every page of the console tells it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { beginningOf } from '../../../../shared/clean-text.ts';
-import { bytes, date } from '../../../../shared/console/formats.ts';
+import { bytes, toTheMinute } from '../../../../shared/console/formats.ts';
 import type { PublicItem, PublicView } from '../../../../shared/moderation/moderation-actions.ts';
 import { isServerId } from '../../../../shared/server-ids.ts';
 import { openUser } from '../accounts/open-user.ts';
@@ -63,7 +63,7 @@ export function contentAuthor(page: Page, item: PublicItem): TemplateResult {
             : nothing
         }`
       : html`<span class="name">${label}</span>`
-  }<time>${created ? date(created) : 'Zeit nicht erfasst'}</time></p>`;
+  }<time>${created ? toTheMinute(created) : 'Zeit nicht erfasst'}</time></p>`;
 }
 
 export function contentInfo(page: Page, item: PublicItem): TemplateResult {

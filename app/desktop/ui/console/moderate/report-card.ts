@@ -1,6 +1,6 @@
 // One report: why, what, and who; below it what can be done.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { bytes, counted, date } from '../../../../shared/console/formats.ts';
+import { bytes, counted, toTheMinute } from '../../../../shared/console/formats.ts';
 import type {
   OtherReports,
   ReportedContentItem,
@@ -72,7 +72,7 @@ export function reportPreview(item: ReportedContentItem): TemplateResult {
         ? html`<p class="note">Der Inhalt ist nicht mehr öffentlich verfügbar. Private Inhalte werden hier nicht eingeblendet.</p>`
         : words()
     }
-    <p class="note">${contextOf(item)}${capturedAt ? html` · Vorschaustand: ${date(capturedAt)}` : nothing}</p>
+    <p class="note">${contextOf(item)}${capturedAt ? html` · Vorschaustand: ${toTheMinute(capturedAt)}` : nothing}</p>
     ${
       files.length > 0
         ? html`<p class="note"><b>Zugehörige Medien</b> ${files.map(
@@ -128,7 +128,7 @@ function decisions({ decided }: OtherReports): TemplateResult | typeof nothing {
   if (decided.length === 0) return nothing;
   return html`<ul class="decided">${decided.map(
     ({ status, note, at, count }) =>
-      html`<li><b>${counted(count, 'andere Meldung', 'andere Meldungen')}: ${STATES[status] ?? status}</b> · ${date(at)}${
+      html`<li><b>${counted(count, 'andere Meldung', 'andere Meldungen')}: ${STATES[status] ?? status}</b> · ${toTheMinute(at)}${
         note ? html` · <span class="told">${note}</span>` : nothing
       }</li>`,
   )}</ul>`;
@@ -139,7 +139,7 @@ export function reportCard(page: Page, item: ReportedContentItem): TemplateResul
   const reporters = others && reportersOf(others);
   return html`<article class="reported" data-dashboard-key=${`report:${item.id}`}>
     <div class="why"><h3>${titleOf(item)}${badge(STATES[status] ?? status, SIGNS[status] ?? '')}</h3>
-      <p class="note"><b class=${category === 'violence' ? 'threat' : ''}>${categoryLabel || category || 'Meldegrund nicht gemeldet'}</b>${reporters ? html` · <b>${reporters}</b>` : nothing} · <span>Gemeldet: ${date(created)}</span> · <span>Aktualisiert: ${date(updated)}</span></p>
+      <p class="note"><b class=${category === 'violence' ? 'threat' : ''}>${categoryLabel || category || 'Meldegrund nicht gemeldet'}</b>${reporters ? html` · <b>${reporters}</b>` : nothing} · <span>Gemeldet: ${toTheMinute(created)}</span> · <span>Aktualisiert: ${toTheMinute(updated)}</span></p>
       <p class="told">${details || 'Keine zusätzliche Begründung.'}</p></div>
     ${reportActor(page, 'Verfasser', item.author)}${reportActor(page, 'Gemeldet von', item.reporter)}${reportPreview(item)}
     ${

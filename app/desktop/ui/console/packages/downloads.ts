@@ -6,7 +6,7 @@ import {
   type DownloadsReport,
   PACKAGE_KINDS,
 } from '../../../../shared/console/downloads-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { note } from '../blocks/note.ts';
 import { nothingHere, panel, row, sheet } from '../blocks/panel.ts';
 import { isOnWeb } from '../host.ts';
@@ -28,7 +28,7 @@ function card({ version, current, health, publishedAt, issues = [], files }: App
       detail: current ? 'Aktuelle veröffentlichte Version' : 'Frühere veröffentlichte Version',
       health: health ?? 'ok',
     },
-    note(`Veröffentlicht: ${date(publishedAt)}`),
+    note(`Veröffentlicht: ${toTheSecond(publishedAt)}`),
     issues.map((issue) => html`<p class="status err">${issue}</p>`),
     offered.map(([kind, file], at) => packageFile(file, LABELS[kind] ?? '', current && at === 0)),
   );
@@ -46,7 +46,7 @@ function versions(page: Page, report: DownloadsReport): unknown {
     note(
       automatic || 'Hier erscheinen die letzten drei tatsächlich veröffentlichten App-Versionen.',
       'Installationsdatei und ZIP gehören jeweils zur angegebenen Version. Vorbereitete Arbeitsstände werden hier nicht als veröffentlichte Downloads angeboten.',
-      `Zuletzt aktualisiert: ${date(at)}`,
+      `Zuletzt aktualisiert: ${toTheSecond(at)}`,
     ),
     isOpen
       ? html`<p>Der Abschlussnachweis der aktuellen Veröffentlichung fehlt noch. Bis dahin werden nur zuvor vollständig bestätigte Versionen angeboten.</p>`

@@ -1,6 +1,6 @@
 // One browser's store: what it has published, what is prepared for it, and what was handed in.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { bytes, date } from '../../../../shared/console/formats.ts';
+import { bytes, toTheSecond } from '../../../../shared/console/formats.ts';
 import { STORE_STATES, type StoreEntry, type SubmissionBaseline } from '../../../../shared/console/stores-actions.ts';
 import { timeText } from '../../../../shared/formats.ts';
 import { LANGUAGE_NAMES } from '../../../../shared/texts/language.ts';
@@ -17,7 +17,7 @@ const UNCONFIRMED = 'Nicht bestätigt';
 
 const note = (text: unknown) => (text ? html`<p class="note">${text}</p>` : nothing);
 /** Some only know the day. */
-const moment = (at: number) => (at % DAY === 0 ? timeText(at * 1000, 'date') : date(at));
+const moment = (at: number) => (at % DAY === 0 ? timeText(at * 1000, 'date') : toTheSecond(at));
 const proof = (holds: boolean, words: string, doubt: string) => (holds ? words : badge(doubt, 'blocked'));
 
 function standing(entry: StoreEntry): TemplateResult {

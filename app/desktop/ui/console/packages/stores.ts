@@ -1,7 +1,7 @@
 // The extension in the browsers' stores: what is published there, what is prepared, and what the owner handed in.
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { BASELINE_STORES, type StoreEntry, type StoresReport } from '../../../../shared/console/stores-actions.ts';
 import { fold, panel, row, sheet } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
@@ -22,7 +22,7 @@ const history = (changes: StoresReport['baselineHistory']) =>
               ['Zeit', 'Store', 'Bestätigte Basis', 'Quelle'],
               changes.map(({ at, store, known, version }, place) => ({
                 key: changes.length - place,
-                cells: [date(at), store, known ? version : 'Unbekannt', 'Inhaberbeleg · keine externe Freigabe'],
+                cells: [toTheSecond(at), store, known ? version : 'Unbekannt', 'Inhaberbeleg · keine externe Freigabe'],
               })),
             ),
           ),
@@ -42,7 +42,7 @@ export const open: Open = (page) => {
           detail: 'Produktdownload und Storefreigabe bleiben getrennt',
           look: 'intro',
         },
-        html`<p class="note">Hier stehen vorbereitete Pakete, ihre Prüfsummen und die tatsächlich bestätigten Storestände. Eine Paketprüfung reicht noch nicht als externe Storefreigabe. ${automaticUpdates} Zuletzt abgerufen: ${date(at)}</p>`,
+        html`<p class="note">Hier stehen vorbereitete Pakete, ihre Prüfsummen und die tatsächlich bestätigten Storestände. Eine Paketprüfung reicht noch nicht als externe Storefreigabe. ${automaticUpdates} Zuletzt abgerufen: ${toTheSecond(at)}</p>`,
       )}${sheet(
         stores.length > 0
           ? row(

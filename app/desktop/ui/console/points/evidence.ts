@@ -1,6 +1,6 @@
 // What one account got its points for.
 import { html, nothing } from 'lit-html';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
@@ -14,7 +14,7 @@ const STATES: Readonly<Record<string, string>> = {
 const XP = num('XP');
 
 const cellsOf = ({ created, label, kind, points, status }: XpLedgerItem) => [
-  date(created),
+  toTheMinute(created),
   label || kind,
   number(points),
   STATES[status] ?? (status || 'Unbestätigt'),
@@ -64,7 +64,14 @@ export const community = ({ community: done }: XpOverview) =>
           ['Aktion', num('Anzahl'), XP, 'Erster Nachweis', 'Letzter Nachweis', 'Zuordnung'],
           done.map(({ kind, label, count, points, firstAt, lastAt, classification }) => ({
             key: kind,
-            cells: [label || kind, number(count), number(points), date(firstAt), date(lastAt), classification],
+            cells: [
+              label || kind,
+              number(count),
+              number(points),
+              toTheMinute(firstAt),
+              toTheMinute(lastAt),
+              classification,
+            ],
           })),
         ),
   );
@@ -79,7 +86,7 @@ export const learning = ({ learning: { registrationPoints, programs } }: XpOverv
         cells: [
           title,
           `${confirmed} / ${total}`,
-          completed ? `Abgeschlossen · ${date(completedAt)}` : 'Noch offen',
+          completed ? `Abgeschlossen · ${toTheMinute(completedAt)}` : 'Noch offen',
           number(points),
         ],
       })),

@@ -1,6 +1,6 @@
 // Points and levels: what earns them, who has how many, and what for.
 import { html, nothing } from 'lit-html';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { XpAccountRow, XpOverview } from '../../../../shared/console/points-actions.ts';
 import { fold, panel, row, sheet } from '../blocks/panel.ts';
 import { type Open, view } from '../page.ts';
@@ -16,7 +16,7 @@ function stand({ policyActivation, lastReconciliation }: XpOverview): string {
   const reason =
     policyActivation.reason || 'Gewichte werden nach Veröffentlichung des neuen XP-Schreibpfads aktiviert.';
   const last = lastReconciliation
-    ? `Letzter abgeglichener Nachweisstand: ${date(lastReconciliation.created)}`
+    ? `Letzter abgeglichener Nachweisstand: ${toTheMinute(lastReconciliation.created)}`
     : 'Noch kein abgeschlossener Nachweisabgleich gemeldet.';
   return policyActivation.ready ? last : `${reason} ${last}`;
 }

@@ -1,6 +1,6 @@
 // The job that recomputes proven work from its sources, where a server has one.
 import { html, nothing } from 'lit-html';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ReconciliationJob, ReconciliationPlan } from '../../../../shared/console/points-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { fold, panel } from '../blocks/panel.ts';
@@ -65,7 +65,7 @@ export function sourceJob(page: Page, given: ReconciliationJob) {
     },
     html`<p class="stand">${STATES[state] ?? state}</p>
       <p class="note">${reason || 'Der bestehende Serverarbeiter übernimmt den fest gebundenen Quellenauftrag.'}</p>
-      <p class="note">Versuche: ${attempts} · letzter Stand: ${lastAt ? date(lastAt) : 'noch nicht gelaufen'}</p>`,
+      <p class="note">Versuche: ${attempts} · letzter Stand: ${lastAt ? toTheMinute(lastAt) : 'noch nicht gelaufen'}</p>`,
     summary ? fold('xp:source-job-summary', 'Abschluss und bestätigte XP-Differenzen', written(summary)) : nothing,
     backup
       ? html`<p class="note">Private Sicherung: ${backup.integrity === 'ok' ? 'geprüft' : 'noch offen'} · ${number(backup.bytes)} Bytes</p>`

@@ -1,6 +1,6 @@
 // The Control Room as a program to try. Only the console on the web saves files.
 import { html, type TemplateResult } from 'lit-html';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import type { ControlAppPackage } from '../../../../shared/console/operating-actions.ts';
 import { panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -18,5 +18,5 @@ export const controlApp = (page: Page, { version, url, sha256, verifiedAt }: Con
               @click=${press(page, () => page.call('protected', { page: 'feature-center' }))}>Zum geschützten Download im Control Room</button>`
       }</div>
       <code class="raw">${sha256}</code>
-      <p class="note">Bei Bereitstellung SHA-geprüft: ${date(verifiedAt)}</p>`,
+      <p class="note">Bei Bereitstellung SHA-geprüft: ${toTheSecond(verifiedAt)}</p>`,
   );

@@ -10,7 +10,7 @@ import {
   type SeoLanguageEntry,
   type SiteDiscovery,
 } from '../../../../shared/console/discovery-actions.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { inEachLanguage, LANGUAGE_NAMES, LANGUAGES, type Language } from '../../../../shared/texts/language.ts';
 import { whyFailed } from '../blocks/attempt.ts';
 import { openEdit } from '../blocks/dialogs.ts';
@@ -104,7 +104,7 @@ const inspection = ({ inspection: { scope, at, pages } }: SiteDiscovery): Templa
       health: pages.every(({ health }) => health === 'ok') ? 'ok' : 'attention',
       page: 'seo',
     },
-    html`<p class="note">${scope} Prüfung ${date(at)}</p>`,
+    html`<p class="note">${scope} Prüfung ${toTheSecond(at)}</p>`,
     table(
       ['Sprache', 'Datei', ...Object.values(CHECKS)],
       pages.map(({ language, file, checks }) => ({
@@ -152,7 +152,7 @@ const openSection =
         return html`${failure ? html`<p class="note" role="status">${failure}</p>` : nothing}${sheet(
           panel(
             { title, detail, health: 'ok', page: section },
-            html`<p class="note">${note}<br>Änderungsstand ${revision} · gespeichert ${date(updatedAt)}</p>`,
+            html`<p class="note">${note}<br>Änderungsstand ${revision} · gespeichert ${toTheSecond(updatedAt)}</p>`,
             state.canEdit ? form(state) : locked(state),
           ),
           section === 'seo' ? inspection(state) : nothing,

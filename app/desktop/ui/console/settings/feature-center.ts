@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { backupClock } from '../../../../shared/console/backup-window.ts';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type {
   FeatureCatalogEntry,
   FeatureCenter,
@@ -27,7 +27,7 @@ function shown({ unit = '', display }: SettingsFieldSpec, value: boolean | numbe
 }
 
 const standOf = ({ catalog, at, preview }: FeatureCenter) =>
-  `${catalog.length} erfasste Funktionen · Stand ${date(at)} · ${
+  `${catalog.length} erfasste Funktionen · Stand ${toTheSecond(at)} · ${
     preview
       ? 'isolierte Produktvorschau: Betriebswerte sind Beispiele; Speichern ist hier gesperrt.'
       : 'laufende Änderungen brauchen weiterhin ihre Freigabe.'

@@ -1,7 +1,7 @@
 // The console's frame: navigation, header, page head, status line. The page stands in `.content`, which it draws itself.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { type ConsolePage, PAGES } from '../../../../shared/console/pages.ts';
 import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { sign } from '../blocks/signs.ts';
@@ -82,7 +82,7 @@ function top(look: FrameLook): TemplateResult {
             @click=${() => look.go('storage')}>●<span> ${storage.words} · </span>${storage.count}</button>`
         : nothing
     }</div>
-    <p class="clock"><span class="live"><i class="dot ${standing.stale ? '' : 'on'}"></i>LIVE</span><time>${date(standing.serverTime)}</time></p>
+    <p class="clock"><span class="live"><i class="dot ${standing.stale ? '' : 'on'}"></i>LIVE</span><time>${toTheSecond(standing.serverTime)}</time></p>
     <span class="who">${look.identity}</span>${quiet('out', 'Abmelden', look.signOut, look.signingOut)}
   </header>`;
 }

@@ -1,7 +1,7 @@
 // The way to all pages: each entry shows how its page is, and each group how the worst of them is.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import type { NavigationHealth, PageHealthReading } from '../../../../shared/console/navigation-health.ts';
 import { type ConsolePage, navigationGroups, PAGES } from '../../../../shared/console/pages.ts';
 import { sign } from '../blocks/signs.ts';
@@ -27,7 +27,8 @@ export function navigation({ pages, current, health, go }: NavigationLook): Temp
     const { label, sign: name } = PAGES[page];
     const shown = pages.includes(page);
     const reading = shown ? health.read(page) : undefined;
-    const told = reading && [reading.message, reading.checkedAt && date(reading.checkedAt)].filter(Boolean).join(' · ');
+    const told =
+      reading && [reading.message, reading.checkedAt && toTheSecond(reading.checkedAt)].filter(Boolean).join(' · ');
     return html`<li ?hidden=${!shown}><button type="button" data-page=${page} data-health=${reading?.health ?? nothing}
       title=${told ?? nothing} aria-label=${`${label}${(reading && WORDS[reading.health]) ?? ''}`}
       aria-current=${page === current} @click=${() => go(page)}>${icon(name, 's')}<span class="cut">${label}</span>${sign()}</button></li>`;

@@ -1,5 +1,5 @@
 // "Alles aktualisieren": the server reads every page anew, past its caches.
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { isPage, PAGES } from '../../../../shared/console/pages.ts';
 import type { Marks } from './marks.ts';
 import type { Notice } from './notice.ts';
@@ -29,7 +29,7 @@ export async function refreshAll({ session, stage, marks, notice }: RefreshParts
   notice.say(
     failed.length > 0
       ? `Aktualisiert · nicht erreichbar: ${failed.map(labelOf).join(', ')}`
-      : `Alle verfügbaren Verwaltungsdaten neu abgerufen · ${date(at)}${editing ? ' · offene Eingaben bleiben erhalten.' : ''}`,
+      : `Alle verfügbaren Verwaltungsdaten neu abgerufen · ${toTheSecond(at)}${editing ? ' · offene Eingaben bleiben erhalten.' : ''}`,
   );
   return at;
 }

@@ -1,6 +1,6 @@
 // A job and what came of it. A proposal is text to read: nothing of it is applied, installed or run from here.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { date, NONE } from '../../../../shared/console/formats.ts';
+import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import {
   type JobSummary,
   mayCancel,
@@ -49,14 +49,14 @@ const body = (job: SourceJob): TemplateResult =>
   html`${facts(
     [
       ['Zustand', stateName(job.state)],
-      ['Auftrag erteilt', date(job.created)],
-      ['Zuletzt geändert', date(job.updated)],
+      ['Auftrag erteilt', toTheMinute(job.created)],
+      ['Zuletzt geändert', toTheMinute(job.updated)],
       ['Fehlerkennung', job.error || NONE],
     ],
     ['Eigenschaft', 'Stand'],
     'one',
   )}<p class="said">${job.instruction}</p>${job.result ? proposal(job.result) : nothing}
-    <div>${(job.events ?? []).map(({ created, event }) => html`<p class="note">${date(created)} · ${event}</p>`)}</div>`;
+    <div>${(job.events ?? []).map(({ created, event }) => html`<p class="note">${toTheMinute(created)} · ${event}</p>`)}</div>`;
 
 function cancel(page: Page, { id, revision }: SourceJob, reading: Reading): void {
   openQuestion(page, {

@@ -1,7 +1,7 @@
 // The worker that prepares changes of the source: how it stands and what it may spend, and its jobs beside that.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { date, money, NONE } from '../../../../shared/console/formats.ts';
+import { money, NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import type { DevelopmentWorker, JobSummary } from '../../../../shared/console/source-jobs-actions.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
@@ -21,7 +21,7 @@ const standing = ({ scope, budget, ...worker }: DevelopmentWorker): TemplateResu
       ['Modell', worker.model || NONE],
       ['Eigener API-Zugang', worker.configured ? 'Eingerichtet' : 'Fehlt'],
       ['Automatische Bearbeitung', worker.enabled ? 'Aktiviert' : 'Pausiert'],
-      ['Letzter bestätigter Serverlauf', date(worker.lastRun?.at)],
+      ['Letzter bestätigter Serverlauf', toTheMinute(worker.lastRun?.at)],
       [
         'PC darf ausgeschaltet sein',
         worker.runsWithPcOff === true ? 'Serverlauf frisch bestätigt' : 'Noch nicht bestätigt',
@@ -29,14 +29,14 @@ const standing = ({ scope, budget, ...worker }: DevelopmentWorker): TemplateResu
       ['Monatliches internes Limit', euro(budget?.limitMicros)],
       ['Bestätigte Schätzung und offene Reservierungen', euro(budget?.committedAndReservedMicros)],
       ['Für neue Arbeit verfügbar', euro(budget?.remainingMicros)],
-      ['Preisprüfung gültig bis', date(budget?.priceBookValidUntil)],
+      ['Preisprüfung gültig bis', toTheMinute(budget?.priceBookValidUntil)],
     ],
     ['Eigenschaft', 'Stand'],
     'one',
   )}${note(budget?.conversionMeaning)}</div>`;
 
 const card = (page: Page, job: JobSummary): TemplateResult =>
-  html`<div class="entry" data-health=${jobHealth(job.state)}><b>${job.title}</b><small><span class="state">${stateName(job.state)}</span> · ${date(job.updated)}</small>${
+  html`<div class="entry" data-health=${jobHealth(job.state)}><b>${job.title}</b><small><span class="state">${stateName(job.state)}</span> · ${toTheMinute(job.updated)}</small>${
     page.may('admin-development-detail')
       ? html`<button type="button" class="btn line small" @click=${press(page, () => detail(page, job))}>Auftrag &amp; Ergebnis öffnen</button>`
       : nothing

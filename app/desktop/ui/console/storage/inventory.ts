@@ -1,6 +1,6 @@
 // All backups that the server found, the newest first. Finding one among them asks nobody.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { bytes, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { BackupInventoryEntry, BackupKind, StorageReport } from '../../../../shared/console/storage-actions.ts';
 import { BACKUP_KINDS, type StorageStanding } from '../../../../shared/console/storage-standing.ts';
 import { filters } from '../blocks/filters.ts';
@@ -49,7 +49,7 @@ function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateRes
     entries.map((entry) => ({
       key: entry.id,
       cells: [
-        date(entry.at),
+        toTheSecond(entry.at),
         `${entry.name}${entry.current ? ' · aktuelles Projektarchiv' : ''}`,
         KINDS[entry.kind],
         entry.bytes === null ? `${number(entry.files)} Dateien im Journal` : bytes(entry.bytes),

@@ -1,7 +1,7 @@
 // What the owner tells their PC. Each order says what it was based on, so that nobody steers by an old picture.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { LocalMirrorState, MirrorCommand, MirrorOrder } from '../../../../shared/console/mirror-actions.ts';
 import { takesOrder } from '../../../../shared/console/mirror-rules.ts';
 import type { SystemBackupJob } from '../../../../shared/console/storage-actions.ts';
@@ -67,7 +67,7 @@ export function commands(
   const complete = jobs.filter(({ state, manifestSha256 }) => state === 'completed' && manifestSha256);
   const options = complete.map(({ id, created, files }): readonly [id: string, words: string] => [
     id,
-    `${date(created)} · ${number(files)} Dateien`,
+    `${toTheSecond(created)} · ${number(files)} Dateien`,
   ]);
   if (options.length === 0) options.push(['', 'Noch keine Systemsicherung']);
   const start = ({ currentTarget }: Event) => {

@@ -1,7 +1,7 @@
 // The copy of the backups on the owner's PC: how far it is, and what the owner tells it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { backupPolicyNotes } from '../../../../shared/console/backup-window.ts';
-import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { bytes, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { LocalMirrorState, MirrorAnswer, MirrorWorkerReport } from '../../../../shared/console/mirror-actions.ts';
 import { mirrorProgress, mirrorStand } from '../../../../shared/console/mirror-rules.ts';
 import type { SystemBackupJob } from '../../../../shared/console/storage-actions.ts';
@@ -44,7 +44,7 @@ function stand(page: Page, mirror: LocalMirrorState, jobs: readonly SystemBackup
   const { settings, worker, fresh, lastSeenAt, manualHold, desired, lastCommand, migration, canEdit } = mirror;
   if (!settings) return nothing;
   const applied = worker?.settingsRevision === undefined ? 'noch nicht bestätigt' : number(worker.settingsRevision);
-  const seen = lastSeenAt ? date(lastSeenAt) : 'noch keine';
+  const seen = lastSeenAt ? toTheSecond(lastSeenAt) : 'noch keine';
   return html`${
     manualHold
       ? html`<p>Automatik bleibt nach deiner Pause oder deinem Abbruch angehalten. Erst ein bewusst bestätigter manueller Start oder Weiter-Auftrag hebt diese Sperre auf.</p>`
@@ -59,12 +59,12 @@ function stand(page: Page, mirror: LocalMirrorState, jobs: readonly SystemBackup
     )}
     ${worker ? html`<div class="done">${progress(worker)}</div>` : nothing}
     ${told(
-      ...(desired ? [[waiting(mirror), `${ORDERS[desired.action]} · ${date(desired.issuedAt)}`] as const] : []),
+      ...(desired ? [[waiting(mirror), `${ORDERS[desired.action]} · ${toTheSecond(desired.issuedAt)}`] as const] : []),
       ...(lastCommand
         ? [
             [
               'Letzte Auftragsbestätigung',
-              `${ORDERS[lastCommand.action]} · ${ANSWERS[lastCommand.ackState] ?? 'nicht bestätigt'} · ${date(lastCommand.ackAt)}`,
+              `${ORDERS[lastCommand.action]} · ${ANSWERS[lastCommand.ackState] ?? 'nicht bestätigt'} · ${toTheSecond(lastCommand.ackAt)}`,
             ] as const,
           ]
         : []),

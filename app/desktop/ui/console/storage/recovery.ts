@@ -1,7 +1,7 @@
 // How one backup would be restored, and whether it may be trusted. Nothing is restored from here.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
-import { bytes, date } from '../../../../shared/console/formats.ts';
+import { bytes, toTheSecond } from '../../../../shared/console/formats.ts';
 import type {
   BackupInventoryEntry,
   RecoveryPreparation,
@@ -36,7 +36,7 @@ function prepared(page: Page, found: RecoveryPreparation): TemplateResult {
   const { state, note: about, sha256 } = verification;
   const [words, kind] = CHECKED[state] ?? CHECKED.open;
   const size = backup.bytes === null ? 'Release-Journal' : bytes(backup.bytes);
-  return html`${note(`Ausgewählt: ${backup.name} · ${size} · ${date(backup.at)}`)}
+  return html`${note(`Ausgewählt: ${backup.name} · ${size} · ${toTheSecond(backup.at)}`)}
     <div class="checked">${badge([words, about].filter(Boolean).join(' · '), kind)}${
       sha256 ? html`<code class="raw">${sha256}</code>` : nothing
     }</div>

@@ -1,7 +1,7 @@
 // How much room there is, and what fills it: on the server and on the owner's PC.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { cssValues } from '../../../../page/kit/css-values.ts';
-import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { bytes, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import type { StorageGroup, StorageReport } from '../../../../shared/console/storage-actions.ts';
 import {
@@ -84,7 +84,7 @@ export function measured(
   return panel(
     { title: 'Messstand & Grenzen', health: okIf(fresh) },
     note(
-      `Serverinventar: ${date(at)} · ${source}. Lokaler Stand: ${local.at ? date(local.at) : 'noch nicht vorhanden'}.`,
+      `Serverinventar: ${toTheSecond(at)} · ${source}. Lokaler Stand: ${local.at ? toTheSecond(local.at) : 'noch nicht vorhanden'}.`,
     ),
     [server.quotaNote, scan.note].filter(Boolean).map((text) => note(text)),
   );
@@ -132,7 +132,7 @@ export const databases = ({ databases: found }: StorageReport, { fresh }: Storag
           ],
           found.map(({ label, name, bytes: size, walBytes, sharedMemoryBytes, at }) => ({
             key: name,
-            cells: [label, name, bytes(size), bytes(walBytes), bytes(sharedMemoryBytes), date(at)],
+            cells: [label, name, bytes(size), bytes(walBytes), bytes(sharedMemoryBytes), toTheSecond(at)],
           })),
           { look: 'list dense' },
         )}</div>`

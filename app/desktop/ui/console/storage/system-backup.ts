@@ -9,7 +9,7 @@ import {
   phaseName,
 } from '../../../../shared/console/backup-jobs.ts';
 import { backupPolicyNotes } from '../../../../shared/console/backup-window.ts';
-import { bytes, date, number } from '../../../../shared/console/formats.ts';
+import { bytes, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { SystemBackup, SystemBackupJob } from '../../../../shared/console/storage-actions.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { note } from '../blocks/note.ts';
@@ -52,7 +52,7 @@ function card(page: Page, job: SystemBackupJob, preview: boolean): TemplateResul
   return html`<li><b>${name}</b>${isActiveJob(job) ? stopButton(page, job, preview) : nothing}
     <progress aria-label=${name} max="100" value=${jobProgress(job) ?? nothing}></progress>
     ${note(
-      `${date(created)} · Letzter Fortschritt ${date(updated)} · ${number(files)} Dateien · ${bytes(job.bytes)} erfasst`,
+      `${toTheSecond(created)} · Letzter Fortschritt ${toTheSecond(updated)} · ${number(files)} Dateien · ${bytes(job.bytes)} erfasst`,
       `Neu gespeichert ${bytes(job.newBytes)} · Wiederverwendet ${bytes(job.reusedBytes)} · Phase ${phaseName(phase)}`,
     )}
     ${error ? html`<p class="status err" role="alert">${error}</p>` : nothing}
@@ -66,7 +66,7 @@ const earlier = (jobs: readonly SystemBackupJob[]) =>
       ['Beginn', 'Status', num('Dateien'), num('Erfasste Größe'), 'Letzter Fortschritt'],
       jobs.map((job) => ({
         key: job.id,
-        cells: [date(job.created), jobName(job), number(job.files), bytes(job.bytes), date(job.updated)],
+        cells: [toTheSecond(job.created), jobName(job), number(job.files), bytes(job.bytes), toTheSecond(job.updated)],
       })),
     ),
   );
@@ -98,12 +98,12 @@ export function systemBackup(page: Page, backup: SystemBackup, preview: boolean)
       ? html`<p>Die letzte bestätigte Systemsicherung fehlt im aktuellen Bestand oder ist älter als das eingestellte Warnalter.</p>`
       : nothing,
     told(
-      ...(ageWarning ? [] : [['Letzte bestätigte Systemsicherung', date(lastCompletedAt)] as const]),
+      ...(ageWarning ? [] : [['Letzte bestätigte Systemsicherung', toTheSecond(lastCompletedAt)] as const]),
       [
         'Automatische Systemsicherung',
         enabled ? `Aktiv · Mindestabstand ${number(intervalHours)} Stunden` : 'Ausgeschaltet',
       ],
-      ['Nächster geplanter Start', nextAt ? date(nextAt) : next],
+      ['Nächster geplanter Start', nextAt ? toTheSecond(nextAt) : next],
     ),
     page.mayOpen('feature-center')
       ? html`<div class="acts"><button type="button" class="btn line small" @click=${openSettings(page)}

@@ -2,7 +2,7 @@
 // confirmation went out, and what happened since.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { statusLine } from '../../../../page/kit/status.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { FeedbackTicket, TicketAnalysis, TicketsActions } from '../../../../shared/console/tickets-actions.ts';
 import { recordIn } from '../../../../shared/is-record.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
@@ -46,12 +46,12 @@ const firstLook = (analysis: TicketAnalysis, at: number | undefined) =>
       'Empfohlene Prüfschritte',
       analysis.nextSteps,
     )}</div>
-    <p class="note">Screenshot: ${analysis.screenshot}<br>Vorprüfung: ${date(at)} · ${analysis.engine}</p>`;
+    <p class="note">Screenshot: ${analysis.screenshot}<br>Vorprüfung: ${toTheMinute(at)} · ${analysis.engine}</p>`;
 
 function past({ events, error }: History): TemplateResult | typeof nothing {
   if (error) return statusLine({ text: error, tone: 'bad' });
   if (!events) return nothing;
-  const rows = events.map(({ created, detail }, key) => ({ key, cells: [date(created), detail] }));
+  const rows = events.map(({ created, detail }, key) => ({ key, cells: [toTheMinute(created), detail] }));
   return table(['Zeit', 'Vorgang'], rows, { look: 'words' });
 }
 

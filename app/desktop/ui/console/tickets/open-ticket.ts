@@ -1,7 +1,7 @@
 // One report: what it says, what is known of it, and what operators make of it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenDialog } from '../../../../page/kit/dialog.ts';
-import { date } from '../../../../shared/console/formats.ts';
+import { toTheMinute } from '../../../../shared/console/formats.ts';
 import {
   type FeedbackTicket,
   TICKET_NOTE_LENGTH,
@@ -45,7 +45,7 @@ export function openTicket(page: Page, ticket: FeedbackTicket): OpenDialog {
       : html`<button type="button" class="btn line small" @click=${press(page, show)}>Screenshot anzeigen</button>`;
   };
 
-  const intro = () => html`<p class="note">${date(created_at)} · ${categoryName(category)} · ${version}</p>`;
+  const intro = () => html`<p class="note">${toTheMinute(created_at)} · ${categoryName(category)} · ${version}</p>`;
   const report = () => html`<p class="report told">${body}</p>
       <div class="from">${email ? html`<p>Kontakt: ${email}</p>` : nothing}${screenshot()}</div>
       ${history ? analysisOf(ticket, history.now) : nothing}`;

@@ -1,6 +1,6 @@
 // What people report from the app, the newest first.
 import { html, type TemplateResult } from 'lit-html';
-import { date, number } from '../../../../shared/console/formats.ts';
+import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import {
   type FeedbackTicket,
   TICKET_SEARCH_LENGTH,
@@ -28,7 +28,7 @@ const SIGNS: Readonly<Record<string, BadgeKind>> = { open: 'attention', working:
 const cells = (page: Page, ticket: FeedbackTicket): unknown[] => {
   const { created_at, category, body, analysis, status } = ticket;
   return [
-    date(created_at),
+    toTheMinute(created_at),
     categoryName(category),
     body.slice(0, BEGINNING),
     PRIORITIES[analysis?.priority ?? ''] ?? 'Auswertung offen',
@@ -69,7 +69,7 @@ export const open: Open = (page) => {
     ${panel(
       {
         title: 'Feedback aus der App',
-        detail: `Serververarbeitung: ${worker?.ok === true ? 'erfolgreich' : 'noch nicht bestätigt'} · ${date(worker?.at)} · Vorprüfungen erfolgen ohne laufenden PC.`,
+        detail: `Serververarbeitung: ${worker?.ok === true ? 'erfolgreich' : 'noch nicht bestätigt'} · ${toTheMinute(worker?.at)} · Vorprüfungen erfolgen ohne laufenden PC.`,
       },
       items.length > 0
         ? list(page, items)

@@ -3,7 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
-import { date, isNumber } from '../../../../shared/console/formats.ts';
+import { isNumber, toTheSecond } from '../../../../shared/console/formats.ts';
 import { type Incident, incidents } from '../../../../shared/console/service-health.ts';
 import { listOf, type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
@@ -69,7 +69,7 @@ export function evidenceLines(evidence: unknown): string[] {
     });
 }
 
-export function actionText(action: unknown, dateOf: (value: unknown) => string = date): string {
+export function actionText(action: unknown, dateOf: (value: unknown) => string = toTheSecond): string {
   if (typeof action === 'string') return textOf(action);
   const { message, description, label, at, state, acceptedCount, remainingCount } = fieldsOf(action);
   return [
@@ -95,7 +95,7 @@ function section(incident: Incident, report: MonitorReport): TemplateResult {
   const name =
     service === undefined ? 'nicht einzeln zugeordnet' : textOf(probe.label) || wordFor(SERVICE_NAMES, service);
   const measured = [
-    `Messzeit: ${checkedAt ? date(checkedAt) : 'nicht bestätigt'}${fresh ? '' : ' · nicht aktuell'}`,
+    `Messzeit: ${checkedAt ? toTheSecond(checkedAt) : 'nicht bestätigt'}${fresh ? '' : ' · nicht aktuell'}`,
     `Betroffener Dienst: ${name}${status ? ` · HTTP ${status}` : ''}${ms === null ? '' : ` · ${ms} ms`}`,
     ...(textOf(scope) ? [`Geltungsbereich: ${wordFor(SCOPES, textOf(scope))}`] : []),
   ];
@@ -121,7 +121,7 @@ function recovery(report: MonitorReport): TemplateResult {
   return html`<section class="finding"><h3>Letzte gemeldete Entstörungsentscheidung</h3>
     <p>${textOf(message) || (textOf(decision) && wordFor(DECISIONS, textOf(decision))) || 'Nicht übermittelt'}</p>
     ${lines([
-      ...(at ? [`Gemeldet: ${date(at)}`] : []),
+      ...(at ? [`Gemeldet: ${toTheSecond(at)}`] : []),
       ...listOf(actions)
         .filter(present)
         .map((action) => actionText(action)),

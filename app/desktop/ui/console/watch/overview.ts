@@ -1,7 +1,7 @@
 // The first page: whether all is well, what isn't, and what waits for somebody.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { projectStatus } from '../../../../shared/console/agent-status.ts';
-import { bytes, date, NONE, number } from '../../../../shared/console/formats.ts';
+import { bytes, NONE, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import type { ModeratorOverview } from '../../../../shared/console/watch-actions.ts';
 import { ranks } from '../blocks/bars.ts';
@@ -50,7 +50,7 @@ function agent(page: Page, report: Report): unknown {
   if (page.role !== 'owner' || !report.projectStatus) return nothing;
   const { ssh, work } = projectStatus(report.projectStatus);
   return html`<div class="project" data-health=${ssh.health}>${sign()}<span>${ssh.label}</span>
-    <p class="note">Letzte bestätigte Prüfung: ${date(ssh.checkedAt)}<br>Arbeitsmeldung: ${work.label} · ${date(work.checkedAt)}</p>${
+    <p class="note">Letzte bestätigte Prüfung: ${toTheSecond(ssh.checkedAt)}<br>Arbeitsmeldung: ${work.label} · ${toTheSecond(work.checkedAt)}</p>${
       page.mayOpen('ai')
         ? html`<button type="button" class="btn quiet small" @click=${() => page.go('ai')}>KI- und Verbindungsdetails</button>`
         : nothing
@@ -62,7 +62,7 @@ function verdict(page: Page, report: Report, health: Health, open: () => void): 
   return panel(
     { title: 'Betriebsstatus · jetzt', detail, health },
     html`<strong class="verdict">${bold}</strong>
-      <p class="note">Letzte Dienstmessung: ${date(report.monitor.checkedAt)} · Verwaltungsabruf: ${date(report.serverTime)}</p>
+      <p class="note">Letzte Dienstmessung: ${toTheSecond(report.monitor.checkedAt)} · Verwaltungsabruf: ${toTheSecond(report.serverTime)}</p>
       <div class="acts"><button type="button" class="btn soft small" @click=${open}>Dienstbefunde & Messhinweise öffnen</button></div>`,
     agent(page, report),
   );

@@ -1,6 +1,6 @@
 // Each service with its last probe, for both dashboards.
 import { html } from 'lit-html';
-import { date, NONE, number } from '../../../../shared/console/formats.ts';
+import { NONE, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import { probesOf, serviceState, textOf } from '../../../../shared/console/service-state.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
@@ -16,7 +16,7 @@ export const serviceTable = (report: Report): unknown =>
       const found = html`<span tabindex="0" data-admin-help=${`${cause} ${next}`}>${badge(summary, KINDS[health])}</span>`;
       return {
         key,
-        cells: [textOf(probe.label) || key, found, ms === null ? NONE : `${number(ms)} ms`, date(checkedAt)],
+        cells: [textOf(probe.label) || key, found, ms === null ? NONE : `${number(ms)} ms`, toTheSecond(checkedAt)],
       };
     }),
   );

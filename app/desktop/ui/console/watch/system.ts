@@ -1,6 +1,6 @@
 // What runs, in which versions, how large it is, and what was noticed.
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { bytes, date, NONE, number } from '../../../../shared/console/formats.ts';
+import { bytes, NONE, number, toTheSecond } from '../../../../shared/console/formats.ts';
 import { facts, panel, row, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
@@ -73,7 +73,10 @@ function noticed(page: Page, report: Report): TemplateResult {
       : undefined;
   const found = incidents.map(({ id, title, message, checkedAt, health: level }) => ({
     key: id,
-    cells: [badge(title, level === 'critical' ? 'blocked' : 'attention'), `${message} · Messzeit: ${date(checkedAt)}`],
+    cells: [
+      badge(title, level === 'critical' ? 'blocked' : 'attention'),
+      `${message} · Messzeit: ${toTheSecond(checkedAt)}`,
+    ],
   }));
   const errors = Object.entries(report.phpErrors).map(([name, text]) => ({
     key: `error ${name}`,
@@ -105,7 +108,7 @@ export const open: Open = (page) =>
         panel(
           { title: 'Erreichbarkeit & Serverzeit' },
           serviceTable(report),
-          html`<p class="note">Serverzeit: ${date(report.serverTime)} · ${/^\d/.test(report.phpVersion) ? 'PHP ' : ''}${report.phpVersion} · Eigener Abruf ${report.roundTrip} ms</p>`,
+          html`<p class="note">Serverzeit: ${toTheSecond(report.serverTime)} · ${/^\d/.test(report.phpVersion) ? 'PHP ' : ''}${report.phpVersion} · Eigener Abruf ${report.roundTrip} ms</p>`,
         ),
         row(versions(report), sizes(report)),
         noticed(page, report),
