@@ -13,6 +13,7 @@ import {
   type SERVICE_MESSAGE_ACTIONS,
   SEVERITIES,
   type ServiceMessageActions,
+  wholeIn,
 } from '../../app/shared/support/service-messages.ts';
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Answers } from '../actions.ts';
@@ -44,7 +45,8 @@ const HOUR = 3_600_000;
 
 type Waiting = Omit<OperatorMessage, 'title' | 'body' | 'language'> & Pick<OperatorTemplate, 'texts'>;
 
-const inWords = ({ texts, ...message }: Waiting, wanted: Language): OperatorMessage => {
+const inWords = ({ texts: written, ...message }: Waiting, wanted: Language): OperatorMessage => {
+  const texts = wholeIn(written);
   const language = texts[wanted] ? wanted : 'de';
   return { ...message, ...(texts[wanted] ?? texts.de), language };
 };

@@ -47,12 +47,12 @@ const german = object({
   body: pipe(written.body, minLength(1, NO_TEXT)),
 });
 const other = exactOptional(object(written));
-/** Whose reader would get a heading without a text reads German instead. */
+/** A translation that is only begun stays with its draft, and goes out once it is whole. */
 const texts = pipe(
   object({ de: german, en: other, es: other, fr: other }),
   transform(({ de, ...others }): WordsIn => {
-    const whole = Object.entries(others).filter(([, { title, body }]) => title && body);
-    return { de, ...Object.fromEntries(whole) };
+    const begun = Object.entries(others).filter(([, { title, body }]) => title || body);
+    return { de, ...Object.fromEntries(begun) };
   }),
 );
 const severity = picklist(SEVERITIES);

@@ -132,6 +132,12 @@ test('a message comes to whom it is for, the most urgent first, until it is conf
   assert.equal((await overview()).messages.find((each) => each.id === a.id)?.delivery.acknowledged, 2);
 });
 
+test('a translation that was only begun reaches nobody', async () => {
+  const { send, titles } = await open();
+  await send({ texts: { de: texts.de, en: { title: 'Hello', body: ' ' } } });
+  assert.deepEqual(await titles(), ['Hallo']);
+});
+
 test('what goes out is what the preview showed, once', async () => {
   const { accounts, ask, jonas, mira, preview, save, overview } = await open();
   const half = { de: texts.de, en: { title: 'Hello', body: ' ' }, fr: { title: 'Salut', body: 'Le monde' } };
@@ -141,6 +147,7 @@ test('what goes out is what the preview showed, once', async () => {
   assert.deepEqual([first.id, first.revision], [again.id, again.revision]);
   const shown = await preview(first);
   assert.deepEqual(Object.keys(shown.preview.texts), ['de', 'fr']);
+  assert.deepEqual((await overview()).messages[0]?.texts.en, { title: 'Hello', body: '' }, 'what was begun stays');
   const send = async (digest: string, revision = first.revision) =>
     (await ask('admin-operator-messages-send', { id: first.id, revision, digest, confirmed: true }, mira.token)).status;
 

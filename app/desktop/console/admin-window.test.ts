@@ -203,6 +203,7 @@ test('the protected console takes the place of the other one, unless something i
   if (site) site.objects = ['tivora-admin-may-close'];
   assert.deepEqual(await call('protected', { page: 'storage' }), { ok: true });
   assert.deepEqual([site?.loaded.length, site?.focused], [2, 2], 'what is written there would be gone');
+  assert.deepEqual(site?.handed.at(-1), ['tivora-admin-show', { page: 'storage' }]);
   if (site) site.objects = [];
   // A link to the review leads there, too; while the server refuses it, into the browser.
   const review = 'https://www.ostrilo.example/review.php';

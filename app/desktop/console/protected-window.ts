@@ -31,6 +31,7 @@ export interface ProtectedWindow {
 }
 
 const WORDS = 'tivora-admin-words';
+const SHOW = 'tivora-admin-show';
 const HOST = `https://${MAKER_HOST}`;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
@@ -59,6 +60,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   async function openAt(page: ProtectedPage): Promise<Reply> {
     const opener = owner;
     if (!(await mayGo())) {
+      // By the page itself: loaded anew, it would lose what is written there.
+      await window?.hand(SHOW, { page });
       await window?.focus();
       return { ok: true };
     }

@@ -50,6 +50,12 @@ export interface OperatorMessage {
 export type Words = { readonly title: string; readonly body: string };
 export type WordsIn = { readonly de: Words } & { readonly [Other in Exclude<Language, 'de'>]?: Words };
 
+/** What may go out: whoever reads a language that lacks a title or a text reads German instead. */
+export function wholeIn({ de, ...others }: WordsIn): WordsIn {
+  const whole = Object.entries(others).filter(([, { title, body }]) => title && body);
+  return { de, ...Object.fromEntries(whole) };
+}
+
 export interface OperatorTemplate {
   readonly texts: WordsIn;
   readonly severity: Severity;

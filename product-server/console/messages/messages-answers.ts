@@ -7,6 +7,7 @@ import type {
   MessageContent,
   MessagesActions,
 } from '../../../app/shared/console/messages-actions.ts';
+import { wholeIn } from '../../../app/shared/support/service-messages.ts';
 import { hashOf } from '../../account/accounts.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { id, revision } from '../../shapes.ts';
@@ -95,15 +96,16 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
         run({ id, revision }, operator) {
           const message = find(id, operator);
           if (message.revision !== revision) throw changedMeanwhile();
+          const texts = wholeIn(message.texts);
           const all = receivers.all().filter(([, receiver]) => receivers.isFresh(receiver));
           const { mode, userIds } = message.targets;
           const chosen = mode === 'users' ? userIds.slice(0, RECEIVERS_NAMED) : [];
           return {
-            preview: { revision, ...contentOf(message) },
+            preview: { revision, ...contentOf(message), texts },
             receivers: chosen.map((each) => accounts.find(each)?.username ?? 'Gelöschtes Konto'),
             digest: digestOf(message),
             knownCompatibleSessions: all.filter(([, each]) => isFor(message.targets, each, each.account)).length,
-            notice: settings.now().values.enabled ? noticeFor(message.texts) : PAUSED_NOTE,
+            notice: settings.now().values.enabled ? noticeFor(texts) : PAUSED_NOTE,
           };
         },
       },

@@ -11,7 +11,7 @@ import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
 import { pager, placed } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
-import { table } from '../blocks/table.ts';
+import { named, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { restrict } from './restrict.ts';
 import { deed, presence } from './users-table.ts';
@@ -54,7 +54,7 @@ export const open: Open = (page) =>
     ${panel(
       { title: 'Gäste · stabile Kennungen' },
       table(
-        ['Gast / Kennung', 'Zuletzt gesehen', 'Status', 'Aktion'],
+        ['Gast / Kennung', named('Zuletzt gesehen'), 'Status', 'Aktion'],
         reply.items.map((guest) => row(page, guest)),
         { look: 'list', empty: wanted.search ? 'Kein passender Gast.' : 'Noch keine Gäste.' },
       ),

@@ -15,7 +15,7 @@ import { cursors } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { type BadgeKind, badge, shortId } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { named, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openChange } from './change.ts';
 import { offerExport } from './export.ts';
@@ -29,7 +29,7 @@ const SIGNS: Readonly<Record<Outcome, BadgeKind>> = {
 };
 
 function entries(page: Page, items: readonly ActivityEntry[]): TemplateResult {
-  const heads = ['Zeit', 'Konto', 'Aktion', 'Ziel', 'Ergebnis', 'Details'];
+  const heads = [named('Zeit'), 'Konto', 'Aktion', 'Ziel', 'Ergebnis', 'Details'];
   return table(
     heads,
     items.map((item, at) => ({

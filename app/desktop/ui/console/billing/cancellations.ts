@@ -15,7 +15,7 @@ import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { table } from '../blocks/table.ts';
+import { named, table } from '../blocks/table.ts';
 import { endRenewal, isEnded } from './contracts.ts';
 import { cancellationState, type Desk, deed, detail, eventState, modeName, providerName } from './desk.ts';
 
@@ -208,7 +208,7 @@ export function cancellations(desk: Desk): TemplateResult {
       detail: 'Eingänge aus dem öffentlichen Kündigungsformular und Zahlungsanbieter',
     },
     rows.length > 0
-      ? table(['Vorgang', 'Kontakt / Referenz', 'Eingegangen', 'Bearbeitung'], rows, { look: 'list dense' })
+      ? table(['Vorgang', 'Kontakt / Referenz', named('Eingegangen'), 'Bearbeitung'], rows, { look: 'list dense' })
       : nothingHere('Keine offenen Kündigungseingänge.'),
     more > 0
       ? note(

@@ -7,7 +7,7 @@ import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { fields } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
-import { num, table } from '../blocks/table.ts';
+import { named, num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { dateOf, money } from './amounts.ts';
 import { type Desk, deed, detail } from './desk.ts';
@@ -87,7 +87,7 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
     return panel(
       { title: 'Rechnungen & Gutschriften', detail: 'Belege werden nach bestätigten Zahlungen erzeugt' },
       rows.length > 0
-        ? html`<div class="documents">${table(['Beleg', 'Bereich / Konto', 'Art', ...sums, 'Datum', 'Beleg / Erstattung'], rows, { look: 'list dense' })}</div>`
+        ? html`<div class="documents">${table(['Beleg', 'Bereich / Konto', 'Art', ...sums, named('Datum'), 'Beleg / Erstattung'], rows, { look: 'list dense' })}</div>`
         : nothingHere(
             'Noch keine bestätigten Belege. Es werden keine Rechnungen für einen kostenlosen Pilot oder eine unbestätigte Bestellung erfunden.',
           ),

@@ -13,7 +13,7 @@ import { fields, pick } from '../blocks/fields.ts';
 import { note } from '../blocks/note.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { named, table } from '../blocks/table.ts';
 import { type Desk, deed, identityName, providerName } from './desk.ts';
 
 type Decision = BillingActions['admin-billing-identity']['in'];
@@ -75,7 +75,7 @@ export function identities(desk: Desk): TemplateResult {
     const act = deed('Nachweis prüfen', () => decide(desk, check), done ? 'quiet' : 'line');
     return { key: user, cells: mayDecide ? [...shown, act] : shown };
   });
-  const heads = ['Mitglied', 'Identitätsstatus', 'Prüfweg', 'Nachweisreferenz', 'Stand'];
+  const heads = ['Mitglied', 'Identitätsstatus', 'Prüfweg', 'Nachweisreferenz', named('Stand')];
   return panel(
     { title: 'Identitätsprüfungen & Mitgliedschaft', detail: 'Zahlung und Identität sind getrennte Nachweise' },
     rows.length > 0

@@ -17,12 +17,18 @@ const turning =
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;
     if (button.ariaDisabled) return;
+    const place = button.parentElement;
     // Really disabled, it would lose the focus.
     button.ariaDisabled = 'true';
     try {
       if ((await go()) === true && button.isConnected) window.scrollTo(0, 0);
     } finally {
       button.ariaDisabled = null;
+      // On the last page there is no way on, or it rests: the way back beside it takes the focus.
+      const isLost = [button, document.body].includes(document.activeElement as HTMLElement);
+      if (isLost && !(button.isConnected && button.matches(':enabled'))) {
+        place?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+      }
     }
   };
 

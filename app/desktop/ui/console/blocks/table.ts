@@ -9,10 +9,12 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { NONE } from '../../../../shared/console/formats.ts';
 
-export type Head = string | { readonly label: string /** Figures stand at the right. */; readonly num: true };
+export type Head = string | { readonly label: string /** Figures stand at the right. */; readonly num?: true };
 
 /** The head of a column with figures. */
 export const num = (label: string) => ({ label, num: true }) as const;
+/** Of one whose values say nothing alone, such as times: where a list has no heads any more, each has its name. */
+export const named = (label: string): Head => ({ label });
 export interface Row {
   readonly key: string | number;
   readonly cells: readonly unknown[];
@@ -28,8 +30,9 @@ export interface TableLook {
   readonly empty?: string;
 }
 
-/** What a figure is called, where its column has no head any more. */
-const figureOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : undefined);
+const lookOf = (head: Head | undefined) => (typeof head === 'object' && head.num ? 'num' : nothing);
+/** What a value is called, where its column has no head any more. */
+const nameOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : nothing);
 const shown = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
 
 export function table(
@@ -38,13 +41,10 @@ export function table(
   { look, label, empty = 'Keine Einträge.' }: TableLook = {},
 ): TemplateResult {
   const head = (given: Head) =>
-    typeof given === 'string'
-      ? html`<th scope="col">${given}</th>`
-      : html`<th scope="col" class="num">${given.label}</th>`;
+    html`<th scope="col" class=${lookOf(given)}>${typeof given === 'string' ? given : given.label}</th>`;
   const row = ({ cells, chosen, key }: Row) =>
     html`<tr data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
-      (cell, at) =>
-        html`<td class=${figureOf(heads[at]) ? 'num' : nothing} data-head=${figureOf(heads[at]) ?? nothing}>${shown(cell)}</td>`,
+      (cell, at) => html`<td class=${lookOf(heads[at])} data-head=${nameOf(heads[at])}>${shown(cell)}</td>`,
     )}</tr>`;
   return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>
     <thead><tr>${heads.map(head)}</tr></thead>

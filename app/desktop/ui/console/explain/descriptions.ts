@@ -74,5 +74,7 @@ export const CONTROL =
 
 export function describe(title: string): string {
   if (Object.hasOwn(DESCRIPTIONS, title)) return DESCRIPTIONS[title] as string;
-  return Object.entries(DESCRIPTIONS).find(([key]) => title.startsWith(key))?.[1] ?? OTHERS;
+  // "Datenbanken" is another word than "Datenbank".
+  const begins = (key: string) => title.startsWith(key) && !/^\p{L}/u.test(title.slice(key.length));
+  return Object.entries(DESCRIPTIONS).find(([key]) => begins(key))?.[1] ?? OTHERS;
 }

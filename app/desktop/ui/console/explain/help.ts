@@ -48,6 +48,8 @@ function place(element: Element): void {
   const list = element.closest('[data-tips="beside"]')?.getBoundingClientRect();
   // Beside a list, which stays readable; below all else.
   const [left, top] = list && list.height > list.width ? [list.right, own.top] : [own.left, own.bottom + GAP];
+  // Where it stood last, a narrower window may leave it no room.
+  tip.style.left = '0';
   const { width, height } = tip.getBoundingClientRect();
   const { clientWidth } = document.documentElement;
   // The page may be drawn larger than it is measured.

@@ -24,6 +24,9 @@ const LASTS =
   'Die Freigabe gilt bis zu acht Stunden für diese Sitzung. Ein neuer Login oder eine Passwortänderung benötigt eine neue Bestätigung.';
 const ONCE = ' Ein schon benutzter Authenticator-Code wird nicht erneut angenommen.';
 
+/** It was reset meanwhile: nobody has a code for it any more, and whoever asked goes on to a new one. */
+const isGone = ({ twoFactor }: Answer) => twoFactor?.enabled === false;
+
 /** The first way that there is. */
 const FIRST = ['[data-passkey]', '[name=code]', 'a, summary'];
 
@@ -47,11 +50,12 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
     const answer = await request('admin-twofactor-verify', fields).catch(async (error): Promise<Answer> => {
       // It may be open already, and only the answer was lost: no code counts twice.
       const now = await request('admin-twofactor-status').catch(() => undefined);
-      if (now?.twoFactor?.required === false) return now;
+      if (now?.twoFactor && (now.twoFactor.required === false || isGone(now))) return now;
       throw error;
     });
     if (disposed) return;
-    if (answer.twoFactor?.required) throw UserError.of('Die Sicherheitsprüfung ist noch nicht abgeschlossen.');
+    if (answer.twoFactor?.required && !isGone(answer))
+      throw UserError.of('Die Sicherheitsprüfung ist noch nicht abgeschlossen.');
     clear();
     await onVerified?.(answer);
   }

@@ -182,6 +182,14 @@ test('a locked console opens by a code, by a recovery code, or because it was un
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   await field.waitFor();
   assert.equal(await page.getByText('Kein Zugriff auf den Authenticator?').count(), 1);
+
+  // Reset at the server's start, it has no code any more: a new one is offered.
+  answers['admin-status'] = admin({ required: true, setupRequired: true });
+  answers['admin-twofactor-status'] = { twoFactor: { ...STATUS, enabled: false, required: true } };
+  answers['admin-twofactor-verify'] = WRONG;
+  answers['admin-twofactor-begin'] = SETUP;
+  await field.fill('382910');
+  await page.getByRole('heading', { name: 'Authenticator einrichten', level: 1 }).waitFor();
 });
 
 test('one’s own access is locked, renewed and switched off; in the app no device is asked', async (t) => {

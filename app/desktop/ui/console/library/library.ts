@@ -6,7 +6,7 @@ import { filters } from '../blocks/filters.ts';
 import { pager, placed } from '../blocks/pager.ts';
 import { figure, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
-import { num, table } from '../blocks/table.ts';
+import { named, num, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openDocument } from './document.ts';
 
@@ -20,7 +20,7 @@ function area([label, { bytes: size, count, versions }]: [string, LibraryArea]) 
 
 const rows = (page: Page, items: readonly LibraryItem[]) =>
   table(
-    ['Datum', 'Datei', 'Bereich', num('Größe'), 'Ansicht'],
+    [named('Datum'), 'Datei', 'Bereich', num('Größe'), 'Ansicht'],
     items.map(({ id, at, name, category, bytes: size, readable }) => ({
       key: id,
       cells: [

@@ -55,8 +55,8 @@ export function createCompose(page: Page): Compose {
   );
 
   function touch(): void {
-    if (unsaved) return;
-    unsaved = true;
+    // One that was emptied again holds nothing that could get lost.
+    unsaved = !form || draft.id !== '' || JSON.stringify(read(new FormData(form))) !== JSON.stringify(empty());
     page.redraw();
   }
   function load(next: OperatorMessageDraft, scroll = true): void {
@@ -160,8 +160,7 @@ export function createCompose(page: Page): Compose {
     if (!field.name) return;
     if (field.name === 'action') kind = field.value as typeof kind;
     if (field.name === 'mode') mode = field.value as typeof mode;
-    unsaved = true;
-    page.redraw();
+    touch();
   }
 
   function drawn(overview: OperatorMessagesOverview) {
@@ -183,6 +182,8 @@ export function createCompose(page: Page): Compose {
     </form>`;
   }
 
+  /** The message that the form says is out. */
+  let out = '';
   const compose: Compose = {
     draw: (overview) =>
       panel(
@@ -197,8 +198,10 @@ export function createCompose(page: Page): Compose {
     sent(id) {
       compose.withdrawn(id);
       sending.say(OUT);
+      out = id;
     },
     withdrawn(id) {
+      if (out === id && sending.status.text === OUT) sending.say('');
       if (draft.id !== id) return;
       if (unsaved) letGo();
       else load(empty(), false);

@@ -9,7 +9,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { panel } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
-import { table } from '../blocks/table.ts';
+import { named, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 
 const ANSWERS: Readonly<Record<AnsweredState, string>> = {
@@ -18,6 +18,17 @@ const ANSWERS: Readonly<Record<AnsweredState, string>> = {
   rejected: 'Abgelehnt',
 };
 const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen', ...ANSWERS };
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('[data-dashboard-page="appeals"] tbody tr')];
+
+/** An answered one goes to the end, and must not take the focus along: who goes on does so with the next one. */
+function stayAt(id: string): () => void {
+  const at = rows().findIndex((row) => row.dataset.dashboardKey === id);
+  return () => {
+    const here = document.activeElement?.closest('tr');
+    if (here?.dataset.dashboardKey === id) rows()[at]?.querySelector('button')?.focus({ preventScroll: true });
+  };
+}
 
 function answer(page: Page, { id, name, body, status, response, block, peer, revision }: AccessAppeal): void {
   const mayAnswer = page.may('admin-appeal-update');
@@ -54,7 +65,7 @@ function answer(page: Page, { id, name, body, status, response, block, peer, rev
         }
         throw error;
       }
-      void page.refresh();
+      void page.refresh().then(stayAt(id));
     },
     conflict: 'Deine Antwort steht noch hier. Speicherst du noch einmal, ersetzt sie die andere.',
     more: () =>
@@ -71,7 +82,7 @@ export const open: Open = (page) =>
     draw: ({ items }) => html`${panel(
       { title: 'Einsprüche', detail: 'Neueste zuerst · offene Einsprüche zuerst', look: 'repeats' },
       table(
-        ['Eingang', 'Person / Kennung', 'Einspruch', 'Status', 'Aktion'],
+        [named('Eingang'), 'Person / Kennung', 'Einspruch', 'Status', 'Aktion'],
         items.map((item) => ({
           key: item.id,
           cells: [

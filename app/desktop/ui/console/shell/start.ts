@@ -47,6 +47,12 @@ export function startConsole(areas: Areas = AREAS): void {
   // The app has the protected console in its place.
   window.addEventListener('tivora-admin-may-close', (event) => isUnsaved() && event.preventDefault());
 
+  // Asked for in the app's other windows. Forms come back with their page; codes that nobody sees again, or an open
+  // dialogue, would not.
+  named('tivora-admin-show', ({ page }) => {
+    if (!document.querySelector('dialog[open], .kept')) location.hash = String(page);
+  });
+
   window.addEventListener('hashchange', () => {
     const page = resolvePage(location.hash.slice(1));
     if (isPage(page)) go(page);

@@ -6,7 +6,7 @@ import { BACKUP_KINDS, type StorageStanding } from '../../../../shared/console/s
 import { filters } from '../blocks/filters.ts';
 import { note } from '../blocks/note.ts';
 import { panel } from '../blocks/panel.ts';
-import { num, table } from '../blocks/table.ts';
+import { named, num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
 import { storageFold } from './parts.ts';
 import { prepareRecovery } from './recovery.ts';
@@ -45,7 +45,7 @@ function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateRes
   const mayPrepare = page.may('admin-storage-recovery');
   const hint = mayPrepare ? nothing : 'Diese Funktion ist für dein Verwaltungskonto nicht freigegeben.';
   return table(
-    ['Zeit', 'Sicherung', 'Art', num('Größe'), 'Version', 'Wiederherstellung'],
+    [named('Zeit'), 'Sicherung', 'Art', num('Größe'), 'Version', 'Wiederherstellung'],
     entries.map((entry) => ({
       key: entry.id,
       cells: [
