@@ -48,7 +48,7 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
       deletionState === 'pending' ? 'Entfernung noch nicht bestätigt · angefragt durch: ' : 'Gelöscht durch: '
     }${person(deletedBy)} · ${toTheMinute(deletedAt)}</p>
     <p class="note reason">${accountErased ? 'Nur inhaltfreier Prüfvermerk.' : reason || 'Kein Löschgrund erfasst'}</p>
-    <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${date(restoredAt)}` : review}${
+    <p class="state">${restoredAt ? html`${badge('Wiederhergestellt', 'online')} · ${toTheMinute(restoredAt)}` : review}${
       restoredAt && appealOf(reviewed) === 'none'
         ? nothing
         : html` · ${isWaiting(reviewed) ? badge(appeal, 'attention') : appeal}`
