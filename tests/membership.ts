@@ -25,7 +25,7 @@ export async function becomeMember({ page, dataDir }: Pick<RunningApp, 'page' | 
   await said('Identität bestätigt');
 
   await button('Mit Stripe · 1,38 € / Monat').click();
-  await page.getByRole('checkbox', { name: /^Ich akzeptiere/ }).check();
+  await page.getByRole('checkbox', { name: /^Ich (?:akzeptiere|bestelle)/ }).check();
   await button('Weiter zur sicheren Zahlung').click();
   await confirm(dataDir, 'checkout.stripe.com', 'Zahlung bestätigen');
   await refresh();
