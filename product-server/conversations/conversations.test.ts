@@ -106,6 +106,26 @@ test('who lets nobody write to them hears only from those whom they wrote to', a
   assert.deepEqual([await again(), await jonas.say(conversation, 'Darum'), await again()], [403, 200, 200]);
 });
 
+test('who chose that only friends write to them, or invite them, is asked by no stranger', async () => {
+  const { server, mira, jonas, lea } = await openTalks();
+  await lea.ask('friendship', { user: mira.id, operation: 'request' });
+  await mira.ask('friendship', { user: lea.id, operation: 'accept' });
+  const settings = server.people.profiles.of(server.accounts.find(mira.id) ?? assert.fail());
+  async function approach({ ask, manage }: typeof mira) {
+    const { id } = await ask('conversation-create', { type: 'group', name: 'Chor' });
+    const { status } = await ask('conversation-create', { type: 'dm', username: 'Mira' });
+    return { write: status, invite: await manage(String(id), 'invite', { username: 'Mira' }) };
+  }
+  for (const [messages, groupInvitations, write, invite] of [
+    ['friends', 'everyone', 403, 200],
+    ['everyone', 'friends', 200, 403],
+  ] as const) {
+    server.people.profiles.save(mira.id, { ...settings, messages, groupInvitations });
+    assert.deepEqual(await approach(jonas), { write, invite }, `a stranger, messages: ${messages}`);
+    assert.deepEqual(await approach(lea), { write: 200, invite: 200 }, `a friend, messages: ${messages}`);
+  }
+});
+
 test('what is too long, or says nothing, is refused in words that help', async () => {
   const { mira } = await openTalks();
   const begin = (name: string) => mira.ask('conversation-create', { type: 'group', name });
@@ -138,8 +158,14 @@ test('a group belongs to who is in it', async () => {
     [() => jonas.manage(group, 'accept'), 200],
     [() => jonas.page(group).then((page) => page.status), 200],
     [() => mira.manage(group, 'invite', { username: 'Jonas' }), 409],
+    // An invitation that was taken can't be declined any more.
+    [() => jonas.manage(group, 'decline'), 409],
+    [() => jonas.page(group).then((page) => page.status), 200],
     [() => jonas.manage(group, 'rename', { name: 'Band' }), 403],
     [() => jonas.manage(group, 'invite', { username: 'Lea' }), 403],
+    [() => mira.manage(group, 'invite', { username: 'Lea' }), 200],
+    [() => lea.manage(group, 'decline'), 200],
+    [() => lea.manage(group, 'accept'), 404],
     [() => mira.manage(group, 'invite', { username: 'Lea' }), 200],
     [() => lea.manage(group, 'accept'), 200],
     [() => mira.manage(group, 'transfer', { username: 'Jonas' }), 200],

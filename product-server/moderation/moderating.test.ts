@@ -183,6 +183,29 @@ test('reports outlive their subject without a word, open again, and nobody reads
   assert.deepEqual([kept.accountErased, kept.preview.body, kept.canRestore, kept.files], [true, '', false, []]);
 });
 
+test('no operator decides about a report on themselves, nor about one outside their own parts', async () => {
+  const { server, tokens, ask, things, reports, remove } = await openPlace();
+  const report = (kind: string, target?: string) => ask('Member', 'content-report', { kind, target, ...words() });
+  await report('user', server.memberOf(tokens.Mod ?? '')?.id);
+  await report('comment', await things.comment());
+  await report('chat', things.said());
+  const listed = await reports('Own');
+  const decide = async (name: string, { source, id, version }: ReportedContentItem) => {
+    const wanted = { source, id, version, status: 'working', staffNote: '' };
+    return (await ask(name, 'admin-content-report-update', wanted)).status;
+  };
+  for (const [kind, status] of [
+    ['user', 404],
+    ['chat', 404],
+    ['comment', 200],
+  ] as const) {
+    const item = listed.find((each) => each.kind === kind) ?? assert.fail();
+    assert.equal(await decide('Mod', item), status, kind);
+    if (kind === 'chat') assert.equal((await remove('Mod', item)).status, 404);
+    assert.equal(await decide('Adm', item), 200, kind);
+  }
+});
+
 test('one decision holds for all reports of a thing, and what weighs most waits at the top', async () => {
   const { server, tokens, author, ask, things, reports, remove } = await openPlace();
   const people = ['Member', 'Adm', 'Mod'];
