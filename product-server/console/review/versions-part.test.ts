@@ -55,6 +55,21 @@ test('every change stays with its version, and a bad publication is taken back',
   assert.match(await read('konto.html'), /<h1>Konto/);
 });
 
+test('what was finished is in the newest state until that has other files in its place', async (t) => {
+  const { build, mira } = await openPublishingRoom(t);
+  const places = async () => {
+    const { working, developmentLog } = (await mira.workspace()).workspace;
+    return developmentLog?.items.map(({ candidate }) => candidate === working?.id);
+  };
+  const green = { 'konto.css': 'h1 { color: green }' };
+  build(green);
+  assert.deepEqual(await places(), [true]);
+  build({ ...green, ...HEADING });
+  assert.deepEqual(await places(), [true, true]);
+  build({ ...HEADING, 'konto.css': 'h1 { color: blue }' });
+  assert.deepEqual(await places(), [true, true, false]);
+});
+
 test('restored, what people see is no change, and what was built can come back', async (t) => {
   const { build, act, mira, candidate } = await openPublishingRoom(t);
   const told = async () => (await mira.workspace()).workspace;

@@ -27,6 +27,10 @@ test('the page shows what each function may use, has used, and what waits', asyn
     assert.match(words, expected);
   }
   assert.equal(words.split('Das ist kein Rechnungsbetrag.').length, 2, 'it is said once');
+  await page.getByRole('button', { name: 'Arbeitsauftrag · Bilder. Details öffnen' }).click();
+  const told = await page.locator('dialog').innerText();
+  assert.deepEqual([/Setzt Bilder ein/.test(told), /Serverauftrag/.test(told)], [true, false], 'it is about this one');
+  await page.keyboard.press('Escape');
   const entry = (health: string) => page.locator(`nav [data-page="ai"][data-health="${health}"]`).waitFor();
   await entry('attention');
   console.answers['admin-ai'] = { ...AI_OVERVIEW, isAlone: true };

@@ -10,6 +10,21 @@ import type { PublicationProgress } from '../../../../shared/console/publication
 /** As after a tick on everything. */
 const READY = workspace({ release: readyRelease });
 
+test('nothing asks for a tick that was just set, or calls all done while a point is open', async (t) => {
+  const since = { at: 1, candidate: STATE.id, changed: false, descriptionChanged: false, files: [] };
+  const areas = readyRelease.areas?.map((area) => ({
+    ...area,
+    items: area.items.map((item) => ({ ...item, sinceApproval: since })),
+  }));
+  const blockers = [{ message: 'Der Datenträger ist voll.' }];
+  const review = await openDevelopment(workspace({ release: { ...readyRelease, ...(areas && { areas }), blockers } }));
+  t.after(review.close);
+  await review.page.getByText('1 offener Punkt vor der Veröffentlichung').waitFor();
+  const words = (await review.page.textContent('.releases')) ?? '';
+  assert.match(words, /Dieser Punkt ist seitdem unverändert/);
+  assert.doesNotMatch(words, /erneut erforderlich|sind erfüllt/);
+});
+
 test('a tick shows what the server has confirmed, and one is saved at a time', async (t) => {
   let confirm = (_: object) => {};
   const review = await openDevelopment(workspace(), {
