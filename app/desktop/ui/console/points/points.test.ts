@@ -149,4 +149,10 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
     [revision, weights.post, weights.founding, Object.keys(weights).length],
     [12, 20, 500, POINTS_KINDS.length],
   );
+
+  // Each part of the list begins at its top, below the page's head.
+  await page.setViewportSize({ width: 1540, height: 300 });
+  await button('← Vorherige Konten').click();
+  const top = () => page.locator('.sheet:has(.holders)').evaluate((list) => list.getBoundingClientRect().top);
+  await until(async () => Math.round(await top()) === 56);
 });
