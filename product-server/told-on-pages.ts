@@ -14,9 +14,11 @@ export function toldOnPages(
     const address = membership.providers.support.now().values[way];
     return address ? { address } : undefined;
   };
+  const [Stripe, PayPal] = [supportIn('Stripe'), supportIn('PayPal')];
   return {
-    Stripe: supportIn('Stripe'),
-    PayPal: supportIn('PayPal'),
+    Stripe,
+    PayPal,
+    support: () => Stripe() ?? PayPal(),
     operator: () => operatorOnPages(settings),
     release: releases.newest,
     ...discoveryOnPages(settings),

@@ -49,8 +49,15 @@ export function timeText(at: number, form: keyof typeof FORMS, language: string 
   return format.format(at);
 }
 
-export const money = (cents: number, currency = 'EUR', language: string = GERMAN): string =>
-  (cents / 100).toLocaleString(language, { style: 'currency', currency });
+/** One for each currency and language: a page of bookings has thousands of amounts. */
+const amounts = new Map<string, Intl.NumberFormat>();
+
+export function money(cents: number, currency = 'EUR', language: string = GERMAN): string {
+  const key = `${currency} ${language}`;
+  const format = amounts.get(key) ?? new Intl.NumberFormat(language, { style: 'currency', currency });
+  amounts.set(key, format);
+  return format.format(cents / 100);
+}
 
 export const BYTES = { KiB: 1024, MiB: 1024 ** 2, GiB: 1024 ** 3 } as const;
 

@@ -1,5 +1,6 @@
 // Backups of the running server, as operators ask for them.
 import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
 import { readdirSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -214,6 +215,8 @@ test('published pages may be fetched by who may see the backups, as they were', 
     return fetch({ url, headers, timeout: 20_000, limit: 1e6 });
   };
   const { body } = await download(mira.id);
+  const checksum = createHash('sha256').update(Buffer.from(body)).digest('hex');
+  assert.equal(prepared.verification.sha256, checksum, 'the one that is told is that of the file');
   assert.deepEqual([...unzip(Buffer.from(body))].map(([name, bytes]) => [name, String(bytes)]).toSorted(), [
     ['assets/font-1.woff2', 'a font'],
     ['index.html', '<h1>Tivora</h1>'],

@@ -6,7 +6,7 @@ import { isFull } from '../storage.ts';
 import type { Ending } from './thread.ts';
 import type { Losses } from './unfinished.ts';
 
-const FULL = `Angehalten: Auf dem Dateisystem des Servers bleiben ${SCARCE.critical} % frei. Schaffe Platz, und starte die Sicherung noch einmal. Was sie schon hat, bleibt erhalten.`;
+const FULL = `Angehalten: Auf dem Dateisystem des Servers müssen ${SCARCE.critical} % frei bleiben. Schaffe Platz, und starte die Sicherung noch einmal. Was sie schon hat, bleibt erhalten.`;
 const FAULTY =
   'SQLite findet in der Datenbank einen Fehler. Diese Sicherung zählt nicht; die früheren bleiben, wie sie sind.';
 const FAILED = 'Ein unerwarteter Fehler hat die Sicherung angehalten. Er steht in der Ausgabe des Servers.';

@@ -103,7 +103,8 @@ export const OPERATING_GROUPS = {
       releaseMailWebEnabled: flag('Neuigkeiten zur Web-App', false),
     },
     guarded: ['releaseMailEnabled', 'releaseMailAppEnabled', 'releaseMailWebEnabled'],
-    applies: 'Der neue Stand gilt ab der nächsten veröffentlichten Version.',
+    applies:
+      'Der neue Stand gilt ab der nächsten veröffentlichten Version. Zur Web-App gibt es noch keine solchen Mails.',
   },
 } as const satisfies Readonly<Record<OperatingGroup, Group>>;
 

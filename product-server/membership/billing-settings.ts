@@ -13,6 +13,7 @@ import {
   regex,
   rfcEmail,
   string,
+  transform,
   trim,
   union,
 } from 'valibot';
@@ -48,7 +49,11 @@ const seller = object({
   address: line,
   postal: line,
   city: line,
-  country: line,
+  // As it is printed on invoices.
+  country: pipe(
+    line,
+    transform((code) => (/^[a-z]{2}$/i.test(code) ? code.toUpperCase() : code)),
+  ),
   email: union([literal(''), pipe(line, rfcEmail())], 'Bitte eine gültige Buchhaltungs-E-Mail eintragen.'),
   taxId: line,
   vatId: line,

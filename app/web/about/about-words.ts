@@ -17,7 +17,7 @@ export interface AboutRow extends InAll<readonly [what: string, text: string, st
   /** The visitor's browser brings its button to the fore. */
   readonly browser?: string;
   /** What stands there instead once the server knows this: it fills the fields. */
-  readonly known?: { readonly name: 'operator' | 'release' | 'Stripe' | 'PayPal'; readonly row: AboutRow };
+  readonly known?: { readonly name: 'operator' | 'release' | 'support' | 'Stripe' | 'PayPal'; readonly row: AboutRow };
   /** It isn't there at all until then. */
   readonly onlyKnown?: true;
 }

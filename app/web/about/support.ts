@@ -29,6 +29,35 @@ function way(name: SupportWay): AboutRow {
   return { ...words, onlyKnown: true, known: { name, row: { ...words, way: { text, to: '{address}' } } } };
 }
 
+/** Only while there is a way for it. */
+const CONTRIBUTION: AboutRow = {
+  de: ['Freiwilliger Beitrag', 'Einmalig kannst du Tivora noch nicht unterstützen: Dafür gibt es noch keinen Weg.'],
+  en: ['Voluntary contribution', 'You can’t make a one-time contribution yet: there is no way for it so far.'],
+  es: ['Aportación voluntaria', 'Todavía no puedes hacer una aportación única: aún no hay ninguna forma de hacerla.'],
+  fr: ['Contribution volontaire', 'Il n’est pas encore possible de faire une contribution ponctuelle.'],
+  known: {
+    name: 'support',
+    row: {
+      de: [
+        'Freiwilliger Beitrag',
+        `${SUPPORT_TEXTS.de.contribution} Welche Wege es dafür gerade gibt, steht hier darunter.`,
+      ],
+      en: [
+        'Voluntary contribution',
+        `${SUPPORT_TEXTS.en.contribution} The ways available at the moment are listed below.`,
+      ],
+      es: [
+        'Aportación voluntaria',
+        `${SUPPORT_TEXTS.es.contribution} Las formas disponibles en este momento aparecen aquí debajo.`,
+      ],
+      fr: [
+        'Contribution volontaire',
+        `${SUPPORT_TEXTS.fr.contribution} Les moyens disponibles en ce moment figurent ci-dessous.`,
+      ],
+    },
+  },
+};
+
 export const SUPPORT: AboutWords = {
   page: 'unterstuetzen',
   title: inAll(({ title }) => title),
@@ -53,27 +82,7 @@ export const SUPPORT: AboutWords = {
     {
       id: 'freiwillig',
       title: ONCE,
-      rows: [
-        {
-          de: [
-            'Freiwilliger Beitrag',
-            `${SUPPORT_TEXTS.de.contribution} Welche Wege es dafür gerade gibt, steht hier darunter.`,
-          ],
-          en: [
-            'Voluntary contribution',
-            `${SUPPORT_TEXTS.en.contribution} The ways available at the moment are listed below.`,
-          ],
-          es: [
-            'Aportación voluntaria',
-            `${SUPPORT_TEXTS.es.contribution} Las formas disponibles en este momento aparecen aquí debajo.`,
-          ],
-          fr: [
-            'Contribution volontaire',
-            `${SUPPORT_TEXTS.fr.contribution} Les moyens disponibles en ce moment figurent ci-dessous.`,
-          ],
-        },
-        ...SUPPORT_WAYS.map(way),
-      ],
+      rows: [CONTRIBUTION, ...SUPPORT_WAYS.map(way)],
     },
     {
       id: 'kuendigen',

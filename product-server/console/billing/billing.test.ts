@@ -293,7 +293,7 @@ test('what owners set holds at once: offers, countries, prefix, seller; running 
     address: 'Uferweg 12',
     postal: '01796',
     city: 'Pirna',
-    country: 'DE',
+    country: 'de',
     email: '',
     taxId: '',
     vatId: '',
@@ -309,9 +309,10 @@ test('what owners set holds at once: offers, countries, prefix, seller; running 
   assert.equal(membership.contracts.renewNext(), true);
   const { invoices } = await page();
   const { invoice } = (await admin('admin-billing-invoice', { id: invoices[0]?.id })) as never as {
-    invoice: { number: string; tax: number; seller: object };
+    invoice: { number: string; tax: number; seller: { country: string } };
   };
   assert.deepEqual([invoice.number, invoice.tax, Object.keys(invoice.seller).length], ['NEU-TEST-000002', 0, 5]);
+  assert.equal(invoice.seller.country, 'DE');
 
   membership.contracts.end(membership.contracts.of(jonas.id)?.id ?? '');
   pass(40 * DAY);

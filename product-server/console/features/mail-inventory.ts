@@ -46,7 +46,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
         }),
       },
       ...(at ? { lastWorker: { at: seconds(at) } } : {}),
-      applies: `Bestellt haben die Neuigkeiten: ${counted(Number(readers?.count), 'Mitglied', 'Mitglieder')}.`,
+      applies: `Bestellt haben die Neuigkeiten: ${counted(Number(readers?.count), 'Mitglied', 'Mitglieder')}. Zur Web-App gibt es noch keine solchen Mails: Ihr Schalter ändert noch nichts.`,
       consent:
         'Jedes hat sie in seinem Profil selbst eingeschaltet und kann sie mit dem Link in jeder Mail abbestellen.',
     };

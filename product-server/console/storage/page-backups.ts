@@ -1,5 +1,6 @@
 // The states of the web pages that were published, and the record of each publication, as operators find them among the
 // backups. Only the pages may be fetched: everybody has seen them.
+import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { number } from '../../../app/shared/console/formats.ts';
@@ -54,13 +55,23 @@ export function releasesOf({ publishing: { publication } }: Publishing): BackupI
 }
 
 const TO_PROJECT = [
-  'Unter „Entwicklung & Vorschau“ diesen Stand als Rückkehrpunkt wählen. Er wird zum Arbeitsstand; öffentlich ändert sich noch nichts.',
+  'Unter „Entwicklung & Vorschau“ diesen Stand als Wiederherstellungspunkt wählen. Er wird zum Arbeitsstand; öffentlich ändert sich noch nichts.',
   'Den Arbeitsstand ansehen, freigeben und veröffentlichen.',
 ];
 const TO_RELEASE = [
   'Unter „Entwicklung & Vorschau“ steht, ob diese Veröffentlichung noch offen ist. Eine unterbrochene geht dort auf Knopfdruck weiter und prüft vorher jede Datei.',
-  'Ist sie abgeschlossen, führt der Rückkehrpunkt mit derselben Version zu ihren Seiten zurück.',
+  'Ist sie abgeschlossen, führt der Wiederherstellungspunkt mit derselben Version zu ihren Seiten zurück.',
 ];
+
+const packed = (folder: string, { files }: Pick<PageState, 'files'>): ZipEntry[] =>
+  Object.entries(files).map(([name, { size }]) => ({ name, size, read: () => createReadStream(join(folder, name)) }));
+
+/** Of the very file that is downloaded. */
+async function checksumOf(entries: readonly ZipEntry[]): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const part of zip(entries)) hash.update(part);
+  return hash.digest('hex');
+}
 
 /** Nothing for what is neither. */
 export function createPageRecovery(ground: Publishing): (id: string) => Promise<RecoveryPreparation | undefined> {
@@ -85,7 +96,9 @@ export function createPageRecovery(ground: Publishing): (id: string) => Promise<
       : `${number(wrong.length)} von ${number(entry.files)} Dateien ${wrong.length === 1 ? 'weicht' : 'weichen'} ab`;
     return {
       backup,
-      verification: { state: isWhole ? 'verified' : 'mismatch', note, sha256: state.digest },
+      verification: isWhole
+        ? { state: 'verified', note, sha256: await checksumOf(packed(states.folderOf(id), state)) }
+        : { state: 'mismatch', note },
       downloadPath: `${BACKUP_DOWNLOADS}${state.digest}`,
       steps: TO_PROJECT,
     };
@@ -103,10 +116,7 @@ export const openPageDownloads: OpenEndpoint = ({ operators, publishing: { state
     const [, digest] = PLACE.exec(url.pathname) ?? [];
     const state = method === 'GET' && states.history().find((each) => each.digest === digest);
     if (!state) throw Refused.of('Diese Sicherung gibt es nicht mehr.', 404);
-    const folder = states.folderOf(state.id);
-    const entries = Object.entries(state.files).map(
-      ([name, { size }]): ZipEntry => ({ name, size, read: () => createReadStream(join(folder, name)) }),
-    );
+    const entries = packed(states.folderOf(state.id), state);
     const headers = { ...attachment(nameOf(state), 'application/zip'), 'Content-Length': String(zipLength(entries)) };
     return { headers, body: zip(entries), onlyRead: true };
   },

@@ -8,12 +8,12 @@ const DAY = 86_400_000;
 /** Of one kind at one place. */
 const MOST = 1000;
 const time = inBerlin({
-  day: 'numeric',
-  month: 'numeric',
+  day: '2-digit',
+  month: '2-digit',
   year: 'numeric',
-  hour: 'numeric',
-  minute: 'numeric',
-  second: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
 });
 
 export interface Unexpected {

@@ -115,7 +115,7 @@ test('each role gets what it may see, and counts are true', async (t) => {
   });
   const [[where, what] = []] = Object.entries(report.phpErrors);
   assert.equal(where, 'layers.php · TypeError');
-  assert.match(what ?? '', /^Unerwarteter Fehler · 1 in 24 Stunden · zuletzt 4\.5\.2026, 14:00:00$/);
+  assert.match(what ?? '', /^Unerwarteter Fehler · 1 in 24 Stunden · zuletzt 04\.05\.2026, 14:00:00$/);
   await layAccount(server, 'Jonas');
   assert.equal((await overview()).counts.users, 3, 'counted for each who asks');
   assert.partialDeepStrictEqual(await ask('admin-overview', { refresh: true }, owner), { counts: { users: 4 } });

@@ -195,6 +195,8 @@ export class Cockpit {
   #select(id: string | undefined): void {
     memoryOf(this.#model.page).selected = id;
     this.draw();
+    // Below a long list of values, it would stand below the window's edge.
+    this.element.querySelector('.detail > *')?.scrollIntoView({ block: 'nearest' });
   }
 }
 

@@ -1,4 +1,5 @@
 // What stands in a page is marked when nothing newer comes. No value is taken away, and no word speaks of an outage.
+import { html, type TemplateResult } from 'lit-html';
 import { liveModel } from '../../../../shared/console/live-model.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { host } from '../host.ts';
@@ -9,6 +10,10 @@ const HOLDS = 180_000;
 const SIGNED_OUT = 401;
 
 const NOTE = 'observability-transport-note';
+
+/** A sentence about this very moment, and what stands in its place while nothing newer comes. */
+export const now = (sentence: string, later: string): TemplateResult =>
+  html`<span class="of-now">${sentence}</span><span class="of-before">${later}</span>`;
 
 export function markStale(place: ParentNode, reason: string): void {
   for (const cockpit of cockpitsIn(place)) cockpit.stale(reason);

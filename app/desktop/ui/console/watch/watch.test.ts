@@ -253,6 +253,10 @@ test('the owner learns what fails and what to do, loses no value with the server
   await page.getByText('Verwaltungsabruf unterbrochen: Der Server antwortet nicht. Die letzten').waitFor();
   assert.match((await standing.textContent()) ?? '', /Verwaltungsabruf nicht bestätigt/);
   assert.equal(await page.locator('.control-live-console').getAttribute('data-stale'), 'true');
+  assert.match(
+    await page.locator('.verdict').innerText(),
+    /^Ob die Dienste gerade erreichbar sind, ist nicht bestätigt/,
+  );
   assert.equal(await page.locator('.metric', { hasText: 'Registrierte Konten' }).locator('b').textContent(), '1');
   await inspect(console, 'road-gone');
 
