@@ -46,5 +46,5 @@ export function createAccountPageRequests(parts: AccountPageParts): HandlersOf<'
     return { ok: true };
   }
 
-  return { 'browser-sign-in': { check: unchecked, run: (asked, from) => answer(() => open(asked, from)) } };
+  return { 'browser-sign-in': unchecked((asked, from) => answer(() => open(asked, from))) };
 }

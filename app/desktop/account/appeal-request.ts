@@ -1,5 +1,4 @@
 // Appeals against a block. They carry no sign-in: who was shut out has none.
-import type { AppealRequest } from '../../shared/account/appeal-actions.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -13,10 +12,10 @@ export function createAppealRequest(parts: {
   readonly ask: AskAccount;
 }): HandlersOf<'appeal'> {
   const { config, ask } = parts;
-  async function send(value: AppealRequest) {
+  async function send(value: unknown) {
     if (!isRecord(value) || JSON.stringify(value).length > LONGEST) throw new UserError('Ungültiger Einspruch.');
     const reply = await ask(config.serverUrl, 'access-appeal', { ...value, guestKey: config.guestKey });
     return { ...reply, ok: true as const };
   }
-  return { appeal: { check: unchecked, run: (value) => answer(() => send(value)) } };
+  return { appeal: unchecked((value) => answer(() => send(value))) };
 }

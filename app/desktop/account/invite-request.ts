@@ -24,15 +24,12 @@ export function createInviteRequest(parts: {
     return { ...(await parts.ask(session.server, action, value, session.token)), ok: true };
   }
   return {
-    invite: {
-      check: unchecked,
-      async run(value) {
-        if (busy) return { ok: false, error: 'Bitte den laufenden Versand abwarten.' };
-        busy = true;
-        return answer(() => send(value)).finally(() => {
-          busy = false;
-        });
-      },
-    },
+    invite: unchecked(async (value) => {
+      if (busy) return { ok: false, error: 'Bitte den laufenden Versand abwarten.' };
+      busy = true;
+      return answer(() => send(value)).finally(() => {
+        busy = false;
+      });
+    }),
   };
 }

@@ -94,7 +94,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
   }
 
   return {
-    'manage-account': { check: unchecked, run: (asked) => turn.answer(() => manage(asked), 401) },
+    'manage-account': unchecked((asked) => turn.answer(() => manage(asked), 401)),
     'sign-out': {
       check: nothing,
       run() {

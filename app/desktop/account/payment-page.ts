@@ -4,12 +4,10 @@ import { safeCheckout } from '../../shared/membership/payment-pages.ts';
 import { answer, type HandlersOf, unchecked } from '../windows/handlers.ts';
 
 export const paymentPage = (openAddress: (url: string) => Promise<void>): HandlersOf<'open-payment-page'> => ({
-  'open-payment-page': {
-    check: unchecked,
-    run: (address) =>
-      answer(async () => {
-        await openAddress(safeCheckout(address));
-        return { ok: true };
-      }),
-  },
+  'open-payment-page': unchecked((address) =>
+    answer(async () => {
+      await openAddress(safeCheckout(address));
+      return { ok: true };
+    }),
+  ),
 });

@@ -2,10 +2,10 @@
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { AuthenticatorChallenge } from '../../shared/account/account-actions.ts';
 import { EMAIL_LENGTH, isCode, PASSWORD_BYTES } from '../../shared/account/account-limits.ts';
-import type { Asked, SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
+import type { SignInAction, SignInAnswer } from '../../shared/account/account-requests.ts';
 import { ADDRESS_ACTIONS, type AddressActions } from '../../shared/account/address-suggestions.ts';
 import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -152,26 +152,24 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     stepPending: () => step !== undefined,
     dropStep,
     requests: {
-      'sign-in': {
-        check: unchecked,
-        async run(asked) {
-          const action: unknown = isRecord(asked) ? asked.action : undefined;
-          if (action === 'authenticator-cancel') {
-            if (step?.challenge === (asked as Asked<'authenticator-cancel'>).challenge) dropStep();
-            return { ok: true };
-          }
-          const server = config.serverUrl;
-          if (ADDRESSES.includes(action) && JSON.stringify(asked).length < LONGEST_ADDRESS) {
-            return answer(async () => ({
-              ...(await parts.ask(server, action as keyof AddressActions, asked)),
-              ok: true,
-            }));
-          }
-          if (action !== 'code-delivery-status') return signIn(asked);
-          const reply = await parts.ask(server, action, {});
-          return config.serverUrl === server ? { ...reply, ok: true } : { ok: true, smsAvailable: false };
-        },
-      },
+      'sign-in': unchecked(async (asked) => {
+        const given = fieldsOf(asked);
+        const { action } = given;
+        if (action === 'authenticator-cancel') {
+          if (step?.challenge === given.challenge) dropStep();
+          return { ok: true };
+        }
+        const server = config.serverUrl;
+        if (ADDRESSES.includes(action) && JSON.stringify(given).length < LONGEST_ADDRESS) {
+          return answer(async () => ({
+            ...(await parts.ask(server, action as keyof AddressActions, given)),
+            ok: true,
+          }));
+        }
+        if (action !== 'code-delivery-status') return signIn(asked);
+        const reply = await parts.ask(server, action, {});
+        return config.serverUrl === server ? { ...reply, ok: true } : { ok: true, smsAvailable: false };
+      }),
       'saved-login': { check: nothing, run: () => vault.status(config.serverUrl) },
       'use-saved-login': {
         check: nothing,
@@ -202,7 +200,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
 }
 
 function checked(asked: unknown): Given {
-  const given = isRecord(asked) ? asked : {};
+  const given = fieldsOf(asked);
   const { action, email, password } = given;
   const emailFits = typeof email === 'string' && email.length <= EMAIL_LENGTH;
   const passwordFits =

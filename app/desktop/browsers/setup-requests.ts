@@ -85,7 +85,7 @@ export function createSetupRequests(parts: SetupParts) {
       check: nothing,
       run: (): BrowserSetup => ({ selected: config.browserSetupSelected, choices: browserChoices(system), pending }),
     },
-    'start-browser-setup': { check: unchecked, run: start },
+    'start-browser-setup': unchecked(start),
     'update-extension': { check: textOr({ ok: false }), run: update },
   };
   return { requests, pending: () => pending };

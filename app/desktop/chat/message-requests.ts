@@ -31,34 +31,30 @@ export function createMessageRequests(
   const { config, rooms, store, link } = parts;
   const silent = () => config.paused || config.chatDisabled;
   return {
-    'send-message': {
-      check: unchecked,
-      run: (value) =>
-        answer(async () => {
-          if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
-          // A switch in flight must not carry a text into another public chat, nor keep one that waited for others.
-          const room = isRecord(value) ? value.room : rooms.selected;
-          if (!link.connected || config.paused || typeof room !== 'string' || !rooms.catalogue.has(room)) {
-            throw new UserError('Der Chat ist gerade nicht verbunden.');
-          }
-          const text = checkedText(isRecord(value) ? value.text : value);
-          await link.send({ type: 'chat', room, text, ...requestIn(value) });
-          if (room === rooms.selected) rooms.useTab();
-          return { ok: true };
-        }),
-    },
-    'send-community-message': {
-      check: unchecked,
-      run: (value) =>
-        answer(async () => {
-          if (silent()) {
-            throw new UserError('Aktiviere die Chat-Funktionen und beende die Pause, um zu schreiben.');
-          }
-          const text = checkedText(isRecord(value) ? value.text : value).trim();
-          await link.send({ type: 'chat', room: GLOBAL_ROOM, text, ...requestIn(value) });
-          return { ok: true };
-        }),
-    },
+    'send-message': unchecked((value) =>
+      answer(async () => {
+        if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
+        // A switch in flight must not carry a text into another public chat, nor keep one that waited for others.
+        const room = isRecord(value) ? value.room : rooms.selected;
+        if (!link.connected || config.paused || typeof room !== 'string' || !rooms.catalogue.has(room)) {
+          throw new UserError('Der Chat ist gerade nicht verbunden.');
+        }
+        const text = checkedText(isRecord(value) ? value.text : value);
+        await link.send({ type: 'chat', room, text, ...requestIn(value) });
+        if (room === rooms.selected) rooms.useTab();
+        return { ok: true };
+      }),
+    ),
+    'send-community-message': unchecked((value) =>
+      answer(async () => {
+        if (silent()) {
+          throw new UserError('Aktiviere die Chat-Funktionen und beende die Pause, um zu schreiben.');
+        }
+        const text = checkedText(isRecord(value) ? value.text : value).trim();
+        await link.send({ type: 'chat', room: GLOBAL_ROOM, text, ...requestIn(value) });
+        return { ok: true };
+      }),
+    ),
     'delete-message': {
       check: (value) => (isRecord(value) ? value : {}) as never,
       run: ({ id, room }) =>
@@ -80,26 +76,24 @@ export function createMessageRequests(
           return { ok: true };
         }),
     },
-    'guest-contact': {
-      check: unchecked,
-      run: (value) =>
-        answer(async () => {
-          if (silent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
-          if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
-            throw new UserError('Ungültige Anfrage.');
-          // The type comes last: a page must not send another kind of message this way.
-          const reply = await link.dispatch({ ...value, type: 'guest-contact' });
-          const peerData = isRecord(reply.peerData) ? reply.peerData : {};
-          const { items } = peerData;
-          if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
-          // Who chats as a guest has a list of their own there, and reads nobody either whom their account has blocked.
-          const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
-          const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
-          // The windows ask again and again whom they hide. A room may have nothing to read any more.
-          if (store.block(peers)) parts.push();
-          return { items: peers.map((target) => ({ target })), ok: true };
-        }),
-    },
+    'guest-contact': unchecked((value) =>
+      answer(async () => {
+        if (silent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
+        if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
+          throw new UserError('Ungültige Anfrage.');
+        // The type comes last: a page must not send another kind of message this way.
+        const reply = await link.dispatch({ ...value, type: 'guest-contact' });
+        const peerData = isRecord(reply.peerData) ? reply.peerData : {};
+        const { items } = peerData;
+        if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
+        // Who chats as a guest has a list of their own there, and reads nobody either whom their account has blocked.
+        const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
+        const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
+        // The windows ask again and again whom they hide. A room may have nothing to read any more.
+        if (store.block(peers)) parts.push();
+        return { items: peers.map((target) => ({ target })), ok: true };
+      }),
+    ),
     participants: {
       check: textOr({ ok: false }),
       run: (room) =>

@@ -63,18 +63,16 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
   }
 
   return {
-    'save-attachment': {
-      check: unchecked,
-      run: (value) =>
-        answer(async () => {
-          if (running) throw new UserError('Bitte den laufenden Download abwarten.');
-          const { id, name } = isRecord(value) ? value : {};
-          if (!isServerId(id)) throw new UserError('Ungültiger Anhang.');
-          running = true;
-          return save(id, name).finally(() => {
-            running = false;
-          });
-        }),
-    },
+    'save-attachment': unchecked((value) =>
+      answer(async () => {
+        if (running) throw new UserError('Bitte den laufenden Download abwarten.');
+        const { id, name } = isRecord(value) ? value : {};
+        if (!isServerId(id)) throw new UserError('Ungültiger Anhang.');
+        running = true;
+        return save(id, name).finally(() => {
+          running = false;
+        });
+      }),
+    ),
   };
 }

@@ -107,44 +107,36 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
       }
     },
     requests: {
-      'open-account': {
-        check: unchecked,
-        run(value, from) {
-          const isPost = isRecord(value) && value.intent === 'first-post';
-          if (isPost) {
-            const layer = layerFor(value.target);
-            const shown = from === 'embedded' ? config.workspace.layerTarget : parts.windowTarget(from);
-            if (!layer || layer.id !== layerOf(shown)) {
-              return { ok: false, error: 'Öffne zuerst den Second Layer der gewünschten Seite.' };
-            }
-            wish(layer.url, null);
+      'open-account': unchecked((value, from) => {
+        const isPost = isRecord(value) && value.intent === 'first-post';
+        if (isPost) {
+          const layer = layerFor(value.target);
+          const shown = from === 'embedded' ? config.workspace.layerTarget : parts.windowTarget(from);
+          if (!layer || layer.id !== layerOf(shown)) {
+            return { ok: false, error: 'Öffne zuerst den Second Layer der gewünschten Seite.' };
           }
-          parts.showMain();
-          parts.openAccount(isPost ? { intent: 'first-post' } : undefined);
-          return { ok: true };
-        },
-      },
-      'confirm-first-post': {
-        check: unchecked,
-        run(value, from) {
-          const url = isRecord(value) ? layerFor(value.url)?.url : undefined;
-          if (from !== 'embedded' || !url || current()?.url !== url) return { ok: false };
-          intent = undefined;
-          return { ok: true };
-        },
-      },
-      'continue-draft': {
-        check: unchecked,
-        run: (value, from) =>
-          answer(async () => {
-            if (from !== 'main' || account() === undefined || config.anonymous) {
-              throw new UserError('Melde dich zum Weiterschreiben mit deinem Konto an.');
-            }
-            const { url, content } = isRecord(value) ? value : {};
-            // The draft of a new post names none.
-            return continueDraft(url, content || undefined);
-          }),
-      },
+          wish(layer.url, null);
+        }
+        parts.showMain();
+        parts.openAccount(isPost ? { intent: 'first-post' } : undefined);
+        return { ok: true };
+      }),
+      'confirm-first-post': unchecked((value, from) => {
+        const url = isRecord(value) ? layerFor(value.url)?.url : undefined;
+        if (from !== 'embedded' || !url || current()?.url !== url) return { ok: false };
+        intent = undefined;
+        return { ok: true };
+      }),
+      'continue-draft': unchecked((value, from) =>
+        answer(async () => {
+          if (from !== 'main' || account() === undefined || config.anonymous) {
+            throw new UserError('Melde dich zum Weiterschreiben mit deinem Konto an.');
+          }
+          const { url, content } = isRecord(value) ? value : {};
+          // The draft of a new post names none.
+          return continueDraft(url, content || undefined);
+        }),
+      ),
     },
   };
 }

@@ -155,10 +155,9 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
           return { ok: true };
         },
       },
-      'layer-request': {
-        check: unchecked,
-        run: (value, key) => answer(async () => ({ ...(await ask(value, key)), ok: true as const })),
-      },
+      'layer-request': unchecked((value, key) =>
+        answer(async () => ({ ...(await ask(value, key)), ok: true as const })),
+      ),
       'close-layer': {
         check: nothing,
         run(_, key) {
@@ -167,26 +166,23 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
           return { ok: true };
         },
       },
-      anonymous: {
-        check: unchecked,
-        async run(value) {
-          if (changingMode) return { ok: false, error: 'Bitte einen Moment warten.' };
-          if (typeof value !== 'boolean') return { ok: false, error: 'Ungültiger Modus.' };
-          changingMode = true;
-          const done = await answer(async () => {
-            if (isSignedIn(config)) await request({ action: 'anonymous-mode', value });
-            config.anonymous = value;
-            return { ok: true as const };
-          });
-          changingMode = false;
-          // After a failure, too: the server may have taken what this app then doesn't show.
-          presence.refresh();
-          if (!done.ok) return done;
-          parts.save();
-          push();
-          return done;
-        },
-      },
+      anonymous: unchecked(async (value) => {
+        if (changingMode) return { ok: false, error: 'Bitte einen Moment warten.' };
+        if (typeof value !== 'boolean') return { ok: false, error: 'Ungültiger Modus.' };
+        changingMode = true;
+        const done = await answer(async () => {
+          if (isSignedIn(config)) await request({ action: 'anonymous-mode', value });
+          config.anonymous = value;
+          return { ok: true as const };
+        });
+        changingMode = false;
+        // After a failure, too: the server may have taken what this app then doesn't show.
+        presence.refresh();
+        if (!done.ok) return done;
+        parts.save();
+        push();
+        return done;
+      }),
     },
     state: (key) => ({
       profileRevision,

@@ -48,38 +48,32 @@ export function createLayerLinks(parts: LayerLinkParts): LayerLinks {
 
   return {
     requests: {
-      'open-link': {
-        check: unchecked,
-        run: (link) =>
-          answer(async () => {
-            const target = parseTarget(link);
-            if (!target) throw new UserError('Bitte einen gültigen Tivora-Teilen-Link eingeben.');
-            const owner = parts.owner();
-            const turn = parts.turns.take();
-            const found = await resolve(target);
-            // It would open among the pages of the next one.
-            if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
-            parts.route(found, turn);
-            return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };
-          }),
-      },
-      'copy-share-link': {
-        check: unchecked,
-        run: (target, key) =>
-          answer(async () => {
-            const url = shareTarget(target);
-            await copy(url, key);
-            return { ok: true as const, url };
-          }),
-      },
-      'copy-share-text': {
-        check: unchecked,
-        run: (value, key) =>
-          answer(async () => {
-            await copy(clipboardShare(value), key);
-            return { ok: true as const };
-          }),
-      },
+      'open-link': unchecked((link) =>
+        answer(async () => {
+          const target = parseTarget(link);
+          if (!target) throw new UserError('Bitte einen gültigen Tivora-Teilen-Link eingeben.');
+          const owner = parts.owner();
+          const turn = parts.turns.take();
+          const found = await resolve(target);
+          // It would open among the pages of the next one.
+          if (parts.owner() !== owner) throw new UserError('Die Anmeldung wurde geändert. Bitte erneut öffnen.');
+          parts.route(found, turn);
+          return { ok: true as const, ...(parts.turns.hasWritten(turn) ? { behind: true as const } : {}) };
+        }),
+      ),
+      'copy-share-link': unchecked((target, key) =>
+        answer(async () => {
+          const url = shareTarget(target);
+          await copy(url, key);
+          return { ok: true as const, url };
+        }),
+      ),
+      'copy-share-text': unchecked((value, key) =>
+        answer(async () => {
+          await copy(clipboardShare(value), key);
+          return { ok: true as const };
+        }),
+      ),
     },
     accept(link) {
       const target = parseTarget(link);

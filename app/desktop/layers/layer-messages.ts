@@ -32,52 +32,45 @@ export function createLayerMessages(
   }
 
   return {
-    'layer-chat': {
-      check: unchecked,
-      run(value, key) {
-        const view = views.get(key);
-        const { visible, newest, since, scope } = isRecord(value) ? value : {};
-        view.chatShown = visible === true;
-        view.newestShown = newest !== false;
-        if (scope === 'page' || scope === 'site') view.scope = scope;
-        const room = view.chats?.[view.scope].id ?? '';
-        // It came while the one before was read, and out of sight.
-        if (view.chatShown && !view.newestShown && typeof since === 'string' && !chat.isReading(room)) {
-          chat.store.unreadSince(room, since);
-        }
-        views.markRead(key);
-        parts.push();
-        parts.refreshPresence();
-        return { ok: true };
-      },
-    },
-    'send-layer-message': {
-      check: unchecked,
-      run: (value, key) =>
-        answer(async () => {
-          if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
-          const { page, site, inScope } = chatsIn(key);
-          const { text, room } = isRecord(value) ? value : { text: value, room: inScope.id };
-          // Words that waited for others to be sent still go where they were written.
-          const meant = [page, site].find(({ id }) => id === room);
-          if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-          const words = { text: checkedText(text), ...requestIn(value) };
-          await chat.link.send({ type: 'chat', room: meant.id, ...words, context: { url: meant.url } });
-          return { ok: true as const };
-        }),
-    },
-    'send-layer-site-message': {
-      check: unchecked,
-      run: (value, key) =>
-        answer(async () => {
-          const { id, url } = chatsIn(key).site;
-          if (config.anonymous) throw new UserError('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.');
-          const { room, text } = isRecord(value) ? value : {};
-          // Somebody went to another site while they were typing.
-          if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
-          await chat.link.send({ type: 'chat', room: id, text: checkedText(text).trim(), context: { url } });
-          return { ok: true as const };
-        }),
-    },
+    'layer-chat': unchecked((value, key) => {
+      const view = views.get(key);
+      const { visible, newest, since, scope } = isRecord(value) ? value : {};
+      view.chatShown = visible === true;
+      view.newestShown = newest !== false;
+      if (scope === 'page' || scope === 'site') view.scope = scope;
+      const room = view.chats?.[view.scope].id ?? '';
+      // It came while the one before was read, and out of sight.
+      if (view.chatShown && !view.newestShown && typeof since === 'string' && !chat.isReading(room)) {
+        chat.store.unreadSince(room, since);
+      }
+      views.markRead(key);
+      parts.push();
+      parts.refreshPresence();
+      return { ok: true };
+    }),
+    'send-layer-message': unchecked((value, key) =>
+      answer(async () => {
+        if (config.chatDisabled) throw new UserError('Webseiten-Chats sind ausgeschaltet.');
+        const { page, site, inScope } = chatsIn(key);
+        const { text, room } = isRecord(value) ? value : { text: value, room: inScope.id };
+        // Words that waited for others to be sent still go where they were written.
+        const meant = [page, site].find(({ id }) => id === room);
+        if (!meant) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
+        const words = { text: checkedText(text), ...requestIn(value) };
+        await chat.link.send({ type: 'chat', room: meant.id, ...words, context: { url: meant.url } });
+        return { ok: true as const };
+      }),
+    ),
+    'send-layer-site-message': unchecked((value, key) =>
+      answer(async () => {
+        const { id, url } = chatsIn(key).site;
+        if (config.anonymous) throw new UserError('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.');
+        const { room, text } = isRecord(value) ? value : {};
+        // Somebody went to another site while they were typing.
+        if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
+        await chat.link.send({ type: 'chat', room: id, text: checkedText(text).trim(), context: { url } });
+        return { ok: true as const };
+      }),
+    ),
   };
 }

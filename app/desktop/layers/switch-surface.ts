@@ -57,19 +57,17 @@ export function createSwitchSurface(parts: {
   }
 
   return {
-    'switch-surface': {
-      check: unchecked,
-      run: (value, from) =>
-        answer(() => {
-          const { to, url, scope } = isRecord(value) ? value : {};
-          if (to === 'layer') toLayer(url);
-          else if (to === 'websites') toChat(scope, from);
-          else throw new UserError('Unbekannte Ansicht.');
-          parts.save();
-          parts.showMain(to);
-          parts.push();
-          return { ok: true };
-        }),
-    },
+    'switch-surface': unchecked((value, from) =>
+      answer(() => {
+        const { to, url, scope } = isRecord(value) ? value : {};
+        if (to === 'layer') toLayer(url);
+        else if (to === 'websites') toChat(scope, from);
+        else throw new UserError('Unbekannte Ansicht.');
+        parts.save();
+        parts.showMain(to);
+        parts.push();
+        return { ok: true };
+      }),
+    ),
   };
 }

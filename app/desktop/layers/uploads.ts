@@ -118,43 +118,39 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
   }
 
   return {
-    upload: {
-      check: unchecked,
-      run: (value, key) =>
-        answer(async () => {
-          if (config.anonymous && !(isRecord(value) && value.conversation)) {
-            throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
-          }
-          layerEndpoint(config);
-          refuseSecond('upload');
-          const wanted = understand(value);
-          return alone('upload', () => upload(wanted, key));
-        }),
-    },
-    'upload-voice': {
-      check: unchecked,
-      run: (value) =>
-        answer(async () => {
-          refuseSecond('voice');
-          const { conversation, bytes } = isRecord(value) ? value : {};
-          const isRecording = bytes instanceof Uint8Array && bytes.length > 0 && bytes.length <= VOICE_BYTES;
-          if (!isServerId(conversation) || !isRecording) {
-            throw new UserError('Ungültige Sprachnachricht. Höchstens 8 MB.');
-          }
-          const asker = askerOf(config);
-          layerEndpoint(asker);
-          const file = fileOfBytes(`${randomBytes(16).toString('hex')}.webm`, bytes);
-          const reply = await alone('voice', () =>
-            parts.withSession(captureAccount(config), () =>
-              uploadFile(transfer, asker, file, { conversation, kind: 'voice' }),
-            ),
-          ).catch((error) => {
-            throw toldOfTalks(error);
-          });
-          if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
-          return stored(reply);
-        }),
-    },
+    upload: unchecked((value, key) =>
+      answer(async () => {
+        if (config.anonymous && !(isRecord(value) && value.conversation)) {
+          throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
+        }
+        layerEndpoint(config);
+        refuseSecond('upload');
+        const wanted = understand(value);
+        return alone('upload', () => upload(wanted, key));
+      }),
+    ),
+    'upload-voice': unchecked((value) =>
+      answer(async () => {
+        refuseSecond('voice');
+        const { conversation, bytes } = isRecord(value) ? value : {};
+        const isRecording = bytes instanceof Uint8Array && bytes.length > 0 && bytes.length <= VOICE_BYTES;
+        if (!isServerId(conversation) || !isRecording) {
+          throw new UserError('Ungültige Sprachnachricht. Höchstens 8 MB.');
+        }
+        const asker = askerOf(config);
+        layerEndpoint(asker);
+        const file = fileOfBytes(`${randomBytes(16).toString('hex')}.webm`, bytes);
+        const reply = await alone('voice', () =>
+          parts.withSession(captureAccount(config), () =>
+            uploadFile(transfer, asker, file, { conversation, kind: 'voice' }),
+          ),
+        ).catch((error) => {
+          throw toldOfTalks(error);
+        });
+        if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
+        return stored(reply);
+      }),
+    ),
   };
 }
 

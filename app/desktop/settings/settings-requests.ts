@@ -24,20 +24,18 @@ export function createSettingsRequests(
 ): HandlersOf<'save-settings' | 'chat-settings' | 'set-preference'> {
   const { config, profiles, save, push } = parts;
   return {
-    'save-settings': {
-      check: unchecked,
-      run: (value) =>
-        answer(() => {
-          const wanted = { ...config };
-          const { serverChanged, connectionChanged } = applyConnectionSettings(wanted, value, parts.accountBusy());
-          save.change(wanted);
-          if (serverChanged) parts.cancelBrowserSignIn();
-          parts.setLoginItem();
-          if (connectionChanged) parts.reconnect();
-          else push();
-          return { ok: true };
-        }),
-    },
+    'save-settings': unchecked((value) =>
+      answer(() => {
+        const wanted = { ...config };
+        const { serverChanged, connectionChanged } = applyConnectionSettings(wanted, value, parts.accountBusy());
+        save.change(wanted);
+        if (serverChanged) parts.cancelBrowserSignIn();
+        parts.setLoginItem();
+        if (connectionChanged) parts.reconnect();
+        else push();
+        return { ok: true };
+      }),
+    ),
     'chat-settings': {
       check: (value) => (isRecord(value) ? value : new Refusal({ ok: false, error: 'Ungültige Chat-Einstellungen.' })),
       run: (value) =>
@@ -50,22 +48,20 @@ export function createSettingsRequests(
           return { ok: true };
         }),
     },
-    'set-preference': {
-      check: unchecked,
-      run: (value) =>
-        answer(() => {
-          const { rendererPrefs, rendererMigrated } = config;
-          if (!profiles.write(value)) return { ok: false };
-          try {
-            save();
-          } catch (error) {
-            // The page stays as it was, and so must the others, the next start and the app's own texts.
-            Object.assign(config, { rendererPrefs, rendererMigrated });
-            throw error;
-          }
-          push();
-          return { ok: true };
-        }),
-    },
+    'set-preference': unchecked((value) =>
+      answer(() => {
+        const { rendererPrefs, rendererMigrated } = config;
+        if (!profiles.write(value)) return { ok: false };
+        try {
+          save();
+        } catch (error) {
+          // The page stays as it was, and so must the others, the next start and the app's own texts.
+          Object.assign(config, { rendererPrefs, rendererMigrated });
+          throw error;
+        }
+        push();
+        return { ok: true };
+      }),
+    ),
   };
 }

@@ -9,7 +9,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { HEAD_BYTES, mediaTypeOf } from '../../shared/layers/media-type.ts';
 import { MOST_PIXELS } from '../../shared/layers/picture-limits.ts';
-import { type FeedbackReport, isSendable, SCREENSHOT_BYTES, SCREENSHOT_SIDE } from '../../shared/support/feedback.ts';
+import { isSendable, SCREENSHOT_BYTES, SCREENSHOT_SIDE, type SendableFeedback } from '../../shared/support/feedback.ts';
 import { diagnostics } from '../../shared/support/feedback-diagnostics.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { answer, type HandlersOf, nothing, unchecked } from '../windows/handlers.ts';
@@ -54,7 +54,7 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
     return { ok: true as const, preview: `data:image/png;base64,${Buffer.from(png).toString('base64')}` };
   }
 
-  async function send(report: FeedbackReport, key: WindowKey) {
+  async function send(report: unknown, key: WindowKey) {
     if (sending) throw new UserError('Dein Feedback wird gerade gesendet.');
     if (!isRecord(report) || !isSendable(report)) {
       throw new UserError('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');
@@ -98,15 +98,12 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
         return { ok: true, diagnostics: diagnostics(facts) };
       },
     },
-    'feedback-screenshot': {
-      check: unchecked,
-      run(value, key) {
-        if (!isRecord(value) || value.clear !== true) return answer(() => choose(key));
-        screenshots.delete(key);
-        return { ok: true };
-      },
-    },
-    'send-feedback': { check: unchecked, run: (report, key) => answer(() => send(report, key)) },
+    'feedback-screenshot': unchecked((value, key) => {
+      if (!isRecord(value) || value.clear !== true) return answer(() => choose(key));
+      screenshots.delete(key);
+      return { ok: true };
+    }),
+    'send-feedback': unchecked((report, key) => answer(() => send(report, key))),
   };
 }
 
@@ -131,14 +128,14 @@ async function screenshotFrom(path: string, window: Pick<ShellWindow, 'toPng'>):
   return png;
 }
 
-function formOf(report: FeedbackReport, version: string, screenshot: Uint8Array | undefined): FormData {
+function formOf(report: SendableFeedback, version: string, screenshot: Uint8Array | undefined): FormData {
   const sign = (value: unknown) => (value === true ? '1' : '0');
   const form = new FormData();
   form.set('category', report.category);
   form.set('text', report.text.trim());
   form.set('email', report.email.trim());
   form.set('version', version);
-  form.set('requestId', report.requestId ?? '');
+  form.set('requestId', String(report.requestId ?? ''));
   form.set('receipt', sign(report.receipt));
   form.set('diagnostics', JSON.stringify(diagnostics(report.diagnostics)));
   form.set('diagnosticsConsent', sign(report.diagnosticsConsent));

@@ -21,7 +21,7 @@ export function createMessages(parts: MessageParts): Messages {
   return {
     state: () => ({ confirmedMessages: config.confirmedMessages }),
     requests: {
-      'operator-notice': { check: unchecked, run: createOperatorNotifications(parts) },
+      'operator-notice': unchecked(createOperatorNotifications(parts)),
       'message-confirmed': {
         check: (value) => confirmedIn(value) ?? new Refusal({ ok: false }),
         run(message) {

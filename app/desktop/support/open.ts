@@ -51,10 +51,7 @@ export function openSupport(app: App): Support {
     requests: {
       ...feedback,
       ...messages.requests,
-      help: {
-        check: unchecked,
-        run: (input) => ask(input, { serverUrl: config.serverUrl, session: captureAccount(config) }),
-      },
+      help: unchecked((input) => ask(input, { serverUrl: config.serverUrl, session: captureAccount(config) })),
       'user-guide': {
         check: nothing,
         run: () =>

@@ -23,5 +23,5 @@ export function forwardUsage(config: { readonly serverUrl: string }, fetch: Fetc
     });
     return status >= 200 && status < 300;
   }
-  return { usage: { check: unchecked, run: async (record) => ({ ok: await send(record).catch(() => false) }) } };
+  return { usage: unchecked(async (record) => ({ ok: await send(record).catch(() => false) })) };
 }

@@ -87,14 +87,11 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
 
   return {
     requests: {
-      'site-view': {
-        check: unchecked,
-        async run(command, from) {
-          const reply = await run(command, from === 'main');
-          if (reply !== CHANGED) status?.answered(reply);
-          return reply;
-        },
-      },
+      'site-view': unchecked(async (command, from) => {
+        const reply = await run(command, from === 'main');
+        if (reply !== CHANGED) status?.answered(reply);
+        return reply;
+      }),
       'site-view-start': {
         check: nothing,
         run(_, from) {

@@ -86,10 +86,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
         return { ok: true };
       },
     },
-    'check-page': {
-      check: unchecked,
-      run: (value) => parts.confirmPage(isRecord(value) ? value.url : value),
-    },
+    'check-page': unchecked((value) => parts.confirmPage(isRecord(value) ? value.url : value)),
     'preview-tone': {
       check: String,
       run(tone) {

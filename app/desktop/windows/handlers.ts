@@ -27,8 +27,11 @@ export type Failure = { readonly ok: false; readonly error?: string; readonly st
 /** For requests that carry nothing; whatever comes along is ignored. */
 export const nothing = (): undefined => undefined;
 
-/** For values that `run` looks at itself, whatever its type says: its refusals carry a text of their own. */
-export const unchecked = <Value>(value: unknown): Value => value as Value;
+/** For values that `run` looks at itself: its refusals carry a text of their own. */
+export const unchecked = <Answer>(run: (value: unknown, from: WindowKey) => Answer) => ({
+  check: (value: unknown) => value as never,
+  run,
+});
 
 export const textOr =
   <Answer>(reply: Answer) =>

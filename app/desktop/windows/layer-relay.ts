@@ -12,18 +12,15 @@ export function createLayerRelay(
   layerOpen: () => boolean,
 ): HandlersOf<'layer-surface'> {
   return {
-    'layer-surface': {
-      check: unchecked,
-      run(request) {
-        const action = isRecord(request) ? request.action : undefined;
-        const name = LAYER_REQUESTS.find((known): known is RequestName => known === action);
-        if (!name || !isRecord(request)) return { ok: false };
-        if (name === 'state') return state('embedded');
-        // What was typed in one that has just been closed is still on its way.
-        if (!layerOpen() && name !== 'save-draft')
-          return failure(new UserError('Bitte zuerst einen Second Layer öffnen.'));
-        return call(name, request.value, 'embedded');
-      },
-    },
+    'layer-surface': unchecked((request) => {
+      const action = isRecord(request) ? request.action : undefined;
+      const name = LAYER_REQUESTS.find((known): known is RequestName => known === action);
+      if (!name || !isRecord(request)) return { ok: false };
+      if (name === 'state') return state('embedded');
+      // What was typed in one that has just been closed is still on its way.
+      if (!layerOpen() && name !== 'save-draft')
+        return failure(new UserError('Bitte zuerst einen Second Layer öffnen.'));
+      return call(name, request.value, 'embedded');
+    }),
   };
 }

@@ -24,14 +24,11 @@ export function createTurns(): Turns {
       [...written].some(([pane, turn]) => turn > since && (!panes || (pane !== undefined && panes.includes(pane)))),
     requests: {
       'take-turn': { check: nothing, run: take },
-      writing: {
-        check: unchecked,
-        run(pane, from) {
-          const own = from === 'embedded' ? 'layer' : from;
-          written.set([own, pane].find(isKind), take());
-          return { ok: true };
-        },
-      },
+      writing: unchecked((pane, from) => {
+        const own = from === 'embedded' ? 'layer' : from;
+        written.set([own, pane].find(isKind), take());
+        return { ok: true };
+      }),
     },
   };
 }

@@ -262,14 +262,11 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
           return { ok: true };
         },
       },
-      'dock-area': {
-        check: unchecked,
-        async run(rect, from) {
-          const main = parts.main();
-          if (from !== 'main' || !main) return { ok: false };
-          return { ok: await parts.docking.setArea(rect, await main.zoom().catch(() => 1)) };
-        },
-      },
+      'dock-area': unchecked(async (rect, from) => {
+        const main = parts.main();
+        if (from !== 'main' || !main) return { ok: false };
+        return { ok: await parts.docking.setArea(rect, await main.zoom().catch(() => 1)) };
+      }),
     },
   };
 }

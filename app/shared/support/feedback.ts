@@ -49,8 +49,14 @@ export interface FeedbackReport {
   readonly diagnosticsConsent: boolean;
 }
 
+/** A report of which this much is known to be right. */
+export type SendableFeedback = Pick<FeedbackReport, 'category' | 'text' | 'email'> & {
+  readonly [Name in keyof FeedbackReport]?: unknown;
+};
+
 /** Lengths count with all blanks. */
-export function isSendable({ category, text, email }: Readonly<Record<string, unknown>>): boolean {
+export function isSendable(report: Readonly<Record<string, unknown>>): report is SendableFeedback {
+  const { category, text, email } = report;
   return (
     categories.some((known) => known === category) &&
     typeof text === 'string' &&
