@@ -37,6 +37,7 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
           return { body: 'All of it', headers: { 'Content-Disposition': 'attachment; filename=all.txt' } };
         }
         if (url.pathname === '/away') return { status: 302, headers: { Location: `${OUT}/away` }, body: '' };
+        if (url.pathname === '/busy') return { ...html('Gerade nicht'), status: 503 };
         if (url.pathname !== '/enter') return html(url.pathname === '/start' ? PAGE : '');
         const cookie = 'here=1; Path=/; Secure; SameSite=Strict';
         return { status: 303, headers: { Location: '/start#there', 'Set-Cookie': cookie }, body: '' };
@@ -73,6 +74,7 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
   const beside = await site.openBeside();
   await beside.load(`${SITE}/beside`);
   await assert.rejects(beside.load(`${SITE}/away`), /could not be loaded/);
+  await assert.rejects(beside.load(`${SITE}/busy`), /503/);
   const pages = heard.filter((line) => !line.includes('favicon'));
   assert.deepEqual(pages, [
     'POST /enter  ticket=a+b&page=%C3%B6',
@@ -80,6 +82,7 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
     'POST /tell here=1 undefined undefined',
     'GET /beside here=1',
     'GET /away here=1',
+    'GET /busy here=1',
   ]);
 
   const file = join(dataDir, 'all.txt');

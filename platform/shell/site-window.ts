@@ -20,7 +20,7 @@ export type SiteEvent =
 
 export interface SiteWindow {
   readonly closed: boolean;
-  /** Comes back once all is loaded. With a form, it is what the page is sent. */
+  /** Comes back once all is loaded. With a form, it is what the page is sent. Fails where the server does. */
   load(url: string, form?: Readonly<Record<string, string>>): Promise<void>;
   focus(): Promise<void>;
   /** Whether its page lets something happen that it may cancel, as an event of this name. */
@@ -58,6 +58,8 @@ const HAND = (event: string, told: object) => `(() => {
   dispatchEvent(new CustomEvent(${JSON.stringify(event)}, { detail }));
   return detail.written;
 })()`;
+const STATUS = "performance.getEntriesByType('navigation')[0]?.responseStatus";
+const SERVER_ERROR = 500;
 /** In milliseconds. A page that hangs keeps nobody out. */
 const PATIENCE = 10_000;
 
@@ -119,9 +121,15 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
         opens = listener;
       },
       async load(url, form) {
-        await page.load(url, form);
+        // What is saved as a file leaves the page that is there.
+        let isNew = false;
+        const off = events.on('navigated', () => (isNew = true));
+        await page.load(url, form).finally(off);
         // Nothing leads back to where it had no page yet.
         await command('Page.resetNavigationHistory');
+        if (!isNew) return;
+        const { result } = await command('Runtime.evaluate', { expression: STATUS });
+        if (result.value >= SERVER_ERROR) throw new Error(`The server answered with ${result.value}`);
       },
       async focus() {
         if (place.state === 'minimised') await place.become(place.returnsTo);

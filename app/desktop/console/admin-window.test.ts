@@ -220,6 +220,17 @@ test('the protected console takes the place of the other one, unless something i
   assert.equal(await room.mayGo(), false);
   if (site) site.objects = [];
 
+  // The server answers with an error in the console's place.
+  answers.access = { ok: true, ticket: TICKET };
+  if (site) {
+    site.answers = () => {
+      throw new Error('503');
+    };
+  }
+  const { ok, error } = (await room.open({ page: 'development' })) as Reply & { readonly error?: string };
+  assert.deepEqual([ok, site?.closed], [false, true]);
+  assert.match(error ?? '', /konnte nicht geladen werden/);
+
   // Another account, while the window is on its way.
   Object.defineProperty(answers, 'access', {
     get() {

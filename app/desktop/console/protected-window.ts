@@ -87,6 +87,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       else parts.stands();
       return { ok: true };
     } catch {
+      // Nobody needs a window without a console: what was pressed stands in the other one, and says it.
+      await site.close();
       return { ok: false, error: 'Der geschützte Control Room konnte nicht geladen werden. Bitte versuche es erneut.' };
     }
   }

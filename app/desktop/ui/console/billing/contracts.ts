@@ -11,7 +11,7 @@ import { tick } from '../blocks/fields.ts';
 import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
-import { num, table } from '../blocks/table.ts';
+import { named, num, table } from '../blocks/table.ts';
 import { money, segments } from './amounts.ts';
 import { contractState, type Desk, deed, detail, modeName, orderState, providerName } from './desk.ts';
 
@@ -99,7 +99,7 @@ export function contracts(desk: Desk): TemplateResult {
     rows.length > 0
       ? detail(
           `Mitgliedschaftsverträge · ${rows.length}`,
-          table([...heads, 'Status', 'Bezahlt bis', 'Aktion'], rows, { look: 'list dense' }),
+          table([...heads, 'Status', named('Bezahlt bis'), 'Aktion'], rows, { look: 'list dense' }),
         )
       : nothingHere('Noch keine passenden Mitgliedschaftsverträge vorhanden.'),
   );
@@ -178,7 +178,7 @@ export function orders(desk: Desk): TemplateResult {
     amountHead,
     'Anbieter',
     'Zustand',
-    'Angelegt',
+    named('Angelegt'),
     'Anbieterabgleich',
   ];
   return panel(
