@@ -119,6 +119,11 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   t.after(console.close);
   const { page, button, last, answers } = console;
   await inspect(console, 'messages');
+  const half = page.locator('.messages form[data-unsaved]');
+  await page.fill('[name=title-de]', 'Kurze');
+  assert.equal(await half.count(), 1);
+  await page.fill('[name=title-de]', '');
+  assert.equal(await half.count(), 0, 'nothing is written there any more');
   await button('Senden').click();
   assert.match(await page.innerText('.messages .status'), /Titel · DE/);
   await page.fill('[name=title-de]', ' Kurze Pause am Sonntag ');
@@ -149,6 +154,14 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
     confirmed: true,
   });
   assert.equal(await page.inputValue('[name=title-de]'), '');
+  const out = page.locator('.messages form').getByText('Meldung bereitgestellt.');
+  await out.waitFor();
+  answers['admin-operator-messages'] = { ...OVERVIEW, messages: [row('new'), DRAFT] };
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByRole('heading', { name: 'new', exact: true }).waitFor();
+  await button('Zurückziehen').first().click();
+  await page.locator('dialog').getByRole('button', { name: 'Zurückziehen' }).click();
+  await out.waitFor({ state: 'detached' });
 
   await page.fill('[name=title-de]', 'Neuere Worte');
   await button('Bearbeiten').click();

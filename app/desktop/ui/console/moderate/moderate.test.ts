@@ -326,6 +326,20 @@ test('an appeal is answered, and its author let in again by a step of its own', 
       ],
     ],
   );
+
+  // Answered, it goes to the end, and its author's next one stands in its place: there one goes on.
+  const [first, second] = [appeal('open', '3'), appeal('open', '4')];
+  answers['admin-appeals'] = { items: [first, second] };
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.waitForSelector(`tr[data-dashboard-key="${second.id}"]`);
+  answers['admin-appeal-update'] = () => {
+    answers['admin-appeals'] = { items: [second, { ...first, status: 'resolved' }] };
+    return {};
+  };
+  await button(page, 'Bearbeiten').first().click();
+  await button(page, 'Antwort speichern').click();
+  await until(async () => (await page.locator('tbody tr').last().getAttribute('data-dashboard-key')) === first.id);
+  await page.locator(`tr[data-dashboard-key="${second.id}"] button:focus`).waitFor();
 });
 
 const file = (letter: string, mime: string) => ({

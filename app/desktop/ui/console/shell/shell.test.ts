@@ -242,14 +242,16 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   });
   assert.deepEqual(await place(), before);
 
+  answers['admin-users'] = { items: [account('kerstin')], more: false };
   await button(page, 'Weitere →').click();
-  await button(page, '← Zurück').waitFor();
+  await page.locator('button:focus', { hasText: '← Zurück' }).waitFor();
   const loads = times('admin-users');
   await page.locator('[data-page=users]').click();
   assert.equal(times('admin-users'), loads, 'the entry of the page shown loaded it again');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
-  await page.evaluate(() => (location.hash = 'users'));
+  // As the app does where another of its windows leads here.
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent('tivora-admin-show', { detail: { page: 'users' } })));
   await button(page, 'Verwalten').first().waitFor();
   assert.equal(await search.inputValue(), 'mond');
   assert.deepEqual(asked.filter(([name]) => name === 'admin-users').at(-1)?.[1], {
