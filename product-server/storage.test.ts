@@ -49,6 +49,18 @@ test('what is deleted is gone from the file, also what an older server left ther
   assert.equal(left, undefined);
 });
 
+test('a server that was killed while it cleaned its database starts at once, and cleans it the time after', async () => {
+  const file = join(temporary(), 'server.sqlite');
+  const old = new DatabaseSync(file);
+  old.exec("CREATE TABLE notes (text); INSERT INTO notes VALUES ('from before'); DELETE FROM notes");
+  old.exec('PRAGMA user_version = -1');
+  old.close();
+  for (const isLeft of [true, false]) {
+    await openStorage(file).close();
+    assert.equal(readFileSync(file, 'latin1').includes('from before'), isLeft);
+  }
+});
+
 test('without space for its first database it starts all the same, and takes nothing that it could not keep', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'storage-'));
   t.after(() => rmSync(folder, { recursive: true }));
