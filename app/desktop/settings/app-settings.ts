@@ -69,7 +69,9 @@ export function globalSettings(
   const guestName = cleanName(stored.guestName, NAME_LENGTH) || guest();
   const allowInsecure = Boolean(stored.allowInsecure);
   const failure = stored.updateFailure;
-  const owner = isRecord(stored.profileOwner) ? stored.profileOwner : undefined;
+  // Older versions didn't write it down. Where a sign-in is locked away, it was whoever that belongs to.
+  const locked = away.account && { server: stored.accountServer, account: away.account.id };
+  const owner = isRecord(stored.profileOwner) ? stored.profileOwner : locked;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
     // Whoever's sign-in can't be read is a guest now, and no guest goes by a member's name.

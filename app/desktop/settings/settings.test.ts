@@ -288,8 +288,12 @@ test('killed while somebody came, or with their sign-in locked away, the app sho
   const mira = start(saved());
   assert.deepEqual([mira.config.account?.username, mira.config.paused], ['Mira', true]);
   mira.config.paused = false;
+  const { profileOwner: _, ...older } = mira.saved();
+  for (const file of [older, mira.saved()]) {
+    const { config } = start(file, AWAY);
+    assert.deepEqual([config.account, config.paused], [null, true]);
+  }
   const locked = start(mira.saved(), AWAY);
-  assert.deepEqual([locked.config.account, locked.config.paused], [null, true]);
   assert.equal(start(locked.saved()).config.paused, false);
 });
 
