@@ -83,7 +83,7 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   const [note, message] = [{ dialogues: 'Notiz' }, { message: 'An alle' }];
   assert.ok(site);
   site.writes = message;
-  const saved = room.saveWords();
+  const saved = Promise.all([room.saveWords(), room.saveWords()]);
   assert.equal(window.sent.at(-1)?.channel, 'save-words');
   await call(window, 'words', note);
   await saved;

@@ -16,7 +16,7 @@ export { adminActions } from '../../shared/console/admin-actions.ts';
 
 export interface AdminWindowParts
   extends Omit<AdministrationParts, 'openProtected'>,
-    Omit<ProtectedWindowParts, 'stands'> {
+    Omit<ProtectedWindowParts, 'stands' | 'state'> {
   create(options: WindowOptions): Promise<ShellWindow>;
   readonly clock: Pick<Timers, 'after'>;
 }
@@ -82,6 +82,17 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     window.send('save-words', undefined);
     return promise;
   }
+  async function saveWords(): Promise<void> {
+    const asked = [wordsInside(), guarded.words()].filter((words) => words !== undefined);
+    if (asked.length === 0) return;
+    const { promise: late, resolve } = Promise.withResolvers<undefined>();
+    const cancel = parts.clock.after(LESS_PATIENCE, () => resolve(undefined));
+    const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
+    cancel();
+    parts.words.write(found.filter((words) => isRecord(words) && Object.keys(words).length > 0));
+  }
+  /** A sign-in may end while its user signs out: a second one would write when somebody else is here. */
+  let saving: Promise<void> | undefined;
   function letClose(): ShellWindow | undefined {
     mayClose = windows.get('admin');
     mayClose?.send('may-close', undefined);
@@ -95,15 +106,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   const administration = createAdministration({ ...parts, openProtected: guarded.open });
   return {
     isOpen: () => windows.get('admin') !== undefined || guarded.isOpen(),
-    async saveWords() {
-      const asked = [wordsInside(), guarded.words()].filter((words) => words !== undefined);
-      if (asked.length === 0) return;
-      const { promise: late, resolve } = Promise.withResolvers<undefined>();
-      const cancel = parts.clock.after(LESS_PATIENCE, () => resolve(undefined));
-      const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
-      cancel();
-      parts.words.write(found.filter((words) => isRecord(words) && Object.keys(words).length > 0));
-    },
+    saveWords: () => (saving ??= saveWords().finally(() => (saving = undefined))),
     giveUp() {
       unawaited(guarded.close());
       windows.giveUp();

@@ -1,6 +1,7 @@
 // The protected Control Room: the console as its host serves it, in a window of its own. The app gets it in with a ticket,
 // each time anew; what the page is and may do there is between it and the server.
 import type { SiteOptions, SiteWindow } from '../../../platform/shell/site-window.ts';
+import type { AppState } from '../../shared/app-state.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { CONSOLE_SIGN_IN, PREVIEWS, type ProtectedPage } from '../../shared/console/served.ts';
 import type { Reply } from '../../shared/requests.ts';
@@ -16,6 +17,7 @@ export interface ProtectedWindowParts {
   /** A link that leads out of it. */
   openLink(address: string): void;
   readonly words: KeptWords;
+  state(): Pick<AppState, 'account'>;
   /** A new one has its first page. */
   stands(): void;
 }
@@ -95,7 +97,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   return {
     isOpen: () => window !== undefined,
-    words: () => window?.hand(WORDS, {}),
+    // Somebody else may have signed in there since: what they write isn't this account's.
+    words: () => window?.hand(WORDS, { of: parts.state().account?.username ?? '' }),
     open(page) {
       // One after another: a page that is on its way would be lost, and its ticket with it.
       const opening = last.then(() => openAt(page));

@@ -43,10 +43,23 @@ const written = (): Given =>
     ].filter(([, words]) => words !== undefined),
   );
 
+let writer: string | undefined;
+/** Whoever is signed in on this page. */
+export function worksHere(name: string): void {
+  writer = name;
+}
+
+interface Asked {
+  readonly given?: Given[];
+  /** Only what this account's owner has written. */
+  readonly of?: string;
+  written?: Given;
+}
+
 /** The app asks by this event, also in the protected window, where the page has no way to it. */
 export function answerTheApp(): void {
-  window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<{ given?: Given[]; written?: Given }>) => {
+  window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<Asked>) => {
     if (detail?.given) bringWords(detail.given);
-    else if (detail) detail.written = written();
+    else if (detail && [undefined, writer].includes(detail.of)) detail.written = written();
   });
 }

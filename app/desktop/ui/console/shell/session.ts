@@ -5,7 +5,7 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../../shared/server-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { bringWords } from '../blocks/outlasting.ts';
+import { bringWords, worksHere } from '../blocks/outlasting.ts';
 import type { Page } from '../page.ts';
 import { accessError } from './access-error.ts';
 import type { Call } from './calls.ts';
@@ -101,6 +101,7 @@ export function createSession(parts: SessionParts): Session {
     if (username !== undefined && username !== name) return parts.startAnew();
     if (Array.isArray(state.words)) bringWords(state.words);
     username = name;
+    worksHere(name);
     appVersion = String(state.version ?? '');
     parts.pace(displaySettings(status.displaySettings));
     const learned = rightsFrom(status, has);

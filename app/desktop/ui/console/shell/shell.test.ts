@@ -408,11 +408,14 @@ test('what was half-written in a dialogue when a sign-in ended stands in the nex
   };
   await write(before);
   await before.page.fill('[name=reason]', 'Werbung in 14 Chats');
-  const written = await before.page.evaluate(() => {
-    const detail: { written?: unknown } = {};
-    window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
-    return detail.written;
-  });
+  const writtenBy = (of: string) =>
+    before.page.evaluate((of) => {
+      const detail: { of: string; written?: unknown } = { of };
+      window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
+      return detail.written;
+    }, of);
+  const written = await writtenBy('mira.w');
+  assert.equal(await writtenBy('jonas'), undefined, 'who is signed in to the app, and didn’t write it');
   await before.close();
   assert.match(JSON.stringify(written), /Werbung in 14 Chats/);
 
