@@ -34,8 +34,7 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
 
   // Beside a guest's words, her own name would tell whose they are.
   await call(hers, 'workspace', { chatMode: 'guest' });
-  await until(async () => (await online()) === '');
-  assert.equal(await there(), 2);
+  await until(async () => (await online()) === '' && (await there()) === 2);
   await call(hers, 'workspace', { chatMode: 'account' });
   await until(async () => (await online()) === 'Mira');
 
