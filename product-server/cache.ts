@@ -53,8 +53,8 @@ export function createCache<Value>(
         return known.value;
       }
       const value = find(key);
-      // What this transaction has written may be rolled back yet.
-      if (database.isTransaction) return value;
+      // What isn't there may come. What this transaction has written may be rolled back yet.
+      if (value === undefined || database.isTransaction) return value;
       entries.set(key, { value, until: now() + (lifetime?.time ?? Number.POSITIVE_INFINITY) });
       if (entries.size > most) entries.delete(entries.keys().next().value ?? key);
       return value;

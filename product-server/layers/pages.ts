@@ -1,5 +1,6 @@
 // The Second Layers that somebody has opened.
 import type { LayerIdentity } from '../../app/shared/layers/second-layer.ts';
+import { createCache } from '../cache.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { shortLived } from '../short-lived.ts';
 
@@ -23,16 +24,22 @@ export interface LayerPages {
 }
 
 const DAY = 86_400_000;
+/** Every app asks for the revision of the one it shows every few seconds. */
+const MOST_KNOWN = 20_000;
 
 export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'clock'>): LayerPages {
   const byId = database.prepare('SELECT id, url, title, revision FROM layers WHERE id = ?');
   const insert = database.prepare('INSERT INTO layers (id, url) VALUES (?, ?)');
   const titles = shortLived<string>(clock, DAY);
 
-  const pageOf = (id: string): LayerPage | undefined => {
-    const page = byId.get(id) as unknown as LayerPage | undefined;
-    return page && { ...page, title: page.title || new URL(page.url).hostname };
-  };
+  const { get: pageOf } = createCache(database, {
+    most: MOST_KNOWN,
+    changes: [{ table: 'layers', at: 'UPDATE', keys: ['new.id'] }],
+    find(id): LayerPage | undefined {
+      const page = byId.get(id) as unknown as LayerPage | undefined;
+      return page && { ...page, title: page.title || new URL(page.url).hostname };
+    },
+  });
   const pages: LayerPages = {
     open({ id, url }) {
       const known = pageOf(id);

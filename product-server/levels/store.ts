@@ -18,6 +18,7 @@ import {
 } from '../../app/shared/levels/levels.ts';
 import { FIRST_WEIGHTS, POINTS_KINDS, type Weights } from '../../app/shared/levels/points.ts';
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
+import { createCache } from '../cache.ts';
 import type { Setting } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
@@ -60,6 +61,8 @@ const tooFew = () => new Refused('Dafür reicht deine Stufe noch nicht.', 403);
 
 /** So much of their work members see. */
 const WORK_SHOWN = 30;
+/** People whose level is remembered: it stands at their name wherever that does. */
+const MOST_KNOWN = 20_000;
 
 export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'people' | 'settings'>): LevelStore {
   const { database, clock, settings } = ground;
@@ -93,12 +96,21 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       settings: own,
     };
   }
+  const { get: levelMark } = createCache(database, {
+    most: MOST_KNOWN,
+    changes: [
+      { table: 'level_members', at: 'INSERT', keys: ['new.account'] },
+      { table: 'level_members', at: 'UPDATE OF points', keys: ['new.account'] },
+      { table: 'level_members', at: 'DELETE', keys: ['old.account'] },
+    ],
+    find: (account) => markOf(memberIn(account).level),
+  });
   const shown = ({ label, url, note }: ShowcasePlace) => ({ label, url, note });
   const fits = (list: readonly (FavouriteCollection | ShowcasePlace)[] | undefined, most: number) =>
     (list?.length ?? 0) <= most;
 
   return {
-    markOf: (account) => markOf(memberIn(account).level),
+    markOf: levelMark,
     shownOn(account, reader, audiences) {
       const { points, settings } = memberIn(account);
       const progress = reader ? standingAt(points) : { ...standingAt(points), guide: guide(0) };
