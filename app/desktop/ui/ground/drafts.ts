@@ -16,7 +16,8 @@ export const drafts = createDraftCache({
 
 let gone: readonly string[] | undefined;
 onState(({ sending }) => {
-  if (sending.gone === gone) return;
+  // The web app tells nothing of it.
+  if (!sending || sending.gone === gone) return;
   gone = sending.gone;
   drafts.amend((value) => valueWithoutGone(value, sending.gone));
 });

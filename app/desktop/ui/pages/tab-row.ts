@@ -100,7 +100,7 @@ export function groupNeeds({ id, controls, tabs }: ListedGroup, rows: Rows): unk
   const { state, stats, panes } = rows;
   const { chatDisabled, rooms, connected, paused, selectedPage, sending } = state;
   const met = tabs.flatMap(({ pageId, siteId }) => [roomOf(rooms, pageId), roomOf(rooms, siteId)?.unread]);
-  const own = [sending.unsent.join(), panes.signature()];
+  const own = [sending?.unsent.join(), panes.signature()];
   return [id, controls, tabs, chatDisabled, connected, paused, selectedPage, stats, ...own, ...met];
 }
 
