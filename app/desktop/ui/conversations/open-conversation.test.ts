@@ -8,8 +8,8 @@ import { createOpenConversation } from './open-conversation.ts';
 const ABOUT = { conversation: { id: 'a', type: 'dm', name: '', muted: false, owner: '' }, members: [] };
 const message = (sequence: number) => ({ id: String(sequence), sequence });
 
-test('a quiet conversation costs small questions and no drawing, a slow one opens, and a lost one leaves nothing', async () => {
-  let drawn = 0;
+/** The test answers what is asked, when it likes. */
+function openSlowly(changed: () => void) {
   const asked: { fields: object; answer(reply: object | Error): Promise<unknown> }[] = [];
   const ask = (_: string, fields: object) =>
     new Promise((done, fail) => {
@@ -20,11 +20,12 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
       };
       asked.push({ fields, answer });
     });
-  const talk = createOpenConversation(
-    () => drawn++,
-    () => {},
-    ask as typeof askServer,
-  );
+  return { talk: createOpenConversation(changed, () => {}, ask as typeof askServer), asked };
+}
+
+test('a quiet conversation costs small questions and no drawing, a slow one opens, and a lost one leaves nothing', async () => {
+  let drawn = 0;
+  const { talk, asked } = openSlowly(() => drawn++);
   talk.open('a');
   // The first answer takes longer than the time between two looks.
   talk.tick();
@@ -55,6 +56,32 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
   talk.close();
   talk.open('a');
   assert.equal(talk.shown.items.length, 0);
+});
+
+test('what was on its way when its reader left gets into no other conversation', async () => {
+  let drawn = 0;
+  const { talk, asked } = openSlowly(() => drawn++);
+  const newest = { ...ABOUT, items: [message(80)], headRevision: 'one' };
+  for (const [what, press] of [
+    ['older', talk.older],
+    ['a message', () => talk.goTo('3')],
+    ['the newest', talk.toNewest],
+  ] as const) {
+    talk.open('a');
+    await asked.pop()?.answer(newest);
+    const pressed = press();
+    const late = asked.pop();
+    talk.open('b');
+    drawn = 0;
+    await late?.answer({ ...ABOUT, items: [message(3)], offset: 77, headRevision: 'two' });
+    await pressed;
+    assert.deepEqual([talk.shown.items, talk.about, talk.turning, drawn], [[], undefined, false, 0], what);
+    await asked.pop()?.answer(new UserError('Diese Unterhaltung ist nicht verfügbar.', { status: 404 }));
+    assert.equal(talk.over, true);
+    talk.open('a');
+    assert.deepEqual([talk.over, talk.problem], [false, ''], 'nor does the end of one');
+    talk.close();
+  }
 });
 
 test('what is deleted further back than the newest page goes as well, and all else stays', async () => {
