@@ -39,24 +39,34 @@ export interface SitePage {
   end(): void;
 }
 
+/** A load that we began. The next one replaces it whole, and nobody looks at an old one any more. */
+interface Load {
+  readonly url: string;
+  /** The number of the one that a person asked for. */
+  readonly pageLoadId: number;
+  /** Instead of the page for small screens that came. */
+  readonly forDesktop: boolean;
+  /** Asked for, and not there yet. */
+  pending: boolean;
+  succeeded: boolean;
+}
+
+/** Where the view goes, whoever began it. */
+interface Navigation {
+  url: string;
+  failed: boolean;
+  /** Something was refused: the browser tells that as a load, too. */
+  refused: boolean;
+}
+
+const navigationTo = (url: string): Navigation => ({ url, failed: false, refused: false });
+
 export function createSitePage(view: () => WebView, parts: SitePageParts): SitePage {
   const { push, layout } = parts;
-  let requested = '';
-  /** Asked for, and not there yet. */
-  let pending = '';
   let live = true;
   let prepared = false;
-  /** Loads that we began, and those among them that a person asked for. */
-  let loadId = 0;
-  let pageLoadId = 0;
-  let desktopRedirects = 0;
-  /** Navigations, whoever began them. */
-  let navigationId = 0;
-  let navigationURL = '';
-  let failedNavigation = -1;
-  /** Something was refused: the browser tells that as a load, too. */
-  let refused = false;
-  let successfulLoad = -1;
+  let load: Load = { url: '', pageLoadId: 0, forDesktop: false, pending: false, succeeded: false };
+  let navigation = navigationTo('');
   /** What the site asks before it shows a page, and that page. */
   let question = { url: '', page: '' };
 
@@ -66,28 +76,25 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     return url === question.url ? question.page : url;
   }
 
-  async function start(url: string, asked = true): Promise<void> {
-    const load = ++loadId;
-    const isCurrent = () => live && load === loadId;
-    requested = pending = url;
-    if (asked) {
-      desktopRedirects = 0;
-      pageLoadId = parts.nextPageLoad();
-    }
+  async function start(url: string, forDesktop = false): Promise<void> {
+    const pageLoadId = forDesktop ? load.pageLoadId : parts.nextPageLoad();
+    const its: Load = { url, pageLoadId, forDesktop, pending: true, succeeded: false };
+    const isCurrent = () => live && load === its;
+    load = its;
     layout();
     push({ url, loading: true, error: '', pageLoadId, pageLoadStatus: 'loading' });
     try {
       await view().load(url);
       if (!isCurrent() || parts.state().pageLoadStatus === 'failed') return;
-      pending = '';
+      its.pending = false;
       const arrived = arrivedAt();
       if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
       push({ url: arrived, loading: false, ...cleared(), pageLoadStatus: 'ready' });
     } catch (error) {
       if (!isCurrent()) return;
-      pending = '';
-      const elsewhere = navigationURL !== '' && navigationURL !== url;
-      if (error instanceof Aborted || successfulLoad === load || elsewhere) {
+      its.pending = false;
+      const elsewhere = navigation.url !== '' && navigation.url !== url;
+      if (error instanceof Aborted || its.succeeded || elsewhere) {
         push({ pageLoadId, pageLoadStatus: 'failed' });
       } else {
         const text = parts.state().error || 'Die Webseite konnte nicht geladen werden.';
@@ -102,17 +109,17 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     const desktop = projected === url ? undefined : sanitizeSiteURL(projected);
     if (!desktop) return false;
     if (!redirect && view().state.url === desktop) push();
-    else if (desktopRedirects++ === 0) void start(desktop, false);
+    else if (!load.forDesktop) void start(desktop, true);
     else push({ loading: false, error: 'Diese Webseite hat die angeforderte Desktopansicht nicht bereitgestellt.' });
     return true;
   }
 
   function refuse(error: Text): void {
-    refused = true;
+    navigation.refused = true;
     push({ error });
   }
   /** What was refused while the page came stays to be read. */
-  const cleared = () => (refused ? {} : { error: '' });
+  const cleared = () => (navigation.refused ? {} : { error: '' });
 
   function heard(event: ViewEvent): void {
     switch (event.kind) {
@@ -123,16 +130,14 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       case 'starts': {
         const url = sanitizeSiteURL(event.url);
         if (!url) return;
-        navigationId++;
-        navigationURL = url;
-        refused = false;
+        navigation = navigationTo(url);
         push({ loading: true, error: '' });
         break;
       }
       case 'redirected': {
-        const [page, next] = [URL.parse(navigationURL), URL.parse(event.url)];
+        const [page, next] = [URL.parse(navigation.url), URL.parse(event.url)];
         if (page && next && asksFirst(next, page)) question = { url: next.href, page: page.href };
-        navigationURL = sanitizeSiteURL(event.url) ?? navigationURL;
+        navigation.url = sanitizeSiteURL(event.url) ?? navigation.url;
         break;
       }
       case 'loading':
@@ -146,13 +151,13 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         layout();
         break;
       case 'loaded':
-        if (!sanitizeSiteURL(view().state.url) || failedNavigation === navigationId) return;
-        successfulLoad = loadId;
+        if (!sanitizeSiteURL(view().state.url) || navigation.failed) return;
+        load.succeeded = true;
         layout();
         push({ loading: false, ...cleared() });
         break;
       case 'navigated':
-        pending = '';
+        load.pending = false;
         layout();
         push();
         break;
@@ -161,8 +166,8 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         break;
       case 'failed': {
         const url = sanitizeSiteURL(event.url);
-        if (event.code === ABORTED || (url && navigationURL && url !== navigationURL)) return;
-        failedNavigation = navigationId;
+        if (event.code === ABORTED || (url && navigation.url && url !== navigation.url)) return;
+        navigation.failed = true;
         push({ loading: false, error: parts.loadFailed(event.code) });
         break;
       }
@@ -183,7 +188,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
 
   return {
     get url() {
-      return pending || (arrivedAt() ?? requested);
+      return load.pending ? load.url : (arrivedAt() ?? load.url);
     },
     get prepared() {
       return prepared;
