@@ -103,7 +103,8 @@ test('a website is read and typed into in the window, gets nothing else, and lea
     'frame.example': () => html(LINK),
     'shop.example': site(hostile(port)),
   });
-  const bounds = { x: 300, y: 100, width: 600, height: 400 };
+  await app.page.setViewportSize({ width: 1440, height: 900 });
+  const bounds = { x: 300, y: 100, width: 1100, height: 700 };
   await view({ action: 'open', url: 'https://shop.example/', bounds, cover: 'none' });
   assert.deepEqual(JSON.parse(await told('/told?')), {
     bridge: 'undefined,undefined,false',
@@ -127,8 +128,8 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await view({ action: 'open', url: 'https://hands.example/', pageZoom: 1.5 });
   await ready('Hände');
   const { mouse, keyboard } = app.page;
-  // In 400 of our pixels it is laid out for the width that it has, and as much larger as they are.
-  const at = (x: number, y: number) => [bounds.x + x * 0.9, bounds.y + y * 0.9] as const;
+  // It is laid out for less, and as much larger as our page is.
+  const at = (x: number, y: number) => [bounds.x + x * 1.35, bounds.y + y * 1.35] as const;
   await mouse.click(...at(20, 250));
   await keyboard.type('12122026');
   assert.equal(await until(() => asked.some((each) => each === '/day?2026-12-12')), true);

@@ -65,7 +65,8 @@ export function installSurface(binding: string) {
     .scroll::-webkit-scrollbar { height: 10px; background: var(--frame); }
     .scroll::-webkit-scrollbar-thumb { border: 2px solid var(--frame); border-radius: 5px; background: var(--edge); }
     .page { position: relative; }
-    canvas, textarea { position: absolute; inset: 0; width: 100%; height: 100%; }
+    canvas, textarea { position: absolute; top: 0; left: 0; }
+    textarea { width: 100%; height: 100%; }
     canvas { object-fit: cover; object-position: 0 0; }
     textarea { box-sizing: border-box; margin: 0; padding: 0; border: 0; resize: none; opacity: 0; }
     .keyed:focus-within::after { content: ''; position: absolute; inset: 0; pointer-events: none;
@@ -148,12 +149,12 @@ export function installSurface(binding: string) {
     (backwards ? open.at(-1) : open[0])?.focus();
   }
   const key = (down: boolean) => (event: Page) => {
-    // What is typed into a website is no order to our window, but for the way out of it.
-    if (event.key === 'F6') return;
+    const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+    // What is typed into a website is no order to our window, but for the way out of it, and its zoom.
+    if (event.key === 'F6' || (command && /^[+=0-]$/.test(event.key))) return;
     event.stopPropagation();
     if (event.isComposing || event.key === 'Process' || event.key === 'Dead') return;
-    const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
-    if (command && /^[v+=0-]$/i.test(event.key)) return;
+    if (command && event.key.toLowerCase() === 'v') return;
     // Letters come as text: only so do all of them arrive.
     if (command || event.key.length > 1 || event.key === ' ') event.preventDefault();
     const { key, code, keyCode, location, repeat } = event;
@@ -178,6 +179,16 @@ export function installSurface(binding: string) {
     const zoom = document.documentElement.currentCSSZoom || 1;
     for (const [name, size] of Object.entries(sizes)) element.style[name] = `${size / zoom}px`;
   };
+  /**
+   * The page's last picture keeps its size while its place changes: stretched, its letters would grow and jump back. One
+   * that was made for this place fills it, whatever was lost by rounding.
+   */
+  const fit = (picture: Page) => {
+    const { width, height } = area.getBoundingClientRect();
+    const own = { width: picture.width / page.devicePixelRatio, height: picture.height / page.devicePixelRatio };
+    const isMeant = Math.abs(own.width - width) < 2 && Math.abs(own.height - height) < 4;
+    pixels(canvas, isMeant ? { width, height } : own);
+  };
   return {
     place(clip: Record<string, number> | null, width: number, height: number, still: boolean) {
       host.style.display = clip ? 'block' : 'none';
@@ -190,6 +201,7 @@ export function installSurface(binding: string) {
       const picture = await page.createImageBitmap(new page.Blob([bytes], { type }));
       if (canvas.width !== picture.width) canvas.width = picture.width;
       if (canvas.height !== picture.height) canvas.height = picture.height;
+      fit(picture);
       pen.drawImage(picture, 0, 0);
       picture.close();
     },

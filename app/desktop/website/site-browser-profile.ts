@@ -25,14 +25,23 @@ export function desktopViewport(width: number, height: number): Viewport | undef
   return { width: logical, height: Math.min(MOST, Math.ceil(height / scale)), scale };
 }
 
-/** In percent: smaller nobody can read it. Where less room is left, a page is laid out for the width that it has. */
-const READABLE = 60;
+/** Drawn smaller than this, a page's letters would be smaller than the chat's beside it. */
+const READABLE = 0.9;
+/** No page is made for less. */
+const MIN_WIDTH = 320;
 
-/** Who enlarges our window with `zoom` wants to read websites larger, too. */
+/**
+ * What is drawn of a page has to be readable: where there is no room for a desk, the page is laid out for less. Who
+ * enlarges our window with `zoom` enlarges websites, too.
+ */
 export function siteViewport(width: number, height: number, zoom: number): Viewport | undefined {
-  const scale = (READABLE * Math.max(1, zoom)) / 100;
-  if (!(width > 0 && height > 0) || width >= MIN_DESKTOP_WIDTH * scale) return desktopViewport(width, height);
-  return { width: Math.ceil(width / scale), height: Math.min(MOST, Math.ceil(height / scale)), scale };
+  const room = width / zoom;
+  const wide = desktopViewport(room, height / zoom);
+  if (!wide || wide.scale >= READABLE) return wide && { ...wide, scale: wide.scale * zoom };
+  const logical = Math.max(MIN_WIDTH, Math.round(room / READABLE));
+  // From the rounded width, or a strip of the page would show at its right.
+  const scale = width / logical;
+  return { width: logical, height: Math.min(MOST, Math.ceil(height / scale)), scale };
 }
 
 export async function applyDesktopViewport(

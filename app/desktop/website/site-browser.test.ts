@@ -78,14 +78,23 @@ test('a page is laid out for a desk, and what our panes leave free shows it at a
   assert.deepEqual(clip('right'), [200, 395, 395, 600, true]);
   assert.equal(clip('both').at(-1), false);
   assert.deepEqual(clip('none', 0.5), [100, 400, 400, 300, true]);
-  // Nobody scrolls sideways to read: a narrow place gets a page of its own width.
+  // Width of the place, the app's zoom, the width that the page is laid out for, the height of its usual letters.
   const layouts = [
-    [480, 1, { width: 800, height: 1000, scale: 0.6 }],
-    [768, 1, { width: 1280, height: 1000, scale: 0.6 }],
-    [1000, 1.5, { width: 1112, height: 667, scale: 0.9 }],
-    [1280, 1.5, { width: 1280, height: 600, scale: 1 }],
+    [459, 1, 510, 14.4],
+    [407, 1.2, 377, 17.3],
+    [928, 1, 1031, 14.4],
+    [1152, 1, 1280, 14.4],
+    [1408, 1, 1408, 16],
+    [1152, 1.5, 853, 21.6],
+    [700, 0.5, 1400, 8],
+    [200, 1, 320, 10],
   ] as const;
-  for (const [width, zoom, expected] of layouts) assert.deepEqual(siteViewport(width, 600, zoom), expected);
+  for (const [width, zoom, laidOut, letters] of layouts) {
+    const page = siteViewport(width, 600, zoom) ?? assert.fail();
+    assert.deepEqual([page.width, Math.round(page.scale * 160) / 10], [laidOut, letters], `${width} at ${zoom}`);
+    assert.ok(Math.abs(page.width * page.scale - width) < 1e-9, 'it fills its place, and nothing stands out');
+    assert.equal(page.height, Math.ceil(600 / page.scale));
+  }
 });
 
 test('a command out of its bounds changes nothing, and without a view most of them do nothing', async () => {
@@ -116,7 +125,7 @@ test('each "open" is a page load of its own in the same view, and only the lates
   assert.equal(reply.ok && reply.state.pageLoadStatus, 'loading');
   view().fire({ kind: 'prepared' });
   await settled();
-  assert.deepEqual(view().viewport, { width: 1280, height: 960, scale: 0.625 });
+  assert.deepEqual(view().viewport, { width: 889, height: 667, scale: 800 / 889 });
   assert.equal(view().shown?.clip, undefined, 'nothing is there yet');
   const first = view().loading;
   await run({ action: 'open', url: 'https://news.example/' });
