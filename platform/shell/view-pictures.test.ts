@@ -8,10 +8,12 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     const drawn: string[] = [];
     const captures: ((answer: object) => void)[] = [];
     let starts = 0;
+    let silent = false;
     let sized = 0;
     const pictures = createPictures(
       ((method: string) => {
         if (method === 'Page.startScreencast') starts++;
+        if (silent && method !== 'Page.stopScreencast') return new Promise(() => {});
         return method === 'Page.captureScreenshot' ? new Promise((done) => captures.push(done)) : Promise.resolve({});
       }) as never,
       async (data) => void drawn.push(data),
@@ -90,5 +92,14 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     t.mock.timers.tick(1000);
     await settled();
     assert.deepEqual([starts, drawn.at(-1)], [asked + 3, 'five']);
+
+    // Begun while one document took the other's place: the browser answers nothing.
+    silent = true;
+    pictures.renewed();
+    for (const wait of [1500, 1000, 1500]) {
+      t.mock.timers.tick(wait);
+      await settled();
+    }
+    assert.equal(starts, asked + 5);
   })();
 });

@@ -120,16 +120,14 @@ export function createPictures(
     page('Page.stopScreencast').catch(() => {});
     const limits = { maxWidth: size.width, maxHeight: size.height };
     const again = async () => {
-      await page('Runtime.evaluate', { expression: '0' }).catch(() => {});
+      await within(page('Runtime.evaluate', { expression: '0' }));
       if (own === begun && shown && tries > 1) begin(shown, tries - 1);
     };
-    // Until the browser has answered, what comes is still the page before.
-    page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits }).then(
-      () => {
-        if (own === begun) first = setTimeout(again, FIRST);
-      },
-      () => {},
-    );
+    // Until the browser has answered, what comes is still the page before. Asked while one document takes another's place,
+    // it never answers.
+    void within(page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits })).then(() => {
+      if (own === begun) first = setTimeout(again, FIRST);
+    });
   }
   function rest(): void {
     begun++;
