@@ -292,12 +292,14 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   await page.route('https://media.test/**', (route) =>
     route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
   );
-  files = [{ id, name, kind: 'image', mime: 'image/png', size: 70, width: 3000, height: 1500 }];
+  files = [{ id, name, kind: 'image', mime: 'image/png', size: 70, width: 6000, height: 1000 }];
   await server.ask('message-send', { conversation, body: 'Schau mal', files: [] }, jonas);
   await alone.push({ ...state(conversation, account), layers: { unread: 2000 } as never });
   const small = page.locator('#private-messages img');
   await small.waitFor();
   const { width = 0 } = (await small.boundingBox()) ?? {};
+  const { width: room = 0 } = (await page.locator('#private-messages .msg:has(img) .holds').boundingBox()) ?? {};
+  assert.ok(width > 200 && width <= room, `${width} in ${room}`);
   await page.getByRole('button', { name: 'Bild ganz ansehen' }).click();
   const whole = page.getByRole('dialog', { name }).locator('img');
   await until(async () => ((await whole.boundingBox())?.width ?? 0) > 2 * width);
