@@ -96,6 +96,8 @@ test('a chosen file reaches the board, a player gets it in parts, and it can be 
   assert.match(String(name), /^长{50,}\.png$/, 'a long name keeps its ending');
   const progress = own.sent.map(({ payload }) => payload as number);
   assert.deepEqual([progress.at(-1), new Set(progress).size], [100, progress.length]);
+  // A conversation in its own window asks there, too: the main one may be minimised.
+  assert.equal((await ask('upload', { conversation: id }, layer)).canceled, undefined);
   assert.equal(windows.main.sent.length, 0);
 
   const whole = await read(`/${file}`);

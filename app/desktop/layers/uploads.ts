@@ -91,7 +91,8 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     const refuseStale = () => {
       if (isStale()) throw new UserError('Anmeldung geändert. Bitte die Datei erneut auswählen.');
     };
-    const window = (fields.conversation === undefined ? windowOf(key) : undefined) ?? windowOf('main');
+    // Nobody sees a dialogue over another window, which may be minimised.
+    const window = windowOf(key) ?? windowOf('main');
     const endings = fields.conversation !== undefined ? ATTACHMENTS : MEDIA;
     const isPortrait = profileKind === 'avatar' || profileKind === 'cover';
     const path = dropped ? undefined : await window?.chooseFile(isPortrait ? PICTURES : endings);
