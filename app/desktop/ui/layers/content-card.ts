@@ -8,6 +8,7 @@ import { addressesIn } from '../../../shared/addresses/addresses-in-text.ts';
 import { beginningOf } from '../../../shared/clean-text.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { splitMentions } from '../../../shared/layers/mentions.ts';
+import { ownTitle } from '../../../shared/layers/submission.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
@@ -54,11 +55,9 @@ function excerpt(text: string): unknown {
   const split = splitAt(text, lengthOf(text));
   return split === undefined ? richText(cut(text)) : richText(text.slice(0, split), cut(text).slice(split));
 }
-const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-/** The title only says how the text begins: who wrote none has such a one. */
-export const isRepeated = ({ title, body }: LayerContent): boolean =>
-  body !== '' && plain(body).startsWith(plain(title).replace(/ ?…$/, ''));
+/** Who wrote no title has one that only says how the text begins. */
+export const isRepeated = (item: Pick<LayerContent, 'title' | 'body'>): boolean => item.body !== '' && !ownTitle(item);
 
 export const givenStars = (rating = 0): TemplateResult => {
   const words = counted(rating, '1 Stern', '{count} Sterne');
