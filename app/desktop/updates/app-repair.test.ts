@@ -7,6 +7,7 @@ import { nativeTranslator } from '../startup/native-ui-language.ts';
 import { clearPartial, inspect, noPayload, record } from './app-repair.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { createRepairRequests, type RepairParts } from './repair-requests.ts';
+import { createStaging, type StagePartsOfRun } from './stage-update.ts';
 import { newRun } from './update-run.ts';
 
 let root = '';
@@ -84,6 +85,26 @@ test('who wants to install an update that doesn’t exist hears so', async () =>
   const ask = () => requests['retry-update'].run(undefined, 'main');
   assert.match(String(Object.values(await ask())), /^true,Es gibt keine neuere/);
   assert.deepEqual(await ask(), { ok: true, message: 'installs 2' });
+});
+
+test('an update is ready only while its installer is there, or comes again', async () => {
+  const known = { build: 2, version: '1.9.2', sha256: 'ab'.repeat(32) } as UpdateItem;
+  const run = { ...newRun(), known, staged: { ...known, file: '/gone.exe' } };
+  const automatic = { pending: () => undefined, defer: () => {}, failure: () => undefined, isDeferred: () => false };
+  const parts = {
+    run,
+    root,
+    t: nativeTranslator(() => 'de'),
+    automatic,
+    clock: { now: Date.now, every: () => () => {} },
+    isQuitting: () => false,
+    push: () => {},
+    findUpdate: async () => ({ ok: true }),
+    download: () => Promise.reject(new Error('no line')),
+  } as unknown as RepairParts & StagePartsOfRun;
+  const requests = createRepairRequests({ ...parts, staging: createStaging(run, parts) });
+  const reply = await requests['prepare-repair'].run(undefined, 'main');
+  assert.match(JSON.stringify(reply), /konnte noch nicht vollständig geprüft/);
 });
 
 test('an interface is taken back only when nothing half-written goes with the Control Room', async () => {

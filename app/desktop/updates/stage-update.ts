@@ -129,6 +129,8 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       if (announce) automatic.ready(staged);
       rest = undefined;
     } catch (error) {
+      // Loaded again because its file was gone: nothing is ready any more.
+      run.staged = undefined;
       const lasting = error instanceof LastingError ? error : undefined;
       if (lasting?.problem === 'installer') {
         const length = Math.min(LONGEST_REST, rest?.sha256 === item.sha256 ? 2 * rest.length : REST);
