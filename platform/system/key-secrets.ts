@@ -25,7 +25,10 @@ export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Ui
   };
   return {
     kept,
-    available: () => ownKey() !== undefined,
+    available(again = false) {
+      if (again) asked = false;
+      return ownKey() !== undefined;
+    },
     seal: (plain) => seal(need(ownKey()), plain),
     unseal(sealed) {
       key ??= findKey(false);
@@ -111,7 +114,7 @@ export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = 
     get kept() {
       return choose().kept;
     },
-    available: () => choose().available(),
+    available: (again) => choose().available(again),
     seal: (plain) => choose().seal(plain),
     // To read is no choice yet: a start without a desktop may have sealed it.
     unseal(sealed) {

@@ -89,6 +89,12 @@ test('secrets open only with their own key, and unchanged', () => {
   const none = keySecrets('system', () => undefined);
   assert.equal(none.available(), false);
   assert.throws(() => none.seal('x'));
+
+  let isLocked = true;
+  const late = keySecrets('system', () => (isLocked ? undefined : new Uint8Array(32)));
+  assert.equal(late.available(), false);
+  isLocked = false;
+  assert.deepEqual([late.available(), late.available(true)], [false, true], 'its user opens it to sign in');
 });
 
 test('a profile keeps its secrets where it began: in the keyring, or without one in a file', () => {

@@ -48,7 +48,8 @@ export interface Secrets {
    * own storage, and all there is on a desktop without a keyring.
    */
   readonly kept: 'system' | 'headless' | 'file';
-  available(): boolean;
+  /** `again`: also a keyring that was locked so far, which may ask its user to open it. */
+  available(again?: boolean): boolean;
   seal(plain: string): Uint8Array;
   /** Throws for anything that this user's storage did not seal. */
   unseal(sealed: Uint8Array): string;

@@ -77,7 +77,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
   const queue = createSignOutQueue({ ...given, file: join(dataDir, 'account-signout-queue.json') });
   const stored = createStoredSignIn({ ...given, queue });
   const vault = createCredentialVault(join(dataDir, 'saved-login.enc.json'), secrets);
-  const canSeal = () => secrets.available();
+  const canSeal = () => secrets.available(true);
   const browser = browserAccount(
     {
       config,
