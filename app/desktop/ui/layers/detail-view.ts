@@ -32,7 +32,9 @@ const BETWEEN = 150;
 export function openDetail(around: Around): View {
   const { signal, target, redraw } = around;
   const id = target?.item ?? '';
-  let wanted: Wanted = { offset: target?.commentsOffset ?? 0, comment: target?.comment };
+  const { commentsOffset: part, comment: linked } = target ?? {};
+  // A link that names its part of the list needs no other, though its comment may be gone.
+  let wanted: Wanted = part === undefined ? { offset: 0, comment: linked } : { offset: part };
   let content: Discussion | undefined;
   let problem = '';
   /** What became of it: nothing of it stays here. */

@@ -12,7 +12,7 @@ export interface Wanted {
   readonly offset: number;
   /** So many comments stood there. */
   readonly least?: number;
-  /** This one has to be among them. */
+  /** This one has to be among them, wherever it stands. */
   readonly comment?: string | undefined;
 }
 
@@ -31,12 +31,14 @@ const page = async (id: string, commentsOffset: number): Promise<Discussion> =>
 export async function loadDiscussion(id: string, { offset, least = 0, comment }: Wanted): Promise<Discussion> {
   const first = await page(id, offset);
   let [comments, more]: [readonly LayerComment[], boolean] = [first.comments, first.commentsMore];
-  const missing = () => comments.length < least || (comment && !comments.some((each) => each.id === comment));
-  while (more && missing()) {
+  const isMissing = () => Boolean(comment) && !comments.some((each) => each.id === comment);
+  while (more && (comments.length < least || isMissing())) {
     const next = await page(id, first.commentsOffset + comments.length);
     if (!next.comments.length) break;
     comments = [...comments, ...next.comments];
     more = next.commentsMore;
   }
-  return { ...first, comments, commentsMore: more };
+  // Nobody can show it: all others were only looked through, and would be loaded again at each change.
+  const enough = isMissing() ? Math.max(least, first.comments.length) : comments.length;
+  return { ...first, comments: comments.slice(0, enough), commentsMore: more || comments.length > enough };
 }
