@@ -30,6 +30,7 @@ test('an invitation goes out once, whoever sends it and however often', async ()
     ['ada@x.example', 'bo@x.example'],
   );
   assert.match(letters[0]?.text ?? '', /^Mira schreibt dir:\n\nKomm!/);
+  assert.match(letters[0]?.text ?? '', /mitmachen\.html\nKostenlos .*App für Windows/, 'what a friend needs');
   await ask('invite', { ...invitation, requestId: id(2), recipients: ['bo@x.example', 'cy@x.example'] }, jonas);
   assert.equal(letters.length, 3);
   const fate = { status: 200, ok: true, accepted: 1, pending: 0, skipped: 1, failed: 0 };

@@ -1,4 +1,5 @@
 // The account's mails, in the language of whoever caused them.
+import { WAY_IN } from '../../app/shared/account/way-in.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Language } from '../../app/shared/texts/language.ts';
 import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
@@ -37,7 +38,7 @@ export const invitationLetter = (to: string, from: string, message: string, stop
 ${message || INVITATION}
 
 Dein Einstieg: https://${PRODUCT_HOST}/mitmachen.html
-Kostenlos und ohne Registrierung direkt im Browser starten.
+${WAY_IN}
 
 Anbieter: https://${PRODUCT_HOST}/impressum.html
 Datenschutz: Deine Adresse kennen wir nur von ${from}. Wir verwenden sie für diese eine E-Mail und behalten nur einen Prüfwert, damit du keine zweite bekommst. https://${PRODUCT_HOST}/datenschutz.html

@@ -2,6 +2,7 @@
 //   write → review → sent; what was typed stays until the mails are on their way
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isMailAddress, splitAddresses } from '../../shared/account/mail-addresses.ts';
+import { WAY_IN } from '../../shared/account/way-in.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
@@ -19,9 +20,6 @@ export const JOIN_PAGE = `https://${PRODUCT_HOST}/mitmachen.html`;
 export const JOIN_TITLE = 'Tivora · Gespräche zu jeder Seite';
 export const defaultMessage =
   'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
-/** As the mail says it, which is German. */
-const WAY_IN =
-  'Kostenlos und ohne Registrierung direkt im Browser starten. Öffentliche Webseiten-Chats und Second Layer an einem Ort. Für persönliche und Gruppenunterhaltungen brauchst du ein kostenloses Konto. Das Browser-Plugin ist optional.';
 
 export interface Invitation {
   readonly recipients: readonly string[];
