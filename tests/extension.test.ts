@@ -91,8 +91,10 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await accessible(popup);
 
   await popup.getByText('Ausgewählte Funktionen aktivieren').click();
-  await popup.getByText('Verbinde diesen Browser einmal mit deiner App.').waitFor();
-  await popup.locator('#code').fill('AB12 '.repeat(8));
+  // The sentence itself leads to the field, which lies far below.
+  await popup.getByRole('button', { name: 'Verbinde diesen Browser einmal mit deiner App.' }).click();
+  await popup.waitForFunction(() => document.activeElement?.id === 'code');
+  await popup.keyboard.insertText('AB12 '.repeat(8));
   await popup.getByText('Code speichern & verbinden').click();
   await popup.getByText('Verbunden · 0 Web-Tabs').waitFor();
 

@@ -31,13 +31,23 @@ export function createPairing({ api, done, feedback, render }: Popup, isSharing:
     void save();
   });
 
-  return (stored: Readonly<Record<string, unknown>>, possible: boolean): void => {
-    const { status } = stored;
-    fold.hidden = !possible;
-    if (!shown) fold.open = status !== 'connected' && !stored.pairingToken;
-    else if (status === 'connected' && before !== 'connected') fold.open = false;
-    if (status === 'bad-token') fold.open = true;
-    shown = true;
-    before = status;
+  // The sentence that asks for it stands far above.
+  const way = Object.assign(document.createElement('button'), { type: 'button', className: 'link' });
+  way.addEventListener('click', () => {
+    fold.open = true;
+    field.focus();
+  });
+
+  return {
+    way,
+    show(stored: Readonly<Record<string, unknown>>, possible: boolean): void {
+      const { status } = stored;
+      fold.hidden = !possible;
+      if (!shown) fold.open = status !== 'connected' && !stored.pairingToken;
+      else if (status === 'connected' && before !== 'connected') fold.open = false;
+      if (status === 'bad-token') fold.open = true;
+      shown = true;
+      before = status;
+    },
   };
 }

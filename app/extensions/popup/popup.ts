@@ -99,7 +99,7 @@ async function start(api: BrowserApi): Promise<void> {
   let isAwake = false;
   const grants = createGrants(popup);
   const showTab = createEye(popup);
-  const showPairing = createPairing(popup, () => sharing);
+  const pairing = createPairing(popup, () => sharing);
 
   async function render(): Promise<void> {
     const mine = ++newest;
@@ -122,9 +122,16 @@ async function start(api: BrowserApi): Promise<void> {
     const connected = sharing && native && status === 'connected';
     const known = !build.asksFirst && status === 'native-off' ? 'unpaired' : (STATUS_TEXTS[status] ?? 'unpaired');
     const line = element('status', HTMLElement);
-    write(line, i18n.t(!sharing ? 'paused' : native ? known : 'nativeOff', stored.tabCount ?? 0));
+    const text = !sharing ? 'paused' : native ? known : 'nativeOff';
+    const { way } = pairing;
+    if (text !== 'unpaired') write(line, i18n.t(text, stored.tabCount ?? 0));
+    else {
+      write(way, i18n.t(text));
+      if (way.parentElement !== line) line.replaceChildren(way);
+      delete line.dataset.i18n;
+    }
     line.classList.toggle('on', connected);
-    showPairing(stored, !build.asksFirst || (sharing && native));
+    pairing.show(stored, !build.asksFirst || (sharing && native));
     // What was said of the connection holds until the connection changes.
     const aboutConnection = ['codeSaved', 'pagesReady', ...Object.values(STATUS_TEXTS)].includes(said);
     if (connected && (!said || aboutConnection)) feedback('pagesReady');
