@@ -10,6 +10,7 @@ import { hiding, moved, resized, shownIn } from '../../../shared/layers/board-la
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { sayWhy } from '../writing/marks.ts';
 import { type Change, pressed } from './arrangement.ts';
+import { createArrival } from './arrival.ts';
 import { createChatModule } from './chat-module.ts';
 import { type Contents, createContents } from './contents.ts';
 import { MODULE_NAMES } from './modules.ts';
@@ -28,6 +29,8 @@ export function openBoard(around: Around): View {
   let dragged: LayerModule | undefined;
   let board: HTMLElement | undefined;
   let fitted = '';
+  /** Its parts come into sight at once, or each change of page would make the board jump with each of them. */
+  const arrival = createArrival(() => shown().map(listOf), around.redraw, signal);
   /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
   let complete = false;
   /** They don't show the layer's last change yet, say because only another one stood there when it came. */
@@ -156,7 +159,7 @@ export function openBoard(around: Around): View {
               '{count} ausgeblendete Module verwalten',
             )}</button></p>`
           : nothing;
-      return html`<div class="board tiles ${focus ? 'focused' : ''}" role="group" aria-label=${t('Übersicht')}
+      return html`<div class="board tiles ${focus ? 'focused' : ''} ${arrival.isOver() ? '' : 'coming'}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}
         @scrollend=${place.note}
         >${repeat(shown(), (module) => module, drawn)}${manage}</div>`;

@@ -20,11 +20,12 @@ export const isProtected = ({ layer }: OpenedLayer): boolean => format(layer.url
 const share = (id: string) =>
   sharePublicly('layer', id).catch(({ message }: Error) => toast(tAny(message), { tone: 'bad' }));
 
-/** `write` begins a post about the page. */
+/** `write` begins a post about the page. While its layer is being opened, only the page is known. */
 export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown): TemplateResult {
   const { name, fullAddress, restricted } = format(layer.url, layer.title);
   const host = URL.parse(layer.url)?.hostname ?? '';
   const rated = { kind: 'website', target: layer.id, title: name } as const;
+  const isBare = restricted || !layer.id;
   const toChat = wordsOf(t('▱ Hier zum Webseiten-Chat'));
   return html`<header class="layer-head placed" ${placed(host)}>
     ${restricted ? html`<span class="mark l off" aria-hidden="true">${icon('lock', 's')}</span>` : mark(host, 'l here')}
@@ -32,11 +33,11 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
     <div class="sub">
       <button type="button" class="link addr cut" title=${fullAddress} aria-label=${fullAddress}
         ?disabled=${restricted || !fullAddress} @click=${() => requestOrTell('open-share-service', fullAddress)}>${bareAddress(fullAddress)}</button>
-      ${restricted ? '' : ratingOf(rated, stars)}
+      ${isBare ? '' : ratingOf(rated, stars)}
     </div>
-    ${restricted ? '' : ratingOf(rated, stars, 'criteria')}
+    ${isBare ? '' : ratingOf(rated, stars, 'criteria')}
     ${
-      restricted
+      isBare
         ? ''
         : html`<div class="do">
             <button type="button" class="btn main small" ?disabled=${!write} @click=${write}

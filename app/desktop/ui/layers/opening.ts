@@ -15,7 +15,9 @@ import { askServer } from '../ground/ask-server.ts';
 export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };
 
 export type Stage =
-  | { readonly is: 'closed' | 'loading' | 'failed' }
+  | { readonly is: 'closed' | 'failed' }
+  /** Its head stands already where its address is known. */
+  | { readonly is: 'loading'; readonly page?: OpenedLayer | undefined }
   | { readonly is: 'open'; readonly layer: OpenedLayer; readonly target: LayerTarget | undefined };
 
 export interface Opening {
@@ -64,6 +66,11 @@ export function createOpening(parts: {
     },
   });
 
+  const loading = (wanted: Wanted): Stage => ({
+    is: 'loading',
+    page: 'url' in wanted ? { layer: { id: '', ...wanted }, revision: 0, layout: null } : undefined,
+  });
+
   function ask(wanted: Wanted, target?: LayerTarget): Promise<boolean> {
     asked = { wanted, target };
     offline = !parts.connected();
@@ -72,7 +79,7 @@ export function createOpening(parts: {
 
   function again(): void {
     if (!asked) return;
-    if (stage.is === 'failed') turn({ is: 'loading' });
+    if (stage.is === 'failed') turn(loading(asked.wanted));
     void ask(asked.wanted, asked.target);
   }
 
@@ -81,7 +88,7 @@ export function createOpening(parts: {
       return stage;
     },
     async open(wanted, target) {
-      turn({ is: 'loading' });
+      turn(loading(wanted));
       const opened = await ask(wanted, target);
       return opened && stage.is === 'open' ? stage.layer : undefined;
     },

@@ -194,7 +194,10 @@ export function createSurface(ownWindow: boolean): Surface {
       const text = html`${t('Second Layer konnte nicht geladen werden.')}<br><span class="note">${status.text}</span>`;
       return failed(text, opening.again);
     }
-    if (stage.is !== 'open') return html`${statusLine(status)}${loading(t('Second Layer wird geladen …'))}`;
+    if (stage.is !== 'open') {
+      const page = stage.is === 'loading' ? stage.page : undefined;
+      return html`${page ? layerHead(page) : ''}${statusLine(status)}${loading(t('Second Layer wird geladen …'))}`;
+    }
     const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
     if (!view) return html`${layerHead(stage.layer)}${statusLine(status)}${empty({ sign: 'lock', text: closed })}`;
     const entries = ways();

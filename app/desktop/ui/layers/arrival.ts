@@ -1,0 +1,27 @@
+// When lists that were asked for together come into sight: once all are there, or after a moment without the slow ones.
+
+/** In milliseconds. */
+const PATIENCE = 1000;
+
+interface Coming {
+  /** Unknown until it is there. */
+  readonly filled: boolean | undefined;
+  readonly failed?: boolean;
+}
+
+export function createArrival(lists: () => readonly Coming[], over: () => void, signal: AbortSignal) {
+  let isOver = false;
+  const timer = setTimeout(() => {
+    if (isOver) return;
+    isOver = true;
+    over();
+  }, PATIENCE);
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  return {
+    /** Asked while drawing. */
+    isOver(): boolean {
+      isOver ||= lists().every(({ filled, failed }) => filled !== undefined || failed);
+      return isOver;
+    },
+  };
+}
