@@ -75,6 +75,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
       const { messages } = globalChat;
       // Who is there is heard together with what was said.
       const heard = connected && globalChat.count > 0;
+      const [together, open] = t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich').split(' · ');
       const silent = !messages.length && (heard || !connected);
       return html`<header class="all-head">
           ${crew('chat')}
@@ -86,7 +87,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
                 ? t('{count} verbunden', { count: count(globalChat.count) })
                 : t('Verbindung wird wiederhergestellt …')
           }</span>
-          <p class="cut">${t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich')}</p>
+          <p><span>${together} · </span>${open}</p>
         </header>
         ${silent ? empty({ className: 'start', sign: 'hello', text: t('Sag Hallo – die ganze Community ist eingeladen.') }) : ''}
         ${list.draw({ place: GLOBAL_ROOM, messages, revision: guests.revision })}
