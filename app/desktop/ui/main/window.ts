@@ -167,7 +167,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   listen('open-updates', openUpdates);
   listen('open-repair', openRepair);
   if (surface === 'main') {
-    followBrowser();
+    followBrowser(() => list?.showOpen());
     followFriends(draw);
   }
   return { dock, frame, dashboard, talks, list, kept };

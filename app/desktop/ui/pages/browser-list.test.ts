@@ -335,5 +335,23 @@ test('the app follows the browser, but never while somebody writes', async () =>
   assert.ok(!hasFollowed());
   alone.answers.drafts = () => listed();
   await until(hasFollowed);
+
+  // Among many, the row of the page where one is comes into sight, unless somebody uses the list.
+  const far = (id: string) => row(99, `${SHOES}/${id}`, { pageId: id });
+  const tabs = Array.from({ length: 60 }, (_, id) => row(id, `${SHOES}/${id}`, { pageId: null }));
+  const browsers = [group('Brave', [far('one'), ...tabs, far('two')])];
+  const top = () => alone.page.locator('#rooms').evaluate((list) => list.scrollTop);
+  const goes = async (key: number, selectedPage: string) => {
+    await alone.push(withList(browsers, { selectedPage, browserFollowTarget: { ...target, key } }));
+    await until(() => asked('follow-browser').some((wish) => (wish as typeof target).key === key));
+  };
+  await alone.page.mouse.move(900, 300);
+  await goes(5, 'two');
+  await until(async () => (await top()) > 0);
+  await alone.page.hover('#rooms');
+  const before = await top();
+  await goes(6, 'one');
+  await new Promise((done) => setTimeout(done, 400));
+  assert.equal(await top(), before);
   await alone.push(withList([]));
 });

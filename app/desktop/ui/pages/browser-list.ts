@@ -36,6 +36,8 @@ const rowButtons = firstClickOnly('.acts');
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;
   setStats(stats: PageFigures | undefined): void;
+  /** Somewhere else, the user has turned to the page that is open now: its row comes into sight. */
+  showOpen(): void;
 }
 
 export interface BrowserListParts {
@@ -52,10 +54,8 @@ type Rows = TabRows & SavedRows;
 
 export function createBrowserList({ dock, pages, changes, markTab, redraw, chosen }: BrowserListParts): BrowserList {
   const panes = createPaneButtons(dock, appState, redraw);
-  const news = createGroupNews(pages, (group, row) => {
-    clearTimeout(scroll);
-    scroll = setTimeout(reveal, SCROLL, group, row);
-  });
+  // Two browsers may count their tabs alike.
+  const news = createGroupNews(pages, (group, row) => revealSoon(`[data-group="${CSS.escape(group)}"] ${row}`));
   let stats: PageFigures = {};
   let dragged = '';
   let pressed = false;
@@ -88,13 +88,21 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
   const mayWait = (state: AppState, filter: string) =>
     typing !== undefined && filter === drawnFilter && lengthOf(state.browsers) + lengthOf(pages.groups(state)) > LONG;
 
-  function reveal(group: string, place: string): void {
+  /** One of these rows, unless another one is in sight. */
+  function reveal(rows: string): void {
     const list = document.getElementById('rooms');
-    // Two browsers may count their tabs alike.
-    const row = list?.querySelector(`[data-group="${CSS.escape(group)}"] ${place}`);
-    if (pressed || !list || !row) return;
-    const [box, { top, bottom }] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
-    if (top < box.top || bottom > box.bottom) row.scrollIntoView({ block: 'center' });
+    const [first, ...others] = list?.querySelectorAll(rows) ?? [];
+    if (pressed || !list || !first) return;
+    const box = list.getBoundingClientRect();
+    const isSeen = (row: Element) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      return top >= box.top && bottom <= box.bottom;
+    };
+    if (![first, ...others].some(isSeen)) first.scrollIntoView({ block: 'center' });
+  }
+  function revealSoon(rows: string): void {
+    clearTimeout(scroll);
+    scroll = setTimeout(reveal, SCROLL, rows);
   }
 
   function arrange(change: LayoutChange): void {
@@ -199,6 +207,11 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       if (JSON.stringify(next) === JSON.stringify(stats)) return;
       stats = next;
       redraw();
+    },
+    showOpen() {
+      // Whoever scrolls has the pointer there.
+      const used = document.hasFocus() ? ':hover, :focus-within' : ':hover';
+      if (!document.querySelector('#rooms')?.matches(used)) revealSoon('.room.here');
     },
   };
 }

@@ -10,7 +10,8 @@ const AGAIN = 1000;
 
 const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused ? undefined : target?.key);
 
-export function followBrowser(): void {
+/** `followed`: the window shows another page now. */
+export function followBrowser(followed: () => void): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let asking = false;
   let asked: number | undefined;
@@ -32,7 +33,10 @@ export function followBrowser(): void {
     askedAt = performance.now();
     const waits = await isWritingOutside(state);
     const reply = waits ? undefined : await request('follow-browser', { key }).catch(() => undefined);
-    if (reply?.ok) addressBar()?.goAlong();
+    if (reply?.ok) {
+      addressBar()?.goAlong();
+      followed();
+    }
     asking = false;
     void follow();
   }
