@@ -187,6 +187,26 @@ test('a group belongs to who is in it', async () => {
   assert.equal(server.database.prepare('SELECT count(*) AS count FROM conversations').get()?.count, 0);
 });
 
+test('a found message shows what was looked for, however late it says that', async () => {
+  const { mira } = await openTalks();
+  const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
+  const long =
+    'Wer am Samstag mitkommt, bringt bitte Wasser und feste Schuhe mit: Es geht auf den Falkengrat, um acht.';
+  await mira.say(group, long);
+  await mira.say(group, `${'長い道'.repeat(9)}の終わり`);
+  for (const [query, shown] of [
+    ['wer AM', long],
+    ['falkengrat', '… Es geht auf den Falkengrat, um acht.'],
+    ['終わり', '… い道長い道長い道長い道長い道長い道の終わり'],
+  ] as const) {
+    const { items } = await mira.ask('message-search', { query, offset: 0 });
+    assert.deepEqual(
+      (items as { body: string }[]).map(({ body }) => body),
+      [shown],
+    );
+  }
+});
+
 test('who is blocked falls silent in groups, without count, notice or trace in a search', async () => {
   const { server, mira, jonas } = await openTalks();
   const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);

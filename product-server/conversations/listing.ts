@@ -9,6 +9,8 @@ import type { ConversationRights } from './rights.ts';
 const HITS = 50;
 /** Of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
+/** So many characters stand before what was looked for: it has to be seen in a narrow line. */
+const BEFORE = 20;
 
 /** Whoever was blocked leaves nothing unread: nobody has to open their words to be rid of the mark. */
 const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
@@ -27,12 +29,16 @@ const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
 const MEMBERS_OF_ALL = `${MEMBERS} WHERE conversation IN (SELECT conversation FROM conversation_members WHERE account = ?)
   ORDER BY number`;
 
-const FOUND = `SELECT message.id, message.conversation, author, username, substr(body, 1, ${HIT_LENGTH}) AS body
+const FOUND = `SELECT message.id, message.conversation, author, username,
+    substr(body, max(1, instr(words, ?3) - ${BEFORE}), ${HIT_LENGTH}) AS body, instr(words, ?3) > ${BEFORE + 1} AS late
   FROM conversation_members AS mine JOIN conversations ON conversations.id = mine.conversation
   JOIN conversation_messages AS message ON message.conversation = mine.conversation
   JOIN accounts ON accounts.id = author
   WHERE mine.account = ?1 AND mine.status = 'active' AND ${HEARD} AND instr(words, ?3) > 0
   ORDER BY message.number DESC LIMIT ${HITS + 1} OFFSET ?4`;
+
+/** Where one can, it begins with a whole word. */
+const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;
 
 export function createListing(ground: Ground, rights: ConversationRights) {
   const { read, find } = ground;
@@ -53,9 +59,11 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());
       const rows = words ? await find(FOUND, account, silenced(account), words, offset) : [];
-      const items = rows
-        .slice(0, HITS)
-        .map(({ author, ...hit }) => ({ ...hit, ...ground.membership.marks.of(String(author)) }));
+      const items = rows.slice(0, HITS).map(({ author, late, body, ...hit }) => ({
+        ...hit,
+        body: late ? goingOn(String(body)) : body,
+        ...ground.membership.marks.of(String(author)),
+      }));
       return { items: items as unknown as MessageHit[], more: rows.length > HITS };
     },
   };
