@@ -38,6 +38,8 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   } as unknown as ChatLink;
   const nothing = () => {};
   const website = { open: false };
+  /** In the user's browser. */
+  const opened: string[] = [];
   const isWebsiteOpen = () => website.open;
   const change = (fields: Partial<AppSettings>) => void Object.assign(config, fields);
   let parts: LinkParts | undefined;
@@ -53,7 +55,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     showInbox: nothing,
     revealForMessage: nothing,
     onCommunityMessage,
-    openAddress: async () => {},
+    openAddress: async (url) => void opened.push(url),
     save: nothing,
     change,
     push: nothing,
@@ -132,6 +134,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     chat,
     workspace,
     website,
+    opened,
     beside,
     call,
     act: (action: object) => call('workspace', action, 'main'),

@@ -49,6 +49,14 @@ test('a chosen tab comes forward, also in a window of its own', async () => {
   assert.equal(own?.focused, true);
 });
 
+test('above a chat that several addresses share, the one that somebody was at opens in their browser', async () => {
+  const [first, second] = ['https://shop.example/watch?v=1', 'https://shop.example/watch?v=2'];
+  const { opened, call } = await openDesktop([first, second]);
+  await call('open-page', { url: second }, 'main');
+  await call('open-in-browser', undefined, 'main');
+  assert.deepEqual(opened, [second]);
+});
+
 test('only what stands in view in front of its reader is read', async () => {
   const { main, chat, act, call } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');

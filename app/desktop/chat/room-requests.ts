@@ -2,6 +2,7 @@
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
+import { pageBehind } from '../../shared/workspace/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import { RESUMED } from '../settings/still-hidden.ts';
@@ -121,7 +122,9 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
       run: () =>
         answer(async () => {
           const room = rooms.selected === null ? undefined : rooms.catalogue.get(rooms.selected);
-          if (room) await parts.openAddress(room.url);
+          const { layerTarget, lastLayerTarget } = config.workspace;
+          const page = room?.scope === 'page' ? pageBehind(room, layerTarget ?? lastLayerTarget) : room;
+          if (page) await parts.openAddress(page.url);
           return { ok: true };
         }),
     },

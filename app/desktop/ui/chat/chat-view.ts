@@ -145,7 +145,9 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     draw(state, chat) {
       const { connected, messages, chatDisabled } = state;
       const { room, page, site } = chat;
-      const { name, fullAddress, restricted } = format(room.url, titleOf(room));
+      // Pages that differ in their query share a chat, and mostly there is nothing at its own address.
+      const at = pageBehind(page ?? room, state.workspace.layerTarget ?? state.workspace.lastLayerTarget).url;
+      const { name, fullAddress, restricted } = format(room.scope === 'page' ? at : room.url, titleOf(room));
       const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
       const title = restricted ? closed : describe(chat, connected);
       const scope = { room, title, connected, restricted };
@@ -172,7 +174,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             <span class="grow"></span>
             <button type="button" id="second-layer-open" class="btn small" title=${toLayer} aria-label=${toLayer}
               ?disabled=${restricted} @click=${() => openLayerPage(page, true)}>${icon('layer', 's')}<span class="t">${toLayer}</span></button>
-            ${restricted ? '' : star(room.scope, (page ?? room).url, titleOf(room), { id: 'chat-favorite' })}
+            ${restricted ? '' : star(room.scope, at, titleOf(room), { id: 'chat-favorite' })}
           </div>
         </header>
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>

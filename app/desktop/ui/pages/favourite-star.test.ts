@@ -75,6 +75,18 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
     ['layer'],
   );
 
+  // Videos share a chat, and the star is that of the one that is open.
+  const video = 'https://shop.example/watch?v=1';
+  const rooms = signedIn.rooms.map((room) =>
+    room.id === 'two' ? { ...room, url: 'https://shop.example/watch', layerPages: [{ url: video, title: '' }] } : room,
+  );
+  await alone.push({ ...signedIn, rooms, selected: 'two', selectedPage: 'two' });
+  await page.locator('#page-url', { hasText: 'watch?v=1' }).waitFor();
+  await page.locator('#chat-favorite[aria-pressed=false]').click();
+  await page.locator('#chat-favorite[aria-pressed=true]').click();
+  await page.locator('#chat-favorite[aria-pressed=false]').waitFor();
+  assert.ok(alone.asked.some(([, value]) => JSON.stringify(value)?.includes(video)));
+
   // One in a window of its own brings its page into the list, too.
   const url = 'https://tee.example/kanne';
   kept.unshift({ kind: 'layer', url, title: 'Kanne' });
