@@ -12,7 +12,9 @@ export function switchProfile(app: App, end?: SignInEnd): void {
   app.console.giveUp();
   app.browsers.profileChanged();
   app.website.profileChanged();
+  const guest = app.config.profileOwner?.account ? undefined : app.profiles.key();
   app.profiles.switch(end);
+  app.draftsAlong.changed(guest, app.profiles.key());
   app.workspace.windows.giveUp();
   app.layers.windows.giveUp();
   app.chat.profileChanged();

@@ -1,0 +1,47 @@
+// A guest writes, and signs in to send it: the words come along.
+import { randomUUID } from 'node:crypto';
+import { isRecord } from '../../shared/is-record.ts';
+import { isNothing, wordsIn } from '../../shared/workspace/unsent-words.ts';
+import type { DraftVault } from './draft-vault.ts';
+
+export interface DraftsAlong {
+  /** Somebody else is here now. `guest`: the profile that they had so far, if they weren't signed in. */
+  changed(guest: string | undefined, to: string): void;
+}
+
+/** What stands in the field. Words that have left it were said by the guest, and stay with them. */
+function parted(value: unknown): { readonly written: unknown; readonly sent: unknown } {
+  if (!isRecord(value) || !Array.isArray(value.sent) || !value.sent.length) return { written: value, sent: null };
+  const { sent, ...written } = value;
+  return { written: isNothing(wordsIn(written)) ? undefined : written, sent: { text: '', sent } };
+}
+
+/** Only what was typed since the last such change, or the app's start: older drafts may be another guest's. */
+export function createDraftsAlong(
+  vault: Pick<DraftVault, 'list' | 'write'>,
+  now: () => number = Date.now,
+): DraftsAlong {
+  let since = now();
+  return {
+    changed(guest, to) {
+      const from = since;
+      since = now();
+      if (guest === undefined || guest === to) return;
+      const own = new Set(vault.list(to).map(({ key }) => key));
+      for (const { key, value } of vault.list(guest).filter(({ at }) => at >= from)) {
+        const { written, sent } = parted(value);
+        if (written === undefined) continue;
+        // What the account has begun there itself stays. The other text waits among the drafts.
+        const draft = own.has(key)
+          ? { key: `editor:${randomUUID()}:0`, value: { kind: 'editor', text: wordsIn(written).text } }
+          : { key, value: written };
+        try {
+          vault.write(to, draft);
+          vault.write(guest, { key, value: sent });
+        } catch {
+          // Without room for it there, it is still the guest's.
+        }
+      }
+    },
+  };
+}
