@@ -16,10 +16,10 @@ import {
   type WebView,
 } from './view.ts';
 import { launchSites, type SiteBrowserProcess } from './view-browser.ts';
-import { createDocuments } from './view-documents.ts';
+import { createDocuments, type Documents } from './view-documents.ts';
 import { createInput } from './view-input.ts';
 import { openSite, type Site } from './view-page.ts';
-import { createPictures, type Pictures } from './view-pictures.ts';
+import { createPictures, type Pictures, within } from './view-pictures.ts';
 import { createQuestions } from './view-questions.ts';
 import { openSurface, type Surface } from './view-surface.ts';
 
@@ -35,6 +35,7 @@ export interface Around {
 
 interface Up {
   readonly site: Site;
+  readonly documents: Documents;
   readonly page: Command;
   readonly surface: Surface;
   readonly pictures: Pictures;
@@ -120,7 +121,7 @@ export function openView(given: {
       input.hear(message);
     };
     void devtools.closed.then(() => !closing && emit({ kind: 'gone', early: false }));
-    up = { site, page, surface: drawn, pictures };
+    up = { site, documents, page, surface: drawn, pictures };
     return up;
   }
   const started = start();
@@ -179,6 +180,8 @@ export function openView(given: {
     back: () => ignore(started.then(({ site }) => site.go(-1))),
     forward: () => ignore(started.then(({ site }) => site.go(1))),
     reload: () => ignore(started.then(({ site }) => site.reload())),
+    // A page that stands still answers nothing, and nobody could go on writing there.
+    isWritten: async () => (await within(up?.documents.isWritten() ?? Promise.resolve(false))) === true,
     async close() {
       closing = true;
       up?.pictures.end();

@@ -12,6 +12,7 @@ export class RecordedView implements WebView {
   shown: ViewPlace | undefined;
   viewport: Viewport | undefined;
   closed = false;
+  written = false;
   /** The load that was asked for last. */
   loading = Promise.withResolvers<void>();
 
@@ -53,6 +54,9 @@ export class RecordedView implements WebView {
   }
   reload(): void {
     this.orders.push('reload');
+  }
+  async isWritten(): Promise<boolean> {
+    return this.written;
   }
   async close(): Promise<void> {
     this.closed = true;

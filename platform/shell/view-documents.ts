@@ -40,6 +40,14 @@ const GUARD = `{
   addEventListener('submit', (event) => guard(event, event.submitter?.formAction || event.target.action), true);
 }`;
 
+/** What somebody has typed, ticked or chosen, but for searches: none of that is missed. */
+const WRITTEN = `{
+  const fields = new Set();
+  addEventListener('input', (event) => event.isTrusted && fields.add(event.composedPath()[0]), true);
+  globalThis.isWritten = () => [...fields].some((field) =>
+    field.isConnected && !field.closest('[type=search], [role=search], [role=searchbox], search') && (field.value ?? field.textContent).trim() !== '');
+}`;
+
 const SELECTED = `(() => {
   let at = document.activeElement;
   let page = document;
@@ -80,6 +88,8 @@ export interface Documents {
   selection(): Promise<string>;
   shape(x: number, y: number): Promise<string>;
   hasFocus(): Promise<boolean>;
+  /** Something stands in a form that was never sent. */
+  isWritten(): Promise<boolean>;
 }
 
 export function createDocuments(devtools: DevTools, refused: () => void): Documents {
@@ -119,7 +129,7 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
   return {
     async prepare(session, frame) {
       frames.set(session, frame);
-      const source = { source: GUARD + LOOK, worldName: WORLD, runImmediately: true };
+      const source = { source: GUARD + WRITTEN + LOOK, worldName: WORLD, runImmediately: true };
       await Promise.all([
         devtools.send('Page.enable', {}, session),
         devtools.send('Page.addScriptToEvaluateOnNewDocument', source, session),
@@ -137,5 +147,6 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
       return page ? shape(...page, x, y) : 'default';
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
+    isWritten: async () => (await askAll<boolean>('isWritten()')).some(Boolean),
   };
 }

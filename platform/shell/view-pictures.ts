@@ -176,7 +176,7 @@ export function createPictures(
 }
 
 /** Nothing for what fails or never comes. */
-function within<Value>(work: Promise<Value>): Promise<Value | undefined> {
+export function within<Value>(work: Promise<Value>): Promise<Value | undefined> {
   return new Promise((done) => {
     const timer = setTimeout(() => done(undefined), PATIENCE);
     work.then(done, () => done(undefined)).finally(() => clearTimeout(timer));

@@ -87,6 +87,8 @@ export interface WebView {
   back(): void;
   forward(): void;
   reload(): void;
+  /** Somebody would lose what they have typed there. */
+  isWritten(): Promise<boolean>;
   /** Nothing of it stays: no cookie, no file. */
   close(): Promise<void>;
   on(listener: (event: ViewEvent) => void): Off;

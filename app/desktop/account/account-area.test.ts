@@ -35,7 +35,7 @@ function open() {
     guestName: 'Früher',
   } as AppSettings;
   const waiting: ((answer: Answer) => void)[] = [];
-  const state = { switches: 0, diskFull: false, serverAway: true, logouts: [] as string[] };
+  const state = { switches: 0, diskFull: false, serverAway: true, isWriting: false, logouts: [] as string[] };
   const change = (fields: Partial<AppSettings>) => {
     if (state.diskFull) throw UserError.of('No space');
     Object.assign(config, fields);
@@ -54,6 +54,7 @@ function open() {
     comeForward: nothing,
     tell: nothing,
     saveDrafts: async () => {},
+    mayCloseWebsite: async () => !state.isWriting,
     switchProfile: () => state.switches++,
     reconnect: nothing,
     push: nothing,
@@ -124,6 +125,18 @@ test('a kept password goes once the server says that it no longer fits, and for 
     reply(UserError.of(refusal, { status: 403 }));
     assert.deepEqual([(await used).error, await saved()], [refusal, stays]);
   }
+});
+
+test('who has typed something in a website may stay with it, and signs neither in nor out', async () => {
+  const { ask, call, config, state, ends } = open();
+  state.isWriting = true;
+  assert.equal((await ask(login, signedIn('a'))).error, 'Die Anmeldung wurde abgebrochen.');
+  assert.deepEqual([config.accountToken, state.switches, ends('a')], ['', 0, true]);
+  state.isWriting = false;
+  await ask(login, signedIn('b'));
+  state.isWriting = true;
+  assert.equal((await call('sign-out')).error, 'Du bist noch angemeldet.');
+  assert.deepEqual([config.accountToken, state.switches], [token('b'), 1]);
 });
 
 test('no sign-in stays open that nobody here can end', async () => {

@@ -40,6 +40,7 @@ export interface AccountParts {
   tell(problem: string): void;
   /** Of all windows, while the drafts still go to whom they belong to. */
   saveDrafts(): Promise<void>;
+  mayCloseWebsite(): Promise<boolean>;
   /** Somebody else is at this computer now. Their sign-in may have ended by itself. */
   switchProfile(end?: SignInEnd): void;
   /** The chat begins anew. */
@@ -85,6 +86,7 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
       open: given.openAddress,
       ready: () => !given.isQuitting() && !turn.busy && canSeal(),
       saveDrafts: given.saveDrafts,
+      mayCloseWebsite: given.mayCloseWebsite,
       accept(signedIn, server) {
         stored.begin(server, signedIn);
         given.switchProfile();

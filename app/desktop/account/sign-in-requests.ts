@@ -26,6 +26,8 @@ export interface SignInParts {
   cancelBrowserSignIn(): void;
   isQuitting(): boolean;
   saveDrafts(): Promise<void>;
+  /** It goes with the account. Whoever has typed something there may want to stay. */
+  mayCloseWebsite(): Promise<boolean>;
   switchProfile(end?: SignInEnd): void;
 }
 
@@ -129,9 +131,10 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     const reply = await parts.ask(server, given.action as SignInAction, given);
     const signedIn = 'token' in reply ? reply : undefined;
     // Before anything is decided: meanwhile everything may change again.
+    const stays = signedIn && !(await parts.mayCloseWebsite());
     if (signedIn) await parts.saveDrafts();
     const late = parts.isQuitting() || config.serverUrl !== server;
-    if (late || step !== answered) {
+    if (late || stays || step !== answered) {
       if (signedIn) stored.giveBack({ server, token: signedIn.token });
       throw new UserError(
         late ? 'Der Server wurde inzwischen gewechselt. Bitte erneut anmelden.' : 'Die Anmeldung wurde abgebrochen.',

@@ -25,6 +25,8 @@ export interface SiteBrowser {
   /** Answers at once: what takes its time is told by the state. */
   handle(command: unknown): SiteViewReply;
   state(): SiteViewState;
+  /** Somebody would lose what they have typed there. */
+  isWritten(): Promise<boolean>;
   /** Until nothing is left of the view. */
   dispose(): Promise<void>;
 }
@@ -144,6 +146,7 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
 
   return {
     state: () => ({ ...state }),
+    isWritten: async () => current?.view.isWritten() ?? false,
     dispose,
     handle(command) {
       if (disposed || window.closed) return refused('Die native Webseitenansicht ist hier nicht verfügbar.', false);

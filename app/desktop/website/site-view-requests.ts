@@ -24,6 +24,8 @@ export interface SiteViewParts {
 export interface SiteView {
   readonly requests: HandlersOf<'site-view' | 'site-view-start'>;
   isOpen(): boolean;
+  /** The website's host, when somebody would lose what they have typed there. */
+  writtenAt(): Promise<string | undefined>;
   /** Whatever was about to open doesn't any more. */
   close(): Promise<void>;
 }
@@ -101,6 +103,10 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
       },
     },
     isOpen: () => known?.browser.state().open === true,
+    async writtenAt() {
+      const browser = known?.browser;
+      return browser && (await browser.isWritten()) ? URL.parse(browser.state().url)?.host : undefined;
+    },
     async close() {
       generation++;
       const browser = known?.browser;
