@@ -533,3 +533,15 @@ test('conversations that could not be loaded say so, and come when they are aske
   });
   await page.locator('#conversation-list').getByText('Jonas').first().waitFor();
 });
+
+test('there is no field for words to an account that is deleted', async () => {
+  const { page } = alone;
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const { id: zoe } = await person('Zoe');
+  const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Zoe' }, mira);
+  await server.ask('message-send', { conversation: id, body: 'Bis bald', files: [] }, mira);
+  server.accounts.remove(zoe);
+  await alone.push(state(String(id), account));
+  await page.getByText('Dieses Konto gibt es nicht.').waitFor();
+  assert.equal(await page.locator('#private-message').count(), 0);
+});

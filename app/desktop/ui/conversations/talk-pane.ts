@@ -59,7 +59,7 @@ const LIST = 'private-messages';
 /** In pixels: a page may be drawn in any size. */
 const ROUNDING = 2;
 /** Nobody has told yet who is in it. */
-const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined };
+const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined, isOver: false };
 /** A double click mutes, and doesn't end that again. */
 const once = firstClickOnly('button');
 
@@ -173,6 +173,8 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
           return talk.id === id ? talk.about?.members : undefined;
         },
       });
+    /** Their account is deleted: nobody would read what is written here. */
+    const isOver = type === 'dm' && !other;
     const isAlone = type === 'group' && conversation.owner === own()?.id && members.length < 2;
     const lonely = empty({
       className: 'start',
@@ -194,10 +196,10 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
           </div>
           <p>${t('Dauerhaft gespeichert · nur für Mitglieder · Transport über HTTPS, keine Ende-zu-Ende-Verschlüsselung.')}</p>
         </header>`;
-    const said = html`${talk.shown.last ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
+    const said = html`${talk.shown.last || isOver ? '' : isAlone ? lonely : empty({ className: 'start', sign: 'hello', text: t('Jedes Gespräch beginnt mit einem Hallo.') })}
         ${messages.draw({ place: id, messages: rowsNow(), above: hasOlder(talk.shown) ? turn('older') : '' })}
         ${hasNewer(talk.shown) ? turn('newer') : ''}`;
-    return { portrait: portrait('s'), head, said };
+    return { portrait: portrait('s'), head, said, isOver };
   }
 
   return {
@@ -219,9 +221,13 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
     draw() {
       const { about } = talk;
       if (!about && talk.problem) return notShown();
-      const { portrait, head, said } = about ? drawAbout(about) : UNKNOWN;
+      const { portrait, head, said, isOver } = about ? drawAbout(about) : UNKNOWN;
       // Whoever has chosen it may write at once, whatever is still to come.
-      return html`<div class="conversation contents">${head}${said ?? loading()}${composer.draw(html`<span class="to">${portrait}</span>`)}</div>`;
+      return html`<div class="conversation contents">${head}${said ?? loading()}${
+        isOver
+          ? html`<p class="note over">${t('Dieses Konto gibt es nicht.')}</p>`
+          : composer.draw(html`<span class="to">${portrait}</span>`)
+      }</div>`;
     },
     settle() {
       messages.settle();
