@@ -6,6 +6,7 @@ import { html, render } from 'lit-html';
 import { placeAt } from '../kit/floating.ts';
 import { keep, kept } from '../kit/kept.ts';
 import { boxOf, windowSize } from '../kit/lengths.ts';
+import { t } from '../texts.ts';
 
 export type PageKind = 'app' | 'site' | 'admin';
 
@@ -20,8 +21,6 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   const key = `tivora-scale-${kind}`;
   const control = document.createElement('details');
   control.className = 'content-scale';
-  // German on every page, as the chart of response times is: so screen readers pronounce it.
-  control.lang = 'de';
   let scale = scaleIn(kept(key));
 
   function apply(wanted: number): void {
@@ -41,9 +40,9 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   function draw(): void {
     const percent = `${Math.round(scale * 100)} %`;
     render(
-      html`<summary class="btn" title="Inhalte größer oder kleiner anzeigen" aria-label=${`Darstellung ${percent}`}>${percent}</summary>
-        <div role="group" aria-label="Inhalte skalieren">
-          ${button('−', 'Verkleinern', () => scale - STEP)}${button('100 %', 'Standardgröße', () => 1)}${button('+', 'Vergrößern', () => scale + STEP)}
+      html`<summary class="btn" title=${t('Inhalte größer oder kleiner anzeigen')} aria-label=${t('Darstellung {percent}', { percent })}>${percent}</summary>
+        <div role="group" aria-label=${t('Inhalte skalieren')}>
+          ${button('−', t('Verkleinern'), () => scale - STEP)}${button('100 %', t('Standardgröße'), () => 1)}${button('+', t('Vergrößern'), () => scale + STEP)}
         </div>`,
       control,
     );
