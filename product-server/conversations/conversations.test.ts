@@ -197,7 +197,7 @@ test('a found message shows what was looked for, however late it says that', asy
   for (const [query, shown] of [
     ['wer AM', long],
     ['falkengrat', '… Es geht auf den Falkengrat, um acht.'],
-    ['終わり', '… い道長い道長い道長い道長い道長い道の終わり'],
+    ['終わり', `… 道${'長い道'.repeat(6)}の終わり`],
   ] as const) {
     const { items } = await mira.ask('message-search', { query, offset: 0 });
     assert.deepEqual(
