@@ -132,7 +132,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   const address = await voice.getAttribute('src');
   await page.fill('.inbox-search input', 'FÄHRE');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Lea Elbe-Runde Wir treffen uns' }).click();
+  await page.getByRole('button', { name: /^Lea Elbe-Runde .*Fähre/ }).click();
   const found = page.locator('#private-messages .msg', { hasText: 'an der Fähre' });
   await until(() => found.evaluate((row) => row.getBoundingClientRect().top > 0).catch(() => false));
   const opens = () =>
