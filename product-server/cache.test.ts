@@ -4,9 +4,9 @@ import { object } from 'valibot';
 import type { ServerActions } from '../app/shared/server-actions.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { openAlone } from '../tests/endpoint.ts';
-import { openLayers } from './layers/actions.ts';
-import { whole } from './shapes.ts';
-import { allOrNone } from './tables.ts';
+import { allOrNone } from './migrations.ts';
+import { whole } from './schemas.ts';
+import { openLayers } from './server-actions.ts';
 
 const openRoom = async () => {
   const server = openAlone<keyof ServerActions>(openLayers);

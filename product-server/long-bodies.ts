@@ -2,7 +2,7 @@
 import type { IncomingMessage } from 'node:http';
 import { SHORT, SIGNED_OUT } from './actions.ts';
 import { type Endpoint, type Ground, Refused, type Request } from './endpoint.ts';
-import { bodyOf, wholeOf } from './exchange.ts';
+import { bodyOf, wholeOf } from './http.ts';
 import { isForm } from './multipart.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 import { tokenOf } from './page-sign-in.ts';

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { systemClock } from '../platform/time/clock.ts';
 import { temporary } from '../tests/temporary.ts';
-import { createLimit } from './limits.ts';
 import { openNetworks } from './networks.ts';
+import { createLimit } from './rate-limits.ts';
 
 test('a network is one, whichever of its addresses somebody takes, and others are others', () => {
   const folder = temporary();

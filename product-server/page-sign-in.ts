@@ -2,8 +2,8 @@
 // has to carry a word that only our own pages know, for browsers send cookies along whoever asks.
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import { SIGN_IN_CHANGED } from '../app/shared/account/sign-in-changed.ts';
-import { operatingOf } from './console/operating.ts';
 import { type Ground, Refused, type Request } from './endpoint.ts';
+import { operatingOf } from './operating.ts';
 
 const COOKIE = '__Host-tivora';
 /** Of every cookie of ours. */

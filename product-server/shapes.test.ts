@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { asMailed } from './shapes.ts';
+import { asMailed } from './schemas.ts';
 
 test('a domain is sent as mail servers know it, and made-up addresses hold nobody up', () => {
   const began = performance.now();

@@ -5,7 +5,7 @@ import { escaped } from '../app/shared/escaped.ts';
 import { CHOSEN, guideFile, INVITED, pageFile } from '../app/shared/site-pages.ts';
 import { fill, type Language } from '../app/shared/texts/language.ts';
 import { ReadError, readRegularFile } from '../platform/files/read-regular.ts';
-import { createSendFile } from './compressed.ts';
+import { createSendFile } from './compression.ts';
 import type { Reply, Request } from './endpoint.ts';
 import { languageAsked } from './language-asked.ts';
 import { isOwnPath } from './publishing/file-list.ts';

@@ -6,7 +6,7 @@ import { Readable } from 'node:stream';
 import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
 import { openGround } from '../product-server/ground.ts';
 import type { Letter } from '../product-server/mail.ts';
-import type { Read } from '../product-server/reader.ts';
+import type { Read } from '../product-server/read-thread.ts';
 import { temporary } from './temporary.ts';
 
 export type Answer = Readonly<Record<string, unknown>> & { readonly status: number };

@@ -1,10 +1,10 @@
 // Whole apps with windows that exist only in memory: the real start, settings, chats and server, and no browser.
 // Two of them talk to each other in a tenth of a second.
 import type { TestContext } from 'node:test';
+import { realWorld } from '../app/desktop/startup/environment.ts';
 import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
 import { startOptions } from '../app/desktop/startup/start-options.ts';
-import { realWorld } from '../app/desktop/startup/world.ts';
 import type { LaunchInstaller } from '../app/desktop/updates/handoff.ts';
 import { createRelay } from '../app/server/relay.ts';
 import type { AppState } from '../app/shared/app-state.ts';

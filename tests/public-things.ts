@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { GLOBAL_ROOM } from '../app/shared/chat/global-room.ts';
 import type { ServerActions } from '../app/shared/server-actions.ts';
 import { openMessages } from '../product-server/chat/messages.ts';
-import { openLayers } from '../product-server/layers/actions.ts';
+import { openLayers } from '../product-server/server-actions.ts';
 import { layAccount } from './accounts.ts';
 import { type LoneEndpoint, openAlone } from './endpoint.ts';
 import { layContent, layMedia } from './layers.ts';

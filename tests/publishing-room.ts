@@ -4,10 +4,10 @@
 import { PRODUCT_HOST } from '../app/shared/build-settings.ts';
 import type { ReviewAction } from '../app/shared/console/review-actions.ts';
 import { writing } from '../platform/files/safe-write.ts';
-import { openLayers } from '../product-server/layers/actions.ts';
 import type { FileWork } from '../product-server/publishing/file-thread.ts';
 import { work } from '../product-server/publishing/file-work.ts';
 import type { Publishing } from '../product-server/publishing/publishing.ts';
+import { openLayers } from '../product-server/server-actions.ts';
 import { createWebPages } from '../product-server/web-pages.ts';
 import { layAccount } from './accounts.ts';
 import { openAlone } from './endpoint.ts';

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { CONSOLE_ACTIONS } from '../app/shared/console/console-actions.ts';
 import type { ServerActions } from '../app/shared/server-actions.ts';
-import { openLayers } from '../product-server/layers/actions.ts';
+import { openLayers } from '../product-server/server-actions.ts';
 import { layAccount } from './accounts.ts';
 import { type ConsoleContent, openConsole } from './console.ts';
 import { openAlone } from './endpoint.ts';

@@ -9,7 +9,7 @@ import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
 import { startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
-import { likesDark } from './windows/first-sight.ts';
+import { likesDark } from './windows/first-paint.ts';
 
 const options = startOptions(process.argv.slice(2));
 const desktop = await openSystem();

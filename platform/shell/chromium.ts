@@ -7,7 +7,7 @@ import { Events } from './events.ts';
 import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
 import { endBrowser, launchBrowser, NOWHERE, ORIGIN, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
-import { type Born, createNewcomer } from './newcomer.ts';
+import { type Born, createNewcomer } from './next-window.ts';
 import { createPageLink } from './page-link.ts';
 import { followPages } from './pages.ts';
 import { createPopups } from './popups.ts';

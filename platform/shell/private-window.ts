@@ -3,7 +3,7 @@
 
 import type { ChromiumWindow } from './chromium-window.ts';
 import type { DevTools } from './devtools-pipe.ts';
-import type { Born } from './newcomer.ts';
+import type { Born } from './next-window.ts';
 import type { Off } from './shell.ts';
 import { type Allowed, holdWebPage } from './web-page.ts';
 

@@ -4,7 +4,7 @@ import { timers } from '../time/timers.ts';
 import type { DevTools } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
-import type { Born } from './newcomer.ts';
+import type { Born } from './next-window.ts';
 import type { Off, Screen, WindowOptions } from './shell.ts';
 import { type Allowed, holdWebPage, type WebPage } from './web-page.ts';
 import { leastSize, WindowPlace } from './window-place.ts';

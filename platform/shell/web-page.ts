@@ -1,7 +1,7 @@
 // A page of the web in a window of ours: neither our preload nor our bridge gets in, and it loads what it is allowed.
 import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
-import type { Born } from './newcomer.ts';
+import type { Born } from './next-window.ts';
 import type { Off } from './shell.ts';
 
 export interface PageRequest {

@@ -3,7 +3,7 @@ import { custom, literal, maxLength, minLength, object, pipe, string, trim } fro
 import type { ADDRESS_ACTIONS, AddressActions } from '../../app/shared/account/address-suggestions.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { createLimit } from '../limits.ts';
+import { createLimit } from '../rate-limits.ts';
 import { openAddressRequests } from './address-requests.ts';
 
 /** Asked by the server, with the key that its owner has set; it gives what people see. */

@@ -3,8 +3,8 @@ import { boolean, object, string } from 'valibot';
 import { MOST_ADDRESS_REQUESTS } from '../../app/shared/console/features-actions.ts';
 import { fileSecrets } from '../../platform/system/key-secrets.ts';
 import type { Ground } from '../endpoint.ts';
-import { whole } from '../shapes.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
+import { whole } from '../schemas.ts';
 
 const STEPS = ['CREATE TABLE address_requests (month TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID'];
 const SHAPE = object({ enabled: boolean(), monthlyLimit: whole(1, MOST_ADDRESS_REQUESTS), sealedKey: string() });

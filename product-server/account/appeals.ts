@@ -5,12 +5,12 @@ import { APPEAL, type Appeal, type AppealActions, type AppealState } from '../..
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { idFor } from '../made-before.ts';
+import { idFor } from '../idempotency.ts';
+import { growTables } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
+import { asMailed, text } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { asMailed, text } from '../shapes.ts';
-import { growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
 import { password } from './shapes.ts';
 

@@ -4,8 +4,8 @@ import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { Refused } from '../endpoint.ts';
-import { createLimit, LEFT_BY_STRANGERS, type OwnersLimit } from '../limits.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
+import { createLimit, LEFT_BY_STRANGERS, type OwnersLimit } from '../rate-limits.ts';
 import { hashOf } from './accounts.ts';
 
 const AGAIN = 30;

@@ -6,12 +6,12 @@ import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { sha256 } from '../../platform/files/digest.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
+import { allOrNone, growTables } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { id } from '../shapes.ts';
+import { id } from '../schemas.ts';
 import { stopPage } from '../stop-page.ts';
-import { allOrNone, growTables } from '../tables.ts';
 import type { AccountAnswers } from './actions.ts';
-import { invitationLetter } from './letters.ts';
+import { invitationLetter } from './mails.ts';
 
 const MOST_AT_ONCE = 250;
 const MOST_A_DAY = 500;

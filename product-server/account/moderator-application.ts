@@ -4,7 +4,7 @@ import type { ModeratorApplication } from '../../app/shared/account/account-acti
 import { isMotivation } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
 import type { AccountAnswers } from './actions.ts';
 
 const STEPS = [

@@ -1,13 +1,13 @@
 // What somebody who is signed in does with their account.
 import { object, pipe, string } from 'valibot';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import type { OwnersLimit } from '../limits.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
+import type { OwnersLimit } from '../rate-limits.ts';
 import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { authenticatorUri, newSecret, stepOf } from './authenticator.ts';
 import { createCodes, wrongCode } from './codes.ts';
-import { knownAddressLetter, newAddressLetter, oldAddressLetter } from './letters.ts';
+import { knownAddressLetter, newAddressLetter, oldAddressLetter } from './mails.ts';
 import { sealPassword } from './passwords.ts';
 import { code, email, password, passwordTwice, profile, requestId, sameTwice } from './shapes.ts';
 

@@ -4,7 +4,7 @@ import { exactOptional, nullable, object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 import { wrongPasskey } from './passkey-proofs.ts';
 
 export const passkeyAnswer = object({

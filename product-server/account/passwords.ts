@@ -1,7 +1,7 @@
 // Passwords are kept so that guessing takes long, also for who has the database. That work runs on threads of
 // Node's own: the chat goes on meanwhile.
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { createLines } from './lines.ts';
+import { createLines } from '../fair-queue.ts';
 
 export interface Cost {
   readonly N: number;

@@ -5,8 +5,8 @@ import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/
 import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createLimit, createOwnersLimit } from '../limits.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
+import { createLimit, createOwnersLimit } from '../rate-limits.ts';
 import { type Account, hashOf } from './accounts.ts';
 import { stepOf } from './authenticator.ts';
 import { isPassword } from './passwords.ts';

@@ -13,7 +13,7 @@ import {
 import { isBirthDate } from '../../app/shared/account/age.ts';
 import { cleanName, cleanText } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { mailAddress } from '../shapes.ts';
+import { mailAddress } from '../schemas.ts';
 
 /** Addresses are compared in small letters, and kept so. */
 export const email = pipe(

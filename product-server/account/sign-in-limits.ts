@@ -1,7 +1,7 @@
 // How long sign-ins last, and on how many devices at once: as owners set it in the console.
 import type { AccountRecord } from '../../app/shared/account/account-record.ts';
-import { operatingOf } from '../console/operating.ts';
 import type { Ground } from '../endpoint.ts';
+import { operatingOf } from '../operating.ts';
 
 const DAY = 86_400_000;
 /** Also where owners set no number: each is kept until somebody signs out, and a program can make thousands. */

@@ -4,13 +4,13 @@ import type { CodeSent } from '../../app/shared/account/account-actions.ts';
 import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
 import type { Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import type { OwnersLimit } from '../limits.ts';
 import { institutionShape } from '../membership/institution-answers.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
+import type { OwnersLimit } from '../rate-limits.ts';
 import type { NewAccount } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { createCodes, wrongCode } from './codes.ts';
-import { knownAddressLetter, registrationLetter, resetLetter, signInLetter } from './letters.ts';
+import { knownAddressLetter, registrationLetter, resetLetter, signInLetter } from './mails.ts';
 import { sealPassword } from './passwords.ts';
 import {
   challenge,

@@ -4,7 +4,7 @@ import { test } from 'node:test';
 import { systemClock } from '../../platform/time/clock.ts';
 import { PERSONAL_DATA } from '../../tests/accounts.ts';
 import { temporary } from '../../tests/temporary.ts';
-import { openSettings } from '../console/settings.ts';
+import { openSettings } from '../settings.ts';
 import { openAccounts } from './accounts.ts';
 
 test('whoever signs out on a full disk stays signed out', () => {

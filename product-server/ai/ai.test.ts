@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { temporary } from '../../tests/temporary.ts';
-import { openSettings } from '../console/settings.ts';
+import { openSettings } from '../settings.ts';
 import { openAi } from './ai.ts';
 import type { Once } from './calls.ts';
 import { NotDone } from './functions.ts';

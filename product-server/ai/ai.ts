@@ -1,6 +1,6 @@
 // What every call of a service outside needs. `functions.ts` tells how it is used.
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
 import { type Calls, openCalls } from './calls.ts';
 import { type Keys, openKeys } from './keys.ts';
 import { openUses, type Uses } from './uses.ts';

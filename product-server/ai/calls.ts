@@ -6,7 +6,7 @@
 //
 // One without an end that this process isn't waiting for is one whose end nobody saw.
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 import { NotDone } from './functions.ts';
 import type { Counted, Meter, Use, Uses } from './uses.ts';
 

@@ -3,9 +3,9 @@
 import { createHmac, randomBytes } from 'node:crypto';
 import { boolean, type InferOutput, number, object, string } from 'valibot';
 import { fileSecrets } from '../../platform/system/key-secrets.ts';
-import type { Setting } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
-import { whole } from '../shapes.ts';
+import { whole } from '../schemas.ts';
+import type { Setting } from '../settings.ts';
 
 const KEY = {
   sealed: string(),

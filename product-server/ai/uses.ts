@@ -1,6 +1,6 @@
 // How much was used of what somebody has to pay for: counted before each call, so that no crowd passes a limit.
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 
 /** Calls, but for those whose name says what else. */
 export type Meter = 'help' | 'help-tokens' | 'voice-seconds' | 'feedback' | 'development-micros';

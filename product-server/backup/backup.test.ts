@@ -8,9 +8,9 @@ import { changes, killedAt } from '../../platform/files/killed-writer.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { newId } from '../new-id.ts';
 import { openStorage, UnusableDatabase } from '../storage.ts';
-import { blockAt, sumOf } from './blocks.ts';
 import { type Around, capture, NoRoom } from './capture.ts';
 import { check } from './check.ts';
+import { blockAt, sumOf } from './chunks.ts';
 import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { CannotRestore, restore } from './restore.ts';
 

@@ -16,7 +16,7 @@ import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { startProductServer } from '../server.ts';
 import { unzip } from '../zip.ts';
-import { blockAt } from './blocks.ts';
+import { blockAt } from './chunks.ts';
 import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { restore } from './restore.ts';
 

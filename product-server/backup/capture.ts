@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
 import { entryAt, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writing } from '../../platform/files/safe-write.ts';
-import { openBlocks } from './blocks.ts';
+import { openBlocks } from './chunks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, removeDatabase, sizeOfDatabase } from './database-copy.ts';
 import {
   DATABASE,

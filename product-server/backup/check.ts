@@ -1,6 +1,6 @@
 // Whether a backup is still what it was: each of its blocks is read. Those that have changed are set aside: otherwise all
 // later backups would rely on them.
-import { DamagedBlock, readBlock, setAside } from './blocks.ts';
+import { DamagedBlock, readBlock, setAside } from './chunks.ts';
 import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts';
 
 export interface Check {

@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ensureFolder, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
-import { readWhole, sumOf } from './blocks.ts';
+import { readWhole, sumOf } from './chunks.ts';
 
 export const DATABASE = 'server.sqlite';
 

@@ -3,7 +3,7 @@
 import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
-import { DamagedBlock, readBlock } from './blocks.ts';
+import { DamagedBlock, readBlock } from './chunks.ts';
 import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
 /** Tells the server that begins there when the backup was made. */

@@ -3,7 +3,7 @@
 import { join } from 'node:path';
 import { namesThere } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
-import { type Blocks, readWhole } from './blocks.ts';
+import { type Blocks, readWhole } from './chunks.ts';
 import { DATABASE, type KeptFile, linesIn, type ManifestFile, manifestsIn, nameAt, readManifest } from './manifests.ts';
 
 /** What backups can't give back any more, and the server neither. */

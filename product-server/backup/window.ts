@@ -1,6 +1,6 @@
 // When backups may run: owners set it by the clock in Berlin, where days have 23 to 25 hours.
 import type { BackupWindowPolicy, PauseReason } from '../../app/shared/console/backup-window.ts';
-import type { Operating } from '../console/operating.ts';
+import type { Operating } from '../operating.ts';
 import { seconds } from '../seconds.ts';
 
 const MINUTE = 60_000;

@@ -7,9 +7,9 @@ import { recordIn } from '../../app/shared/is-record.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { check, textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { createLimit } from '../limits.ts';
-import { layerId as hash } from '../shapes.ts';
-import { lately } from '../short-lived.ts';
+import { lately } from '../expiring-map.ts';
+import { createLimit } from '../rate-limits.ts';
+import { layerId as hash } from '../schemas.ts';
 import { createVisitors } from './visitors.ts';
 
 const MOST_PAGES = 200;

@@ -4,7 +4,7 @@ import { CHAT_ACTIONS, type ChatActions, type ClientInfo } from '../../app/share
 import { cleanName } from '../../app/shared/clean-text.ts';
 import { type Answers, answerActions, SIGNED_OUT } from '../actions.ts';
 import { type Member, type OpenEndpoint, ReadyJson, Refused } from '../endpoint.ts';
-import { text } from '../shapes.ts';
+import { text } from '../schemas.ts';
 import { type Connection, newsOf, runOf } from './connections.ts';
 import { guestOf } from './guests.ts';
 import { createListener } from './listener.ts';

@@ -7,9 +7,9 @@ import { newId } from '../new-id.ts';
 import { NAMELESS } from './guests.ts';
 import type { Author } from './messages.ts';
 import { type Passage, passage } from './passages.ts';
+import { type News, Unheard } from './pending-events.ts';
 import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
-import { type News, Unheard } from './unheard.ts';
 
 const SILENCE = 30_000;
 /** Who leaves so much unheard has to come again, and then gets the histories. */

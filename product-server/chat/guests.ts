@@ -1,10 +1,10 @@
 // Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Ground } from '../endpoint.ts';
-import { createLimit } from '../limits.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
+import { growTables } from '../migrations.ts';
+import { createLimit } from '../rate-limits.ts';
 import { unlessFull } from '../storage.ts';
-import { growTables } from '../tables.ts';
 
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
 

@@ -1,7 +1,7 @@
 // The messages that the server keeps.
 import { KEPT_MESSAGES } from '../../app/shared/chat/chat-protocol.ts';
 import type { Ground } from '../endpoint.ts';
-import { marksIn, mayHaveMarks } from '../membership/marks.ts';
+import { marksIn, mayHaveMarks } from '../membership/badges.ts';
 import { growMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
 import type { RoomPlace } from './connections.ts';

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { createParticipants } from './participants.ts';
 
 test('a chat lists whom the reader may see, and counts the others', async (t) => {

@@ -4,7 +4,7 @@ import type { ClientInfo } from '../../app/shared/chat/chat-exchange.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 
 const LATELY = 60_000;
 const UNKNOWN: Text = 'Ohne Versionsangabe';

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
 
 const STEPS = [
   // Databases from before the steps were counted have these tables already.

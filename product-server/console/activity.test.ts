@@ -10,8 +10,8 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
 import { openPublicPlace } from '../../tests/public-things.ts';
-import { openLayers } from '../layers/actions.ts';
 import { moderationAnswers } from '../moderation/moderation-answers.ts';
+import { openLayers } from '../server-actions.ts';
 import { consoleAnswers } from './console-answers.ts';
 
 const WAITING = { status: 'active', category: 'all', cursor: '' };

@@ -8,8 +8,8 @@ import {
 } from '../../app/shared/console/appeals-actions.ts';
 import { createAnsweringAppeals } from '../account/answering-appeals.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { id } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { id } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
 export function appealsArea(ground: Ground): Area<AppealsActions, typeof APPEALS_ACTIONS> {

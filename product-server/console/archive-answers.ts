@@ -12,13 +12,13 @@ import {
 } from '../../app/shared/console/archive-actions.ts';
 import { CONSOLE_HOSTS } from '../../app/shared/console/served.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
+import { openMadeBefore } from '../idempotency.ts';
 import { sendStored } from '../layers/send-file.ts';
-import { openMadeBefore } from '../made-before.ts';
 import { createArchive, filesOf } from '../moderation/archive.ts';
 import { scopeOf } from '../moderation/scope.ts';
-import { id, whole } from '../shapes.ts';
+import { id, whole } from '../schemas.ts';
+import { changedMeanwhile } from '../settings.ts';
 import type { Area } from './console-answers.ts';
-import { changedMeanwhile } from './settings.ts';
 
 const text = pipe(string(), maxLength(CASE_NOTE_LENGTH));
 /** The number of the last row before. */

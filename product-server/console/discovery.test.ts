@@ -8,8 +8,8 @@ import { layAccount } from '../../tests/accounts.ts';
 import { webPages } from '../../tests/built-pages.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { temporary } from '../../tests/temporary.ts';
-import { openLayers } from '../layers/actions.ts';
 import { startProductServer } from '../server.ts';
+import { openLayers } from '../server-actions.ts';
 
 type Wanted = DiscoveryActions['admin-site-discovery-save']['in'];
 const OFF = { enabled: false, publicProofs: false, purpose: 'Prüfsummen', network: 'undecided' } as const;

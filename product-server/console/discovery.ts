@@ -10,8 +10,8 @@ import {
 import { pageAddress, pageFile } from '../../app/shared/site-pages.ts';
 import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Ground } from '../endpoint.ts';
-import { text } from '../shapes.ts';
-import type { Settings } from './settings.ts';
+import { text } from '../schemas.ts';
+import type { Settings } from '../settings.ts';
 
 export const LANGUAGE_SHAPE = object({
   keywords: text(SEO_LENGTHS.keywords),

@@ -11,7 +11,7 @@ import { REVIEW_ACTIONS, type ReviewAction } from '../../app/shared/console/revi
 import { NAMED_RIGHTS } from '../../app/shared/console/rights.ts';
 import { SOURCE_JOBS_ACTIONS } from '../../app/shared/console/source-jobs-actions.ts';
 import { MODERATION_ACTIONS } from '../../app/shared/moderation/moderation-actions.ts';
-import { type Group, OPERATING_GROUPS } from './operating.ts';
+import { type Group, OPERATING_GROUPS } from '../operating.ts';
 
 /** All that the worker does that prepares changes. */
 const WORKER = Object.keys(SOURCE_JOBS_ACTIONS).map((name) => [name, 'ai']);

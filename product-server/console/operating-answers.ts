@@ -9,10 +9,10 @@ import type {
 } from '../../app/shared/console/operating-actions.ts';
 import { check } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { type Group, OPERATING_GROUPS, operatingOf } from '../operating.ts';
 import { seconds } from '../seconds.ts';
 import type { Area } from './console-answers.ts';
 import { catalogueOf, stepsOf } from './function-catalogue.ts';
-import { type Group, OPERATING_GROUPS, operatingOf } from './operating.ts';
 import { pagesOf } from './shell-answers.ts';
 
 const PASSWORD_LENGTH = 16_384;

@@ -6,10 +6,10 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { Refused } from '../endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
-import { whole } from '../shapes.ts';
+import { whole } from '../schemas.ts';
+import { openLayers } from '../server-actions.ts';
+import { changedMeanwhile } from '../settings.ts';
 import type { Change } from './operators.ts';
-import { changedMeanwhile } from './settings.ts';
 
 async function openRoom() {
   const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Tomek=moderator']);

@@ -38,16 +38,16 @@ import { any, type GenericSchema, safeParse } from 'valibot';
 import type { Exchange, Trait, Traits } from '../../app/shared/action-traits.ts';
 import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
+import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from '../change-log.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Request } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
-import { allOrNone } from '../tables.ts';
 import type { RightName, Rights } from './access/policy.ts';
 import { type AccessTickets, createAccessTickets } from './factor/access-tickets.ts';
 import { openSecondFactor, type SecondFactor } from './factor/second-factor.ts';
 import { openUnlocked, type Unlocked } from './factor/unlocked.ts';
-import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from './log.ts';
 import { openRoles, type Roles } from './roles.ts';
 
 export interface Operator {

@@ -9,12 +9,12 @@ import {
 } from '../../app/shared/console/reports-actions.ts';
 import { REPORT_CATEGORIES, REPORT_REASONS } from '../../app/shared/moderation/report-reasons.ts';
 import type { Ground } from '../endpoint.ts';
+import { createTidying } from '../moderation/remove-content.ts';
 import { createReportCards } from '../moderation/report-cards.ts';
 import { createReportClosing, createReportHandling } from '../moderation/report-handling.ts';
 import { scopeOf } from '../moderation/scope.ts';
-import { createTidying } from '../moderation/tidying.ts';
+import { id, layerId } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { id, layerId } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
 const named = { source: pipe(string(), maxLength(100)), id };

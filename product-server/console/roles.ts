@@ -4,7 +4,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { ROLES, type Role } from '../../app/shared/console/roles.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone, growTables } from '../tables.ts';
+import { allOrNone, growTables } from '../migrations.ts';
 import { openGivenRights } from './access/given.ts';
 import { type Given, type Group, type Operator, type RightName, type Rights, workOut } from './access/policy.ts';
 

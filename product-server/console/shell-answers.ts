@@ -5,10 +5,10 @@ import { type ConsolePage, PAGE_KEYS, PAGES } from '../../app/shared/console/pag
 import { isAtLeast } from '../../app/shared/console/roles.ts';
 import type { AdminStatus, SHELL_ACTIONS, ShellActions } from '../../app/shared/console/shell-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { operatingOf } from '../operating.ts';
 import { seconds } from '../seconds.ts';
 import type { RightName, Rights } from './access/policy.ts';
 import type { Area, Health } from './console-answers.ts';
-import { operatingOf } from './operating.ts';
 import type { Operator } from './operators.ts';
 
 /** Those whose right exists, and is the reader's. */

@@ -9,8 +9,8 @@ import {
   type TicketsActions,
 } from '../../app/shared/console/tickets-actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { offset } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { offset } from '../shapes.ts';
 import type { Area } from './console-answers.ts';
 
 const ticket = pipe(string(), regex(/^[0-9a-f]{24}$/));

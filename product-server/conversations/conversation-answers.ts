@@ -16,7 +16,7 @@ import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, offset } from '../shapes.ts';
+import { id, offset } from '../schemas.ts';
 import { createListing } from './listing.ts';
 import { createMemberships } from './membership.ts';
 import { createMessages } from './messages.ts';

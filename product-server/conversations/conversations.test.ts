@@ -5,7 +5,7 @@ import type { Conversation } from '../../app/shared/conversations/conversations.
 import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 async function openTalks() {
   const server = openAlone<keyof ServerActions>(openLayers);

@@ -5,12 +5,12 @@ import { type ConversationMessage, MESSAGE_PAGE } from '../../app/shared/convers
 import { remember } from '../../app/shared/remember.ts';
 import { hashOf } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { openMadeBefore } from '../idempotency.ts';
 import { mediaFileIn } from '../layers/files.ts';
-import { createLimit } from '../limits.ts';
-import { openMadeBefore } from '../made-before.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
+import { createLimit } from '../rate-limits.ts';
 import { seconds } from '../seconds.ts';
-import { allOrNone } from '../tables.ts';
 import { small } from '../text-functions.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights, Place } from './rights.ts';

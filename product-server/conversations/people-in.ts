@@ -1,7 +1,7 @@
 // Who is in a conversation, as its members see them.
 import type { ConversationHead, ConversationMember } from '../../app/shared/conversations/conversations.ts';
 import type { Ground } from '../endpoint.ts';
-import type { Rows } from '../reader.ts';
+import type { Rows } from '../read-thread.ts';
 
 type Head = Pick<ConversationHead, 'id' | 'type' | 'name' | 'owner'>;
 

@@ -19,7 +19,7 @@ import { MODULES } from '../../app/shared/layers/second-layer.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { id, layerId, offset, whole } from '../shapes.ts';
+import { id, layerId, offset, whole } from '../schemas.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
 import { contentGone } from './contents.ts';

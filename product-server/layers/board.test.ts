@@ -7,7 +7,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { type Answer, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia, layPresence } from '../../tests/layers.ts';
-import { openLayers } from './actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/schuhe';
 const layer = layerFor(url)?.id ?? '';

@@ -1,9 +1,9 @@
 // Reads what stands on a board, as each reader sees it.
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import type { Marks } from '../membership/marks.ts';
-import type { Rows } from '../reader.ts';
+import type { Marks } from '../membership/badges.ts';
+import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { mediaFileIn } from './files.ts';
 import { marksIn } from './keepsakes.ts';

@@ -1,9 +1,9 @@
 // What people write to each other about a post, a picture or a review.
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { allOrNone } from '../tables.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewComment {

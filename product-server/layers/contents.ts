@@ -1,8 +1,8 @@
 // The posts, reviews, pictures and videos that people publish in Second Layers.
 import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { allOrNone } from '../tables.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewContent {

@@ -4,9 +4,9 @@ import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { RoomPlace } from '../chat/connections.ts';
 import { crowdsOf } from '../chat/crowds.ts';
 import type { Ground } from '../endpoint.ts';
+import { lately } from '../expiring-map.ts';
 import { newestMilestones } from '../levels/milestones.ts';
 import { seconds } from '../seconds.ts';
-import { lately } from '../short-lived.ts';
 
 const MOMENT = 1000;
 

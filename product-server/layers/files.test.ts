@@ -17,7 +17,7 @@ import { layLayer, layMedia } from '../../tests/layers.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { type ProductServer, startProductServer } from '../server.ts';
-import { openLayers } from './actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { createUploads } from './uploads.ts';
 
 const dataDir = temporary();

@@ -2,11 +2,11 @@ import { boolean, exactOptional, literal, maxLength, object, picklist, pipe, rec
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
-import { createLines } from '../account/lines.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { id, layerId, offset, whole } from '../shapes.ts';
-import { allOrNone } from '../tables.ts';
+import { createLines } from '../fair-queue.ts';
+import { allOrNone } from '../migrations.ts';
+import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';

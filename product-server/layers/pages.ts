@@ -2,7 +2,7 @@
 import type { LayerIdentity } from '../../app/shared/layers/second-layer.ts';
 import { createCache } from '../cache.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 
 export interface LayerPage {
   readonly id: string;

@@ -1,7 +1,7 @@
 // What each account tells others of itself, and what it wants to hear of.
 import type { LayerPreferences } from '../../app/shared/layers/layer-actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 
 export interface Preferences {
   of(account: string): LayerPreferences;

@@ -2,7 +2,7 @@
 import type { PresenceReport } from '../../app/shared/layers/layer-actions.ts';
 import type { PublicPresence } from '../../app/shared/layers/layer-contents.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 import type { Preferences } from './preferences.ts';
 
 const LIFETIME = 30_000;

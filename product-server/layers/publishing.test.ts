@@ -5,7 +5,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer } from '../../tests/layers.ts';
-import { openLayers } from './actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/schuhe';
 const id = (number: number) => String(number).padStart(32, '0');

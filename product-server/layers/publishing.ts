@@ -10,8 +10,8 @@ import {
 } from '../../app/shared/layers/submission.ts';
 import type { Published, Submission } from '../../app/shared/layers/writing-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../made-before.ts';
-import { allOrNone } from '../tables.ts';
+import { openMadeBefore } from '../idempotency.ts';
+import { allOrNone } from '../migrations.ts';
 import { contentGone } from './contents.ts';
 import { liveliest } from './tables.ts';
 

@@ -1,7 +1,7 @@
 // What people think of pages, posts and each other. A person counts once, with the mean of what they judged.
 import { CRITERIA, type RatedKind, type RatingSummary } from '../../app/shared/layers/ratings.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 
 export interface Rated {
   readonly kind: RatedKind;

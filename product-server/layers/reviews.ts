@@ -2,7 +2,7 @@
 import type { WrittenReview } from '../../app/shared/layers/ratings.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Contents } from './contents.ts';
-import type { Notices } from './notices.ts';
+import type { Notices } from './notifications.ts';
 import type { LayerPages } from './pages.ts';
 import { liveliest } from './tables.ts';
 

@@ -5,8 +5,8 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer } from '../../tests/layers.ts';
 import { until } from '../../tests/waiting.ts';
-import { openLayers } from './actions.ts';
-import { createPuttingBack } from './putting-back.ts';
+import { openLayers } from '../server-actions.ts';
+import { createPuttingBack } from './restore.ts';
 import { openWordIndex } from './word-index.ts';
 
 const url = 'https://shop.example/farben';

@@ -1,7 +1,7 @@
 // Finds what stands in Second Layers by its words, and what a member has kept.
 import type { LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-actions.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { small } from '../text-functions.ts';

@@ -4,7 +4,7 @@ import { type Comments, openComments } from './comments.ts';
 import { type Contents, openContents } from './contents.ts';
 import { type Files, openFiles } from './files.ts';
 import { type Keepsakes, openKeepsakes } from './keepsakes.ts';
-import { type Notices, openNotices } from './notices.ts';
+import { type Notices, openNotices } from './notifications.ts';
 import { type LayerPages, openLayerPages } from './pages.ts';
 import { openPreferences, type Preferences } from './preferences.ts';
 import { createPresence, type Presence } from './presence.ts';

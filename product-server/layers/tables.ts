@@ -1,9 +1,9 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
 import { growConversations } from '../conversations/tables.ts';
-import { growMadeBefore } from '../made-before.ts';
+import { growMadeBefore } from '../idempotency.ts';
+import { growTables } from '../migrations.ts';
 import { growPeople } from '../people/tables.ts';
-import { growTables } from '../tables.ts';
 import { addTextFunctions } from '../text-functions.ts';
 import { indexed } from './word-index.ts';
 

@@ -11,13 +11,13 @@ import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { isNearlyFull } from '../disk.ts';
+import { cannotStore } from '../durable-writes.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
-import { cannotStore } from '../flush.ts';
 import { featureOfFile } from '../levels/access.ts';
-import { createLimit } from '../limits.ts';
+import { allOrNone } from '../migrations.ts';
 import { type Form, readForm } from '../multipart.ts';
-import { id, layerId } from '../shapes.ts';
-import { allOrNone } from '../tables.ts';
+import { createLimit } from '../rate-limits.ts';
+import { id, layerId } from '../schemas.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
 

@@ -1,8 +1,8 @@
 // Finds words in what stands in Second Layers, also where they are parts of longer ones: the index knows every three
 // letters in a row, and with them where they stand.
 import type { DatabaseSync } from 'node:sqlite';
+import { allOrNone } from '../migrations.ts';
 import { isFull } from '../storage.ts';
-import { allOrNone } from '../tables.ts';
 
 /** An old database is taken in piece by piece, and everybody is answered in between. */
 const PIECE = 20;

@@ -2,7 +2,7 @@ import { array, exactOptional, literal, object, string } from 'valibot';
 import type { WRITING_ACTIONS, WritingActions } from '../../app/shared/layers/writing-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, layerId, whole } from '../shapes.ts';
+import { id, layerId, whole } from '../schemas.ts';
 import { createPublishing } from './publishing.ts';
 
 const submission = {

@@ -15,7 +15,7 @@ import { askAt, openAlone } from '../../tests/endpoint.ts';
 import { GIF, layContent, layLayer } from '../../tests/layers.ts';
 import { openChat } from '../chat/actions.ts';
 import type { Refused } from '../endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/';
 const request = () => crypto.randomUUID().replaceAll('-', '');

@@ -3,8 +3,8 @@
 import { boolean, object, record, string } from 'valibot';
 import { type FeatureId, type LevelAccess, mayUse, OPEN } from '../../app/shared/levels/features.ts';
 import { levelFor } from '../../app/shared/levels/levels.ts';
-import type { Setting } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import type { Setting } from '../settings.ts';
 
 export interface AccessByLevel {
   readonly setting: Setting<LevelAccess>;

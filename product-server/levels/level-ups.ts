@@ -1,7 +1,7 @@
 // Telling others of new levels: each once, whatever becomes of the post that does.
 import { boolean, object } from 'valibot';
-import type { Setting } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
+import type { Setting } from '../settings.ts';
 
 /** The name of the setting. */
 export const LEVEL_UPS = 'level-ups';

@@ -11,7 +11,7 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
 import { openMessages } from '../chat/messages.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { openLevelStore } from './store.ts';
 
 type Action = keyof ServerActions;

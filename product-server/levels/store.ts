@@ -19,11 +19,11 @@ import {
 import { FIRST_WEIGHTS, POINTS_KINDS, type Weights } from '../../app/shared/levels/points.ts';
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
 import { createCache } from '../cache.ts';
-import type { Setting } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
+import { whole } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { whole } from '../shapes.ts';
-import { allOrNone } from '../tables.ts';
+import type { Setting } from '../settings.ts';
 import { type AccessByLevel, openAccessByLevel } from './access.ts';
 import { type LevelUps, openLevelUps } from './level-ups.ts';
 import { growLevels } from './tables.ts';

@@ -2,11 +2,11 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Clock } from '../../platform/time/clock.ts';
+import { growLog } from '../change-log.ts';
 import { growChat } from '../chat/tables.ts';
-import { growLog } from '../console/log.ts';
 import { growLayers } from '../layers/tables.ts';
+import { growTables } from '../migrations.ts';
 import { growPages } from '../pages/tables.ts';
-import { growTables } from '../tables.ts';
 
 const DAY = 86_400_000;
 

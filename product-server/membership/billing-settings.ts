@@ -27,8 +27,8 @@ import {
 } from '../../app/shared/console/billing-actions.ts';
 import { MOST_CAP_CENTS, MOST_EMPLOYEE_CENTS } from '../../app/shared/console/organizations-actions.ts';
 import { MEMBERSHIP_PRICE } from '../../app/shared/membership/memberships.ts';
-import type { Setting, Settings } from '../console/settings.ts';
-import { text, whole } from '../shapes.ts';
+import { text, whole } from '../schemas.ts';
+import type { Setting, Settings } from '../settings.ts';
 
 /** It stands on public pages. */
 export const publicAddress = (length: number) =>

@@ -7,9 +7,9 @@ import { hashOf } from '../account/accounts.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
-import { createLimit } from '../limits.ts';
 import { newId } from '../new-id.ts';
-import { mailAddress } from '../shapes.ts';
+import { createLimit } from '../rate-limits.ts';
+import { mailAddress } from '../schemas.ts';
 import { sayIn, sitePage } from '../written-page.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 

@@ -14,7 +14,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Account } from '../account/accounts.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import { offset, whole } from '../shapes.ts';
+import { offset, whole } from '../schemas.ts';
 
 const authorized = literal(true, 'Bitte bestätige, dass du im Namen der Institution auftreten darfst.' satisfies Text);
 

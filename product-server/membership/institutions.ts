@@ -11,13 +11,13 @@ import {
   SUSPENDED,
 } from '../../app/shared/membership/institutions.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { allOrNone } from '../tables.ts';
+import { changedMeanwhile } from '../settings.ts';
+import { SELF_DECLARED, VERIFIED } from './badges.ts';
 import type { BillingValues } from './billing-settings.ts';
-import { SELF_DECLARED, VERIFIED } from './marks.ts';
 import { growMembership } from './tables.ts';
 
 export interface Institutions {

@@ -4,9 +4,9 @@ import type { Mode, Provider } from '../../app/shared/console/billing-actions.ts
 import type { InvoiceParty, InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { InvoiceHead } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
-import { allOrNone } from '../tables.ts';
 import { billingOf } from './billing-settings.ts';
 import { operatorIn } from './operator.ts';
 import type { Restored } from './restored.ts';

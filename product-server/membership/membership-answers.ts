@@ -26,7 +26,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
-import { mailAddress } from '../shapes.ts';
+import { mailAddress } from '../schemas.ts';
 import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
 import { goesOn, refuseRunning } from './contracts.ts';
 import { type Payer, PROVIDER_NAMES } from './invoices.ts';

@@ -1,6 +1,6 @@
 // Who runs this server, and writes its invoices: owners say so in the console.
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
-import type { Settings } from '../console/settings.ts';
+import type { Settings } from '../settings.ts';
 import { billingOf } from './billing-settings.ts';
 
 /** Nothing while nobody has said so. */

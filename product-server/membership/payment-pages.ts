@@ -7,7 +7,7 @@ import { money } from '../../app/shared/formats.ts';
 import { CHECKOUT_HOST, IDENTITY_HOST, PAYPAL_TEST_HOST } from '../../app/shared/membership/payment-pages.ts';
 import { textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 import type { Order } from './contracts.ts';
 import type { Disputes } from './disputes.ts';
 import { type Invoices, PROVIDER_NAMES } from './invoices.ts';

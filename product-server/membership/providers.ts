@@ -12,8 +12,8 @@ import {
 } from '../../app/shared/console/billing-actions.ts';
 import { fileSecrets } from '../../platform/system/key-secrets.ts';
 import { hashOf } from '../account/accounts.ts';
-import { changedMeanwhile, type Setting } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { changedMeanwhile, type Setting } from '../settings.ts';
 import { publicAddress } from './billing-settings.ts';
 import { MODE, PROVIDER_NAMES } from './invoices.ts';
 

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { RESTORED } from '../backup/restore.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 import { growMembership } from './tables.ts';
 
 export interface Restored {

@@ -2,13 +2,13 @@
 import type { Ground } from '../endpoint.ts';
 import { unlessFull } from '../storage.ts';
 import { createAccess } from './access.ts';
+import { createMarks, type Marks } from './badges.ts';
 import { billingOf } from './billing-settings.ts';
 import { type Cancellations, createCancellations } from './cancellations.ts';
 import { type Contracts, createContracts } from './contracts.ts';
 import { createDisputes, type Disputes } from './disputes.ts';
 import { createInstitutions, type Institutions } from './institutions.ts';
 import { createInvoices, type Invoices, type Payer } from './invoices.ts';
-import { createMarks, type Marks } from './marks.ts';
 import { createOrders, type Orders } from './orders.ts';
 import { createPayments, type Payments } from './payment-pages.ts';
 import { createProviders, type Providers } from './providers.ts';

@@ -6,8 +6,8 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { giveFactor } from '../../tests/second-factor.ts';
-import { openSettings } from '../console/settings.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
+import { openSettings } from '../settings.ts';
 import { openMirror } from './mirror.ts';
 import type { AskPc, ForPc, PcReport } from './pc.ts';
 

@@ -14,14 +14,14 @@ import {
 import { takesOrder } from '../../app/shared/console/mirror-rules.ts';
 import type { StorageReport } from '../../app/shared/console/storage-actions.ts';
 import { check } from '../actions.ts';
-import { changedMeanwhile, type Setting } from '../console/settings.ts';
+import type { OwnWork } from '../background-work.ts';
 import { healthOfSpace } from '../disk.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import type { OwnWork } from '../own-work.ts';
-import { repeating } from '../rounds.ts';
+import { repeating } from '../schedule.ts';
+import { whole } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { whole } from '../shapes.ts';
+import { changedMeanwhile, type Setting } from '../settings.ts';
 import { type AskPc, type PcReport, pcReport } from './pc.ts';
 
 /** In seconds. */

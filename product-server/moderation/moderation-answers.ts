@@ -15,14 +15,14 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { OperatorAnswers } from '../console/operators.ts';
 import type { Ground } from '../endpoint.ts';
+import { id, layerId, offset } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { id, layerId, offset } from '../shapes.ts';
 import { createOverview } from './overview.ts';
 import { createPublished } from './published.ts';
+import { createTidying } from './remove-content.ts';
 import { createReportClosing } from './report-handling.ts';
 import { createReporting } from './reports.ts';
 import { scopeOf } from './scope.ts';
-import { createTidying } from './tidying.ts';
 
 const words = {
   category: picklist(REPORT_CATEGORIES),

@@ -6,7 +6,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/';
 

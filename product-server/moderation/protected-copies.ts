@@ -1,8 +1,8 @@
 // What was public and is deleted is kept, whole enough to be put back. One removal is one case, with all that went along.
 import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import type { Ground } from '../endpoint.ts';
+import { allOrNone, growTables } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { allOrNone, growTables } from '../tables.ts';
 import { createRowsOf } from './copied-rows.ts';
 import { type FileChecks, openFileChecks } from './file-checks.ts';
 

@@ -15,7 +15,7 @@ import { forbidden } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
-import type { Rows } from '../reader.ts';
+import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';

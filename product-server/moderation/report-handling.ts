@@ -6,14 +6,14 @@ import type {
   SeenReport,
 } from '../../app/shared/console/reports-actions.ts';
 import type { Acting, Operator } from '../console/operators.ts';
-import { changedMeanwhile } from '../console/settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../made-before.ts';
+import { openMadeBefore } from '../idempotency.ts';
+import { changedMeanwhile } from '../settings.ts';
+import type { Tidy } from './remove-content.ts';
 import { othersSeen, type ReportRow, refusalOf, SOURCE, versionOf, WAITING } from './report-cards.ts';
 import { growReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { isWithin, scopeOf } from './scope.ts';
-import type { Tidy } from './tidying.ts';
 
 type In<Name extends keyof ReportsActions> = ReportsActions[Name]['in'];
 

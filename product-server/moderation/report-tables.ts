@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { growChat } from '../chat/tables.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
 
 const ANSWERED = `CASE
   WHEN kind = 'content' THEN coalesce((SELECT type FROM layer_contents WHERE id = target),

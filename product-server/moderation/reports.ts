@@ -2,9 +2,9 @@
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { allOrNone } from '../tables.ts';
 import { growReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 

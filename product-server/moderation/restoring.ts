@@ -3,8 +3,8 @@
 
 import type { RatedKind } from '../../app/shared/layers/ratings.ts';
 import type { Ground } from '../endpoint.ts';
-import { createPuttingBack } from '../layers/putting-back.ts';
-import { createProfilePuttingBack } from '../people/putting-back.ts';
+import { createPuttingBack } from '../layers/restore.ts';
+import { createProfilePuttingBack } from '../people/restore.ts';
 import { isPublicPost } from '../people/rights.ts';
 import type { KeptRow } from './kept-texts.ts';
 

@@ -3,10 +3,10 @@
 import type { Block } from '../../app/shared/console/users-actions.ts';
 import { growGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { shortLived } from '../expiring-map.ts';
+import { allOrNone, growTables } from '../migrations.ts';
 import { withoutLine } from '../networks.ts';
 import { seconds } from '../seconds.ts';
-import { shortLived } from '../short-lived.ts';
-import { allOrNone, growTables } from '../tables.ts';
 
 export interface Restriction {
   readonly reason: string;

@@ -5,7 +5,7 @@ import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { PagesActions } from '../../app/shared/pages/pages-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 async function openMember() {
   const server = openAlone<keyof PagesActions>(openLayers);

@@ -1,11 +1,11 @@
 // What people say to each other's profile posts.
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
+import { allOrNone } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
-import { allOrNone } from '../tables.ts';
 import type { PeopleRights } from './rights.ts';
 
 const PAGE = 50;

@@ -7,14 +7,14 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, offset } from '../shapes.ts';
+import { id, offset } from '../schemas.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
 import { audience, profileShape } from './profile-shape.ts';
-import { createSaving } from './saving.ts';
+import { createViewing } from './read-profile.ts';
+import { createSaving } from './save-profile.ts';
 import { createTimeline } from './timeline.ts';
-import { createViewing } from './viewing.ts';
 
 const list = { user: id, offset, preview: exactOptional(boolean()) };
 const postText = pipe(string(), maxLength(POST_LENGTH, 'Bitte höchstens 5.000 Zeichen eingeben.' satisfies Text));

@@ -15,8 +15,8 @@ import { layAccount } from '../../tests/accounts.ts';
 import { type Answer, type LoneEndpoint, openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layPresence } from '../../tests/layers.ts';
 import { openMessages } from '../chat/messages.ts';
-import { openLayers } from '../layers/actions.ts';
 import { maySeeFile } from '../layers/rights.ts';
+import { openLayers } from '../server-actions.ts';
 
 type Action = keyof ServerActions;
 const url = 'https://shop.example/';

@@ -1,5 +1,5 @@
 // What each account tells of itself, and to whom.
-import type { PersonMarks } from '../../app/shared/membership/marks.ts';
+import type { PersonMarks } from '../../app/shared/membership/badges.ts';
 import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';

@@ -2,9 +2,9 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../made-before.ts';
+import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
+import { allOrNone } from '../migrations.ts';
 import type { FindShared } from '../sharing/public-items.ts';
-import { allOrNone } from '../tables.ts';
 import { postGone } from './rights.ts';
 
 export interface Timeline {

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 import { designOf } from './changes.ts';
 import { type FileList, textOf } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';

@@ -9,7 +9,7 @@ import { openReviewAlone } from '../../tests/review.ts';
 import { until } from '../../tests/waiting.ts';
 import { openAi } from '../ai/ai.ts';
 import type { Implementation, ImplementTask } from '../ai/implement-service.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { openCorrections } from './corrections.ts';
 
 const PAGES = { 'konto.html': '<h1>Konto</h1>', 'konto.css': 'h1 { top: 0 }', 'index.html': '<h1>Tivora</h1>' };

@@ -1,7 +1,7 @@
 // What is remembered of each publication: also after a kill, and whoever looks then.
 import type { PublicationProgress } from '../../app/shared/console/publication-progress.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE page_publications (

@@ -10,9 +10,9 @@ import {
   type PublicationStage,
 } from '../../app/shared/console/publication-progress.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { allOrNone } from '../migrations.ts';
 import { seconds } from '../seconds.ts';
 import { isFull } from '../storage.ts';
-import { allOrNone } from '../tables.ts';
 import { changesOf } from './changes.ts';
 import { openRecords, type PublicationRow } from './publication-records.ts';
 import { progressAt, type StepParts, stepsOf } from './publication-steps.ts';

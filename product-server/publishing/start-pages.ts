@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { object, string } from 'valibot';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 import { changesOf, designOf } from './changes.ts';
 import { type BuiltState, readList } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';

@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { releaseInfo, versionLabel } from '../../app/shared/updates/release-info.ts';
 import { namesIn } from '../../platform/files/folders.ts';
 import type { Ground } from '../endpoint.ts';
+import { growTables } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { growTables } from '../tables.ts';
 import type { FileList } from './file-list.ts';
 
 /** So many can be restored. */

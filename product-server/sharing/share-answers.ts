@@ -6,7 +6,7 @@ import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { SERVER_ACTIONS, ServerActions } from '../../app/shared/server-actions.ts';
 import type { LayerTarget } from '../../app/shared/workspace/workspace.ts';
 import type { Answers } from '../actions.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { COMMENT_PAGE } from '../layers/board.ts';
 import { createSharedItems } from './public-items.ts';

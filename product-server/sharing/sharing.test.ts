@@ -6,7 +6,7 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
 import { openMessages } from '../chat/messages.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/';
 

@@ -12,13 +12,13 @@ import {
 import { diagnostics } from '../../app/shared/support/feedback-diagnostics.ts';
 import { check } from '../actions.ts';
 import { isNearlyFull } from '../disk.ts';
+import { cannotStore } from '../durable-writes.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
-import { cannotStore } from '../flush.ts';
 import { languageAsked } from '../language-asked.ts';
 import { pictureSize } from '../layers/picture-size.ts';
-import { createLimit } from '../limits.ts';
 import { isForm, readFields } from '../multipart.ts';
 import { refuseForeign } from '../page-sign-in.ts';
+import { createLimit } from '../rate-limits.ts';
 
 const HOUR = 3_600_000;
 const MOST = 20;

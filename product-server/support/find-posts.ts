@@ -5,7 +5,7 @@ import type { HelpAnswer } from '../../app/shared/support/help.ts';
 import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { type Language, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { partsOf } from '../layers/word-index.ts';
 import { createSharedItems } from '../sharing/public-items.ts';

@@ -5,8 +5,8 @@ import { hashOf } from '../account/accounts.ts';
 import type { HelpQuestion } from '../ai/help-service.ts';
 import type { Use } from '../ai/uses.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { inTime } from '../in-time.ts';
 import { LINE_HAS, lineOf, withoutLine } from '../networks.ts';
+import { inTime } from '../timeout.ts';
 import { helpSettingsOf } from './help-settings.ts';
 import { secondsOfWav } from './wav.ts';
 

@@ -1,8 +1,8 @@
 // How the help is set up: owners change it in the console, and it counts from the next question on.
 import { boolean, maxLength, object, pipe, string, trim } from 'valibot';
 import { HELP_BOUNDS, type HelpAssistantSettings, MODEL_LENGTH } from '../../app/shared/console/ai-actions.ts';
-import type { Setting, Settings } from '../console/settings.ts';
-import { whole } from '../shapes.ts';
+import { whole } from '../schemas.ts';
+import type { Setting, Settings } from '../settings.ts';
 
 /** By it operators and users name the assistant. */
 export const HELP_SERIAL = 'KI.1.0.0.0';

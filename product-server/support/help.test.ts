@@ -12,8 +12,8 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
 import { temporary } from '../../tests/temporary.ts';
 import type { AnswerAccess, HelpQuestion } from '../ai/help-service.ts';
-import { openLayers } from '../layers/actions.ts';
 import { startProductServer } from '../server.ts';
+import { openLayers } from '../server-actions.ts';
 import { openHelpOutside } from './help-outside.ts';
 import { helpSettingsOf } from './help-settings.ts';
 

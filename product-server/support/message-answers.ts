@@ -18,9 +18,9 @@ import {
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createLimit, LEFT_BY_STRANGERS } from '../limits.ts';
+import { createLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
+import { id, text } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
-import { id, text } from '../shapes.ts';
 import type { Asker } from './automatic-messages.ts';
 import { isFor } from './messages.ts';
 import { scopeOf } from './receipts.ts';

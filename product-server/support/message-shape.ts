@@ -31,7 +31,7 @@ import {
   type WordsIn,
 } from '../../app/shared/support/service-messages.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { id, whole } from '../shapes.ts';
+import { id, whole } from '../schemas.ts';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;

@@ -11,7 +11,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import type { OperatorPollReply } from '../../app/shared/support/service-messages.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { openMessages } from './messages.ts';
 
 const id = (sign: string) => sign.repeat(32);

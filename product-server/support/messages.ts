@@ -3,11 +3,11 @@
 import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
 import type { MessageTargets } from '../../app/shared/console/messages-actions.ts';
 import type { OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
-import type { Setting } from '../console/settings.ts';
+import type { OwnWork } from '../background-work.ts';
 import type { Ground } from '../endpoint.ts';
-import type { OwnWork } from '../own-work.ts';
-import { repeating } from '../rounds.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
+import { repeating } from '../schedule.ts';
+import type { Setting } from '../settings.ts';
 import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
 import { FIRST_SETTINGS } from './first-rules.ts';
 import { type MessageSettings, messageSettings } from './message-shape.ts';

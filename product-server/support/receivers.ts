@@ -2,7 +2,7 @@
 import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../short-lived.ts';
+import { shortLived } from '../expiring-map.ts';
 
 const DAY = 86_400_000;
 const FRESH = 300_000;

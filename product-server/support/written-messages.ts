@@ -1,8 +1,8 @@
 // The messages that operators write: drafts, those that are out, and those that were withdrawn.
 import type { MessageContent, MessageTargets } from '../../app/shared/console/messages-actions.ts';
-import { changedMeanwhile } from '../console/settings.ts';
 import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
+import { changedMeanwhile } from '../settings.ts';
 
 /** Times are milliseconds. */
 export interface WrittenMessage extends MessageContent {

@@ -5,7 +5,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { until } from '../../tests/waiting.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 import { createReleaseNews, NEWS_STOP_PAGE, openNewsStopPage } from './release-news.ts';
 
 test('whoever ordered news of a version gets one letter for each, also when the server stops in between', async () => {

@@ -4,12 +4,12 @@
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
 import { languageOf } from '../../app/shared/texts/language.ts';
-import { operatingOf } from '../console/operating.ts';
 import type { Ground, OpenEndpoint } from '../endpoint.ts';
 import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
+import { allOrNone, growTables } from '../migrations.ts';
+import { operatingOf } from '../operating.ts';
 import { growPeople } from '../people/tables.ts';
 import { stopPage } from '../stop-page.ts';
-import { allOrNone, growTables } from '../tables.ts';
 
 const STEPS = [
   `CREATE TABLE release_news (

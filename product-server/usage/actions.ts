@@ -12,8 +12,8 @@ import {
 } from '../../app/shared/usage/usage.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
-import { whole } from '../shapes.ts';
-import { growTables } from '../tables.ts';
+import { growTables } from '../migrations.ts';
+import { whole } from '../schemas.ts';
 
 const STEPS = [
   `CREATE TABLE usage_sums (

@@ -5,7 +5,7 @@ import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
-import { calmly } from '../../../platform/time/calm.ts';
+import { calmly } from '../../../platform/time/throttle.ts';
 import { timers } from '../../../platform/time/timers.ts';
 import type { AppState, BrowserGroup, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';

@@ -11,11 +11,11 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
+import { createHeardBack } from './acknowledged-send.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
 import { type ChatTransport, isOpen, openTransport, type TransportParts } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
-import { createHeardBack } from './heard-back.ts';
 import { roomParticipants } from './room-participants.ts';
 import { createServerMessages } from './server-messages.ts';
 

@@ -1,7 +1,7 @@
 // News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
 import { isRecord } from '../../shared/is-record.ts';
 import type { ActivityNotification } from '../../shared/layers/layer-actions.ts';
-import type { PersonMarks } from '../../shared/membership/marks.ts';
+import type { PersonMarks } from '../../shared/membership/badges.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

@@ -10,8 +10,8 @@ import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
+import { type SealedAway, sealedAway } from './locked-credentials.ts';
 import type { SettingsProfile } from './profile-fields.ts';
-import { type SealedAway, sealedAway } from './sealed-away.ts';
 
 /** Whose settings a profile holds; a guest has no account. */
 export interface ProfileOwner {

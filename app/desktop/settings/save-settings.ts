@@ -5,7 +5,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { durableWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { AppSettings } from './app-settings.ts';
 import { sealValue } from './encrypted-value.ts';
-import { sealedCredentials } from './sealed-away.ts';
+import { sealedCredentials } from './locked-credentials.ts';
 
 /** For what a request changes: where it can't be saved, all stays as it was, and its caller learns why. */
 export type ChangeSettings = (fields: Partial<AppSettings>) => void;

@@ -15,11 +15,11 @@ import { argumentsFor } from '../updates/startup-recovery.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
+import type { World } from './environment.ts';
 import type { Program } from './program.ts';
 import type { Prepared, StartGiven } from './start.ts';
 import { withoutLinks } from './start-options.ts';
 import { install, registerIdentity } from './windows-identity.ts';
-import type { World } from './world.ts';
 
 export interface Ground extends StartGiven, Prepared {
   readonly program: Program;

@@ -8,9 +8,9 @@ import type { RepairJob } from '../recovery/repair-thread.ts';
 import { openRepair } from '../recovery/repair-window.ts';
 import { isolate } from '../settings/profile-folder.ts';
 import { argumentsFor } from '../updates/startup-recovery.ts';
+import { realWorld } from './environment.ts';
 import type { Language, Translator } from './native-ui-language.ts';
 import type { StartOptions } from './start-options.ts';
-import { realWorld } from './world.ts';
 
 export interface RepairStart {
   readonly system: System;

@@ -8,6 +8,7 @@ import { createInterfaceBundles } from '../updates/interface-bundles.ts';
 import { createLifecycleLog } from '../updates/lifecycle-log.ts';
 import { argumentsFor, FAILED_AT, recover } from '../updates/startup-recovery.ts';
 import { createApp } from './app.ts';
+import { realWorld, type World } from './environment.ts';
 import { createFailures } from './failures.ts';
 import { layGround } from './ground.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
@@ -16,7 +17,6 @@ import { createReadiness } from './readiness.ts';
 import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
 import { type StartOptions, withoutLinks } from './start-options.ts';
-import { realWorld, type World } from './world.ts';
 
 export interface StartGiven {
   readonly options: StartOptions;

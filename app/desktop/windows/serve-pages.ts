@@ -11,7 +11,7 @@ import {
   MAIN_PAGE,
   rendererPath,
 } from '../../shared/updates/bundle-rules.ts';
-import { firstSight } from './first-sight.ts';
+import { firstSight } from './first-paint.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',

@@ -6,7 +6,7 @@ import type { WindowState } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
-import { createDesk, type DeskParts } from './desk.ts';
+import { createDesk, type DeskParts } from './app-windows.ts';
 import { type CallHandler, createCalls, openGate } from './gate.ts';
 import { rememberBounds } from './on-new-bounds.ts';
 import { pageBridge } from './page-bridge.ts';

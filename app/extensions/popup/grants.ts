@@ -1,5 +1,5 @@
 // What the user allows. During the first use the boxes are a proposal: nothing is stored before the user's choice.
-import { dropSecondClick } from '../../page/kit/first-click.ts';
+import { dropSecondClick } from '../../page/kit/ignore-double-click.ts';
 import { isSharing } from '../builds.ts';
 import { HINTS_CONSENT } from '../switches.ts';
 import { element, type Fields, optional, type Popup, write } from './page.ts';

@@ -4,8 +4,8 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../shared/levels/levels.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
-import { dropSecondClick } from '../kit/first-click.ts';
 import { icon } from '../kit/icon.ts';
+import { dropSecondClick } from '../kit/ignore-double-click.ts';
 import { t, tAny } from '../texts.ts';
 import { festive } from './festive.ts';
 

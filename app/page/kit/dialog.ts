@@ -6,8 +6,8 @@
 import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-html';
 import { t } from '../texts.ts';
 import { leaveCursorAround } from './cursor.ts';
-import { dropSecondClick, enterOnceIn } from './first-click.ts';
 import { icon } from './icon.ts';
+import { dropSecondClick, enterOnceIn } from './ignore-double-click.ts';
 import { wayBack } from './keep-focus.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 

@@ -5,9 +5,9 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { t } from '../texts.ts';
 import { failureText } from './failure.ts';
-import { dropSecondClick } from './first-click.ts';
 import { floatAt } from './floating.ts';
 import { icon } from './icon.ts';
+import { dropSecondClick } from './ignore-double-click.ts';
 import { toast } from './toast.ts';
 
 export interface MenuEntry {

@@ -12,8 +12,8 @@ import {
 import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
-import { ownWords } from '../kit/own-words.ts';
 import { type Status, statusLine } from '../kit/status.ts';
+import { ownWords } from '../kit/validation-messages.ts';
 import { t, tAny } from '../texts.ts';
 import { type InstitutionFields, institutionFields } from './institution-fields.ts';
 import { openMembership } from './open.ts';

@@ -1,8 +1,8 @@
 // What stands beside a name: that somebody is a verified member, and the institution that they speak for. The tick is the
 // person's, so it stands right behind them. Of the institution only the name is ever cut, not who vouches for it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { Organization } from '../../shared/membership/badges.ts';
 import { INSTITUTION_COLORS } from '../../shared/membership/institutions.ts';
-import type { Organization } from '../../shared/membership/marks.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
 import { badge } from './badge.ts';

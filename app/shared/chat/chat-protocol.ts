@@ -1,7 +1,7 @@
 // The messages between the app and a chat server: JSON objects with a `type`, the same over a WebSocket
 // (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
 import { isRecord } from '../is-record.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 import { isServerId } from '../server-ids.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 

@@ -1,6 +1,6 @@
 // Private and group conversations as their members get them. Times are Unix seconds, lengths UTF-16 code units.
 import type { MediaFile, PublicPresence } from '../layers/layer-contents.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 
 export const MESSAGE_LENGTH = 10_000;
 export const MOST_FILES = 8;

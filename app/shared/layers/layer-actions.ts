@@ -2,7 +2,7 @@
 
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';

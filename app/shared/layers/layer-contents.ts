@@ -1,6 +1,6 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
 import type { LevelMark } from '../levels/levels.ts';
-import type { Organization, PersonMarks } from '../membership/marks.ts';
+import type { Organization, PersonMarks } from '../membership/badges.ts';
 import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
 

@@ -1,7 +1,7 @@
 // What can be asked of the Second Layer by who looks for something there, or for somebody.
 
 import type { Traits } from '../action-traits.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 import type { ContentType, LayerContent } from './layer-contents.ts';
 import type { RatedKind, RatingSummary, WrittenReview } from './ratings.ts';
 

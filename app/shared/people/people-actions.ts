@@ -3,7 +3,7 @@
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { PublicPresence } from '../layers/layer-contents.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 import type {
   Audience,
   ProfileComment,

@@ -4,7 +4,7 @@ import type { ProfileFact } from '../chat/chat-protocol.ts';
 import type { MediaFile } from '../layers/layer-contents.ts';
 import type { RatingSummary } from '../layers/ratings.ts';
 import type { LevelProgress, Rewards } from '../levels/level-state.ts';
-import type { PersonMarks } from '../membership/marks.ts';
+import type { PersonMarks } from '../membership/badges.ts';
 
 /** In the order in which they are offered. */
 export const AUDIENCES = ['public', 'friends', 'private'] as const;

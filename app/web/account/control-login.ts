@@ -2,7 +2,7 @@
 // the address names, and nowhere else.
 import { html, render, type TemplateResult } from 'lit-html';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
-import { markNoWordsAtButtons } from '../../page/kit/first-click.ts';
+import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { failed, loading } from '../../page/kit/states.ts';
 import { tAny } from '../../page/texts.ts';
 import { isPage, resolvePage } from '../../shared/console/pages.ts';

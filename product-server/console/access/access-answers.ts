@@ -8,10 +8,10 @@ import {
   OVERRIDES,
 } from '../../../app/shared/console/access-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id } from '../../shapes.ts';
+import { id } from '../../schemas.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import type { Area } from '../console-answers.ts';
 import type { Acting } from '../operators.ts';
-import { changedMeanwhile } from '../settings.ts';
 import { accessModel, membersOf } from './access-model.ts';
 import { difference, type Given, type Group, isDelegable, mayChange, touched } from './policy.ts';
 

@@ -4,7 +4,7 @@ import type { AccessModel, Override, PermissionGroup } from '../../../app/shared
 import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { isDelegable, RIGHT_NAMES } from './policy.ts';
 
 const PEOPLE = ['Mira', 'Olga', 'Adm', 'Ada', 'Mona', 'Moe', 'Uwe'] as const;

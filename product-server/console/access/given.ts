@@ -1,7 +1,7 @@
 // What operators were given beside their role: groups, and personal exceptions.
 import type { Role } from '../../../app/shared/console/roles.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../tables.ts';
+import { growTables } from '../../migrations.ts';
 import type { Given, Group } from './policy.ts';
 
 export interface GivenRights {

@@ -9,10 +9,10 @@ import {
 } from '../../../app/shared/console/users-actions.ts';
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id, offset } from '../../shapes.ts';
+import { id, offset } from '../../schemas.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import type { Rights } from '../access/policy.ts';
 import type { Area } from '../console-answers.ts';
-import { changedMeanwhile } from '../settings.ts';
 import { guestRows } from './guest-rows.ts';
 import { createRestricting, restriction } from './restricting.ts';
 import { createPublished } from './user-detail.ts';

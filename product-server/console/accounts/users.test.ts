@@ -8,7 +8,7 @@ import { layContent, layPresence } from '../../../tests/layers.ts';
 import { pay } from '../../../tests/paying.ts';
 import { openChat } from '../../chat/actions.ts';
 import { guestOf } from '../../chat/guests.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 
 const url = 'https://shop.example/';
 

@@ -16,7 +16,7 @@ import {
   union,
 } from 'valibot';
 import type { AgentTold } from '../../ai/agent-service.ts';
-import { text } from '../../shapes.ts';
+import { text } from '../../schemas.ts';
 
 const few = <Item extends GenericSchema>(item: Item, most = 50) => pipe(array(item), maxLength(most));
 const name = pipe(string(), regex(/^[\w.:-]{1,100}$/));

@@ -7,7 +7,7 @@ import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import type { AgentTold, StoredAnswer } from '../../ai/agent-service.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { type CodingAgent, openCodingAgent } from './coding-agent.ts';
 
 const CHAT = 'codex://threads/0123456789abcdef0123456789abcdef0123';

@@ -6,10 +6,10 @@ import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
 import { isProjectChat } from '../../../app/shared/console/served.ts';
 import type { AgentTold } from '../../ai/agent-service.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inTime } from '../../in-time.ts';
-import { repeating } from '../../rounds.ts';
+import { allOrNone, growTables } from '../../migrations.ts';
+import { repeating } from '../../schedule.ts';
 import { seconds } from '../../seconds.ts';
-import { allOrNone, growTables } from '../../tables.ts';
+import { inTime } from '../../timeout.ts';
 import { AGENT_REPORT } from './agent-report.ts';
 import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 

@@ -2,8 +2,8 @@
 import { type AgentQuestion, QUESTIONS_SHOWN, type QuestionState } from '../../../app/shared/console/agent-actions.ts';
 import type { AgentTold, StoredAnswer } from '../../ai/agent-service.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { growTables } from '../../migrations.ts';
 import { seconds } from '../../seconds.ts';
-import { growTables } from '../../tables.ts';
 
 const STEPS = [
   `CREATE TABLE agent_questions (

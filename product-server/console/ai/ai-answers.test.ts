@@ -12,7 +12,7 @@ import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import { openReviewAlone } from '../../../tests/review.ts';
 import type { AiFunctions } from '../../ai/functions.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 
 async function openServer(functions: AiFunctions = {}) {
   const server = openAlone<keyof ServerActions>(openLayers, ['Mira=owner', 'Adm=admin'], functions);

@@ -8,8 +8,8 @@ import {
   PROJECT_LABEL_LENGTH,
 } from '../../../app/shared/console/ai-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { revision } from '../../schemas.ts';
 import { seconds } from '../../seconds.ts';
-import { revision } from '../../shapes.ts';
 import { HELP_SETTINGS, helpSettingsOf } from '../../support/help-settings.ts';
 import type { Area } from '../console-answers.ts';
 import { credentials, purposeAccounting } from './credentials.ts';

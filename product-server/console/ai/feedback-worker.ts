@@ -3,8 +3,8 @@ import { literal, maxLength, object, pipe, regex, string, trim, union } from 'va
 import { type AiWorker, KEY_LENGTH, MODEL, MOST_CALLS } from '../../../app/shared/console/ai-actions.ts';
 import { isFresh, secondsOf } from '../../../app/shared/console/formats.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { revision, whole } from '../../schemas.ts';
 import { seconds } from '../../seconds.ts';
-import { revision, whole } from '../../shapes.ts';
 import type { ReviewPart } from '../review/parts.ts';
 
 const SCOPE =

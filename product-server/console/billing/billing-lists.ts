@@ -7,7 +7,7 @@ import { CANCELLATION_ID } from '../../membership/cancellations.ts';
 import { runsAt } from '../../membership/contracts.ts';
 import { orderStateAt } from '../../membership/orders.ts';
 import { PAUSED } from '../../membership/subscriptions.ts';
-import type { Rows } from '../../reader.ts';
+import type { Rows } from '../../read-thread.ts';
 import { memberNamedIn } from './named-members.ts';
 
 /** Checks that somebody has to look at, or that wait for the provider. */

@@ -11,7 +11,7 @@ import { layAccount, PERSONAL_DATA } from '../../../tests/accounts.ts';
 import { askAt, openAlone } from '../../../tests/endpoint.ts';
 import { pay } from '../../../tests/paying.ts';
 import { openAccount } from '../../account/actions.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { beginningOf } from './export.ts';
 
 const DAY = 86_400_000;

@@ -18,8 +18,8 @@ import {
 import type { Ground } from '../../endpoint.ts';
 import { billingOf, institutionPrice, TARIFF_FIELDS } from '../../membership/billing-settings.ts';
 import { revisionOf } from '../../membership/institutions.ts';
+import { id, offset } from '../../schemas.ts';
 import { seconds } from '../../seconds.ts';
-import { id, offset } from '../../shapes.ts';
 import { small } from '../../text-functions.ts';
 import type { Area } from '../console-answers.ts';
 import { RESTING_IN_PILOT } from './billing-lists.ts';

@@ -5,7 +5,7 @@
 import { randomBytes } from 'node:crypto';
 import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
-import { shortLived } from '../../short-lived.ts';
+import { shortLived } from '../../expiring-map.ts';
 
 const LIFETIME = 60_000;
 

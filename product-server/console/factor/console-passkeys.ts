@@ -6,8 +6,8 @@ import type { ConsolePasskey } from '../../../app/shared/console/factor-actions.
 import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from '../../account/passkey-proofs.ts';
 import { createPasskeyQuestions, namedPasskey } from '../../account/passkey-questions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { growTables } from '../../migrations.ts';
 import { seconds } from '../../seconds.ts';
-import { growTables } from '../../tables.ts';
 import type { Operator } from '../operators.ts';
 
 /** Of one account. */

@@ -5,7 +5,7 @@ import { type FACTOR_ACTIONS, type FactorActions, PASSKEY_LABEL } from '../../..
 import { authenticatorUri, newSecret } from '../../account/authenticator.ts';
 import { passkeyAnswer } from '../../account/passkey-questions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { shortLived } from '../../short-lived.ts';
+import { shortLived } from '../../expiring-map.ts';
 import type { Area } from '../console-answers.ts';
 import type { Acting } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';

@@ -1,7 +1,7 @@
 // Codes that operators type, wherever in the console: each counts once, and guessing ends.
 import { stepOf } from '../../account/authenticator.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { createLimit } from '../../limits.ts';
+import { createLimit } from '../../rate-limits.ts';
 import type { Operator } from '../operators.ts';
 import type { Factor } from './second-factor.ts';
 

@@ -10,7 +10,7 @@ import { createDevice } from '../../../tests/passkey-device.ts';
 import { giveFactor } from '../../../tests/second-factor.ts';
 import { authenticatorCode } from '../../account/authenticator.ts';
 import type { Request } from '../../endpoint.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 
 type Action = keyof ServerActions;
 const EIGHT_HOURS = 8 * 3_600_000;

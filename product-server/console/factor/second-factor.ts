@@ -3,7 +3,7 @@ import { createHmac, randomBytes } from 'node:crypto';
 import { RECOVERY_CODES } from '../../../app/shared/console/factor-actions.ts';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../tables.ts';
+import { growTables } from '../../migrations.ts';
 
 interface Modes {
   /** The time step of the last code that was taken: each counts once. */

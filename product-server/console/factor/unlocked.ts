@@ -2,7 +2,7 @@
 import type { Clock } from '../../../platform/time/clock.ts';
 import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../tables.ts';
+import { growTables } from '../../migrations.ts';
 import type { Operator } from '../operators.ts';
 
 const LIFETIME = 8 * 3_600_000;

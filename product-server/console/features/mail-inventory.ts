@@ -3,9 +3,9 @@ import { type MailInventory, RELEASE_MAIL, type ReleaseNews } from '../../../app
 import { counted } from '../../../app/shared/console/formats.ts';
 import type { Ground } from '../../endpoint.ts';
 import { operatorIn } from '../../membership/operator.ts';
+import { operatingOf } from '../../operating.ts';
 import { seconds } from '../../seconds.ts';
 import { growReleaseNews } from '../../updates/release-news.ts';
-import { operatingOf } from '../operating.ts';
 
 const NOTE =
   'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';

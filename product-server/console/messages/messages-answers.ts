@@ -10,13 +10,13 @@ import type {
 import { wholeIn } from '../../../app/shared/support/service-messages.ts';
 import { hashOf } from '../../account/accounts.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id, revision } from '../../shapes.ts';
+import { id, revision } from '../../schemas.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import { draft, messageSettings } from '../../support/message-shape.ts';
 import { isFor } from '../../support/messages.ts';
 import type { WrittenMessage } from '../../support/written-messages.ts';
 import type { Area } from '../console-answers.ts';
 import type { Operator } from '../operators.ts';
-import { changedMeanwhile } from '../settings.ts';
 import { createMessagesOverview } from './messages-overview.ts';
 import { noticeFor, PAUSED_NOTE } from './notes.ts';
 

@@ -3,7 +3,7 @@ import { array, boolean, number, object, string } from 'valibot';
 import type { BaselineStore, StoresReport, SubmissionBaseline } from '../../../app/shared/console/stores-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
-import type { Setting } from '../settings.ts';
+import type { Setting } from '../../settings.ts';
 
 const SHAPE = object({
   known: boolean(),

@@ -6,10 +6,10 @@ import { HIGHEST_LEVEL } from '../../../app/shared/levels/levels.ts';
 import { POINTS_KINDS } from '../../../app/shared/levels/points.ts';
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { openMadeBefore } from '../../made-before.ts';
-import { id, offset, whole } from '../../shapes.ts';
+import { openMadeBefore } from '../../idempotency.ts';
+import { id, offset, whole } from '../../schemas.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import type { Area } from '../console-answers.ts';
-import { changedMeanwhile } from '../settings.ts';
 import { createLevelPlans } from './level-plans.ts';
 import { createPointsOverview } from './points-overview.ts';
 

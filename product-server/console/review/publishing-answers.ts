@@ -4,7 +4,7 @@ import type { ExactState, Publishing as Told } from '../../../app/shared/console
 import { type Ground, Refused } from '../../endpoint.ts';
 import { AREAS } from '../../publishing/changes.ts';
 import type { Review } from '../../publishing/review.ts';
-import { text } from '../../shapes.ts';
+import { text } from '../../schemas.ts';
 import type { ReviewPart } from './parts.ts';
 
 /** In milliseconds. The page waits longer; its progress tells the rest. */

@@ -5,7 +5,7 @@ import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import { openReviewAlone } from '../../../tests/review.ts';
 import { giveFactor } from '../../../tests/second-factor.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 
 test('the owner alone reads and acts, unlocked and with the word of the page', async () => {
   const server = openAlone(openLayers, ['Mira=owner', 'Tomek=admin']);

@@ -12,7 +12,7 @@ import type { ReviewWorkspace } from '../../../app/shared/console/review-workspa
 import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
 import { recordIn } from '../../../app/shared/is-record.ts';
 import { SIGNED_OUT, textOf } from '../../actions.ts';
-import { packed } from '../../compressed.ts';
+import { packed } from '../../compression.ts';
 import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
 import { cookieToken, refuseForeign, refuseForged, wordFor } from '../../page-sign-in.ts';
 import type { Change } from '../operators.ts';

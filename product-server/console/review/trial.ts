@@ -6,9 +6,9 @@ import { DatabaseSync } from 'node:sqlite';
 import { openAccount } from '../../account/actions.ts';
 import type { Endpoint, Ground, Reply, Request } from '../../endpoint.ts';
 import { openGround } from '../../ground.ts';
-import { openLayers } from '../../layers/actions.ts';
 import { openCancellationPage } from '../../membership/cancellation-page.ts';
-import type { Read } from '../../reader.ts';
+import type { Read } from '../../read-thread.ts';
+import { openLayers } from '../../server-actions.ts';
 
 /** What the web pages ask. */
 const ASKED = [openAccount, openLayers, openCancellationPage];

@@ -6,10 +6,10 @@ import type {
   SourceWorkState,
 } from '../../../app/shared/console/source-jobs-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { growTables } from '../../migrations.ts';
 import { newId } from '../../new-id.ts';
 import { seconds } from '../../seconds.ts';
-import { growTables } from '../../tables.ts';
-import { changedMeanwhile } from '../settings.ts';
+import { changedMeanwhile } from '../../settings.ts';
 
 const STEPS = [
   `CREATE TABLE development_jobs (

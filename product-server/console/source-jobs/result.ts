@@ -2,7 +2,7 @@
 import { array, exactOptional, type InferOutput, maxLength, number, object, pipe, safeParse } from 'valibot';
 import type { SourceJobResult } from '../../../app/shared/console/source-jobs-actions.ts';
 import type { DevelopmentAnswer } from '../../ai/develop-service.ts';
-import { text } from '../../shapes.ts';
+import { text } from '../../schemas.ts';
 
 const PROPOSAL = object({
   summary: text(20_000),

@@ -27,7 +27,7 @@ import {
 } from '../../../app/shared/console/source-jobs-actions.ts';
 import { sha256 } from '../../../platform/files/digest.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { id, revision, whole } from '../../shapes.ts';
+import { id, revision, whole } from '../../schemas.ts';
 import type { Area } from '../console-answers.ts';
 
 type In = { readonly [Name in keyof SourceJobsActions]: GenericSchema<unknown, SourceJobsActions[Name]['in']> };

@@ -11,7 +11,7 @@ import { until } from '../../../tests/waiting.ts';
 import { openAi } from '../../ai/ai.ts';
 import type { DevelopmentAnswer, DevelopmentTask, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { openSource } from './source.ts';
 import { openSourceJobs, type SourceJobs } from './source-jobs.ts';
 

@@ -7,12 +7,12 @@ import {
   MOST_EURO,
   type SourceWorkState,
 } from '../../../app/shared/console/source-jobs-actions.ts';
+import type { OwnWork } from '../../background-work.ts';
 import type { Ground } from '../../endpoint.ts';
-import type { OwnWork } from '../../own-work.ts';
-import { createRounds, type Rounds } from '../../rounds.ts';
+import { createRounds, type Rounds } from '../../schedule.ts';
+import { whole } from '../../schemas.ts';
 import { seconds } from '../../seconds.ts';
-import { whole } from '../../shapes.ts';
-import type { Setting } from '../settings.ts';
+import type { Setting } from '../../settings.ts';
 import { openSourceJobList, type SourceJobList } from './jobs.ts';
 import { openSource, type Source } from './source.ts';
 import { createWork, MOST_A_CALL } from './work.ts';

@@ -4,7 +4,7 @@ import { sha256 } from '../../../platform/files/digest.ts';
 import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inTime } from '../../in-time.ts';
+import { inTime } from '../../timeout.ts';
 import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
 import type { Source } from './source.ts';

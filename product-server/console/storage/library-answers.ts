@@ -6,7 +6,7 @@ import {
   type LibraryActions,
 } from '../../../app/shared/console/library-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { offset } from '../../shapes.ts';
+import { offset } from '../../schemas.ts';
 import type { Area } from '../console-answers.ts';
 import { createInventory } from './inventory.ts';
 import { type Kept, libraryOf } from './library.ts';

@@ -7,7 +7,7 @@ import type { ServerActions } from '../../../app/shared/server-actions.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import { temporary } from '../../../tests/temporary.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { libraryOf } from './library.ts';
 
 const textOf = (content: unknown) => Buffer.from(String(content), 'base64').toString();

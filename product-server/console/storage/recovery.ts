@@ -4,7 +4,7 @@ import { number } from '../../../app/shared/console/formats.ts';
 import type { RecoveryPreparation } from '../../../app/shared/console/storage-actions.ts';
 import { look } from '../../backup/looking.ts';
 import type { Ground } from '../../endpoint.ts';
-import { operatingOf } from '../operating.ts';
+import { operatingOf } from '../../operating.ts';
 import { entryOf, type WholeBackup } from './inventory.ts';
 
 /** In milliseconds. Whoever asks may wait for less. */

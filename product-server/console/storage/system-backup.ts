@@ -2,9 +2,9 @@
 import type { StorageReport, SystemBackup } from '../../../app/shared/console/storage-actions.ts';
 import { hasCome } from '../../backup/backups.ts';
 import type { Ground } from '../../endpoint.ts';
+import { operatingOf } from '../../operating.ts';
 import { KEPT } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
-import { operatingOf } from '../operating.ts';
 import type { BackupInventory } from './inventory.ts';
 
 const HOUR = 3_600_000;

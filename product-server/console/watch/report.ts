@@ -7,8 +7,8 @@ import type { ModerationSummary, ModeratorOverview, Overview } from '../../../ap
 import type { Ground } from '../../endpoint.ts';
 import { createReportCards } from '../../moderation/report-cards.ts';
 import { scopeOf } from '../../moderation/scope.ts';
+import { operatingOf } from '../../operating.ts';
 import { seconds } from '../../seconds.ts';
-import { operatingOf } from '../operating.ts';
 import type { Operator } from '../operators.ts';
 import { createFigures } from './figures.ts';
 import { findingsOf } from './findings.ts';

@@ -8,7 +8,7 @@ import { layAccount } from '../../../tests/accounts.ts';
 import { askAt, openAlone } from '../../../tests/endpoint.ts';
 import { layContent } from '../../../tests/layers.ts';
 import { openChat } from '../../chat/actions.ts';
-import { openLayers } from '../../layers/actions.ts';
+import { openLayers } from '../../server-actions.ts';
 import { findingsOf } from './findings.ts';
 import { openMonitor } from './monitor.ts';
 

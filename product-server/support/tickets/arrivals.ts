@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Language } from '../../../app/shared/texts/language.ts';
 import type { Ground } from '../../endpoint.ts';
-import { allOrNone } from '../../tables.ts';
+import { allOrNone } from '../../migrations.ts';
 import { assessByRules } from './assess-by-rules.ts';
 import type { FeedbackJobs } from './jobs.ts';
 

@@ -4,8 +4,8 @@ import { array, maxLength, minValue, number, object, pipe, safeParse, string, tr
 import type { FeedbackWorkerStatus } from '../../../app/shared/console/feedback-jobs.ts';
 import type { Assessment } from '../../ai/assess-service.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inTime } from '../../in-time.ts';
 import { seconds } from '../../seconds.ts';
+import { inTime } from '../../timeout.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
 

@@ -12,10 +12,10 @@ import {
 import { searchWords } from '../../../app/shared/search-words.ts';
 import { CATEGORY_NAMES, type FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Acting } from '../../console/operators.ts';
-import { changedMeanwhile } from '../../console/settings.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { holdsAll } from '../../holds-all.ts';
 import { seconds } from '../../seconds.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
 

@@ -1,6 +1,6 @@
 // What people report: taken in, looked at, confirmed by mail, and worked on.
 import type { Ground } from '../../endpoint.ts';
-import { createRounds, type Rounds } from '../../rounds.ts';
+import { createRounds, type Rounds } from '../../schedule.ts';
 import { unlessFull } from '../../storage.ts';
 import { type Arrivals, openArrivals } from './arrivals.ts';
 import { createOutsideAssessment, type OutsideAssessment } from './assess-outside.ts';

@@ -2,7 +2,7 @@
 // got one gets no other.
 import type { Ground } from '../../endpoint.ts';
 import { type LetterWords, wordsIn } from '../../mail.ts';
-import { allOrNone } from '../../tables.ts';
+import { allOrNone } from '../../migrations.ts';
 import type { TellEvent } from './events.ts';
 
 export interface Receipts {

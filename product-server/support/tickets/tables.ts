@@ -1,6 +1,6 @@
 // The tables of what people report, with what becomes of it.
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../../tables.ts';
+import { growTables } from '../../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE feedback (

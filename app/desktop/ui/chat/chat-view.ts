@@ -17,10 +17,10 @@ import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protoco
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
 import { isBlank } from '../../../shared/workspace/unsent-words.ts';
 import { standingIn } from '../faces/own-words.ts';
+import { notices } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
-import { notices } from '../ground/notices.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { star } from '../pages/favourite-star.ts';

@@ -2,8 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';

@@ -7,7 +7,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openProfile } from '../ground/dialogues.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 
 export interface InboxNews {

@@ -7,7 +7,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { openChatSettings, openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
 

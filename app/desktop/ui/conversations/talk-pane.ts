@@ -3,8 +3,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { boxOf } from '../../../page/kit/lengths.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
 import { crew } from '../../../page/kit/person.ts';

@@ -1,7 +1,7 @@
 // The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
 import { html, type TemplateResult } from 'lit-html';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { PaneDrag } from './pane-drag.ts';

@@ -1,8 +1,8 @@
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
-import { makeWay } from '../ground/make-way.ts';
-import { waiting } from '../ground/waiting.ts';
+import { makeWay } from '../ground/close-dialogs-behind.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { askPeople } from './ask-people.ts';
 
 /** Two people have one private conversation: it opens, also when it began long ago, for who still waits for it. */

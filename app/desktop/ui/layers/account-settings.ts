@@ -1,6 +1,6 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
@@ -8,7 +8,7 @@ import { shownName } from '../chat/guests.ts';
 import { blockMember, unblockGuest } from '../faces/relations.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';

@@ -6,7 +6,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState, onState } from '../ground/state.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
 import { createNoticeList, isOfLayers } from './notice-list.ts';

@@ -3,7 +3,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { openEditor } from './editor.ts';
 import type { Around } from './views.ts';
 

@@ -14,7 +14,7 @@ import { markedMember, nameLink } from '../faces/name-link.ts';
 import { tidyButton } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { bookmarkWords, commentWords } from '../writing/marks.ts';
+import { bookmarkWords, commentWords } from '../writing/bookmarks.ts';
 import { medium, publicMedium } from '../writing/medium.ts';
 import { quotation, richText } from '../writing/rich-text.ts';
 

@@ -8,13 +8,13 @@ import { askServer } from '../ground/ask-server.ts';
 import { openRating } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 import { ratingOf } from '../ratings/rating.ts';
+import { turnMark } from '../writing/bookmarks.ts';
 import { checkMedium, dropTarget } from '../writing/drop-media.ts';
-import { turnMark } from '../writing/marks.ts';
 import { ratedAddress } from '../writing/rich-text.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
+import type { Sort } from './board-scroll.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
 import { openEditor } from './editor.ts';
-import type { Sort } from './left-board.ts';
 import { CONTENTS } from './modules.ts';
 import type { Around } from './views.ts';
 

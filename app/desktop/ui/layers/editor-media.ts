@@ -2,8 +2,8 @@
 // that the layer has already.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';

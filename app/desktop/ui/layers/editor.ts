@@ -17,7 +17,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { changedElsewhere, isThere, send, unconfirmed, wasOurs } from '../writing/publishing.ts';
 import { createAttachments } from './editor-media.ts';
 import { draftKey, isBlank, missingIn, type PostDraft, submissionOf, takeUp } from './post-draft.ts';

@@ -3,8 +3,8 @@ import { html } from 'lit-html';
 import { t, tAny } from '../../../page/texts.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
-import { sayWhy } from '../writing/marks.ts';
-import { beginWith } from './left-board.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
+import { beginWith } from './board-scroll.ts';
 import type { Around } from './views.ts';
 
 export async function confirmPublished(around: Around, id: string, changed: boolean): Promise<void> {

@@ -6,7 +6,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved } from '../../../shared/layers/board-layouts.ts';
 import type { LayerModule } from '../../../shared/layers/layer-contents.ts';
 import { appState } from '../ground/state.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { createAccountSettings } from './account-settings.ts';
 import { type Change, pressed, staysHere } from './arrangement.ts';
 import { MODULE_NAMES } from './modules.ts';

@@ -1,10 +1,10 @@
 // The page of a Second Layer, in the main window's frame and in a window of its own.
 
-import { tellCutWords } from '../../../page/kit/cut-words.ts';
 import { closeByBackdrop } from '../../../page/kit/dismissal.ts';
-import { markNoWordsAtButtons } from '../../../page/kit/first-click.ts';
+import { markNoWordsAtButtons } from '../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../page/kit/keep-focus.ts';
-import { leadByArrows } from '../../../page/kit/one-stop.ts';
+import { tellCutWords } from '../../../page/kit/paste-limit.ts';
+import { leadByArrows } from '../../../page/kit/roving-focus.ts';
 import { measureScrollbar } from '../../../page/kit/scrollbar.ts';
 import { showTooltips } from '../../../page/kit/tooltips.ts';
 import { locale, TivoraAppI18n } from '../../../page/texts.ts';

@@ -1,8 +1,8 @@
 // The Second Layer of a page as one sees it, in the main window's frame and in a window of its own: its head, the ways
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
-import { dropSecondClick, firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { dropSecondClick, firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { empty, failed, loading } from '../../../page/kit/states.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
@@ -18,14 +18,14 @@ import { requestOrTell } from '../ground/request-or-tell.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { showSharedRating } from '../ratings/rating.ts';
 import type { RatingSaved } from '../ratings/rating-dialog.ts';
-import { sayWhy } from '../writing/marks.ts';
+import { sayWhy } from '../writing/bookmarks.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
+import { beginWith, type LeftBoard } from './board-scroll.ts';
 import { createCameFor } from './came-for.ts';
 import { type ComposeTarget, compose } from './compose.ts';
 import { openEditor } from './editor.ts';
 import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
-import { beginWith, type LeftBoard } from './left-board.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
 import { viewControls } from './view-controls.ts';

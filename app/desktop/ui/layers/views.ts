@@ -5,10 +5,10 @@ import type { Text } from '../../../shared/texts/sources.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { openActivity } from './activity-view.ts';
 import type { Arrangement } from './arrangement.ts';
+import type { LeftBoard } from './board-scroll.ts';
 import { openBoard } from './board-view.ts';
 import { openBookmarks } from './bookmarks-view.ts';
 import { openDetail } from './detail-view.ts';
-import type { LeftBoard } from './left-board.ts';
 import { openSearch } from './search-view.ts';
 import { openSettings } from './settings-view.ts';
 

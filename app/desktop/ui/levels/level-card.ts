@@ -7,8 +7,8 @@ import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { request } from '../ground/bridge.ts';
+import { makeWay } from '../ground/close-dialogs-behind.ts';
 import { openRoadmap } from '../ground/dialogues.ts';
-import { makeWay } from '../ground/make-way.ts';
 import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { levelBar, points, wayToNext } from './standing.ts';

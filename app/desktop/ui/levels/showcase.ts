@@ -14,7 +14,7 @@ import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';
 

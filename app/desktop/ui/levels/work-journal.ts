@@ -5,7 +5,7 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 
 export async function openWorkJournal(): Promise<void> {

@@ -1,8 +1,8 @@
 // The top of the window: everything that is open, and the pause.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { count, unreadWords } from '../../../page/kit/count.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';

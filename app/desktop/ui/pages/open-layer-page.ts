@@ -9,7 +9,7 @@ import { leaveEditorFor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { showPane } from '../ground/show-pane.ts';
 import { appState } from '../ground/state.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */

@@ -1,9 +1,9 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
+import { whenTouched } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
-import { whenTouched } from '../../../page/kit/when-touched.ts';
 import { t } from '../../../page/texts.ts';
 import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';

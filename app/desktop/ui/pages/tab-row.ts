@@ -1,12 +1,12 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
+import { whenTouched } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
 import { letter, placed } from '../../../page/kit/place.ts';
 import { toast } from '../../../page/kit/toast.ts';
-import { whenTouched } from '../../../page/kit/when-touched.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { displayOf, isPrivate, type ListedGroup, roomOf } from './list-model.ts';

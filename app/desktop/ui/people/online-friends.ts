@@ -18,7 +18,7 @@ import { whenRelationsChange } from '../faces/relations.ts';
 import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState, onState } from '../ground/state.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 
 const EVERY = 15_000;

@@ -1,7 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import {
   type Audience,

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';

@@ -1,9 +1,9 @@
 // Writes on one's own profile, or changes what stands there.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/first-click.ts';
 import { countAsTyped, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';

@@ -16,7 +16,7 @@ import { appState } from '../ground/state.ts';
 import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { commentWords } from '../writing/marks.ts';
+import { commentWords } from '../writing/bookmarks.ts';
 import { openLink } from '../writing/media-links.ts';
 import { publicMedium } from '../writing/medium.ts';
 import { richText } from '../writing/rich-text.ts';

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { t } from '../../../page/texts.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
-import type { PersonMarks } from '../../../shared/membership/marks.ts';
+import type { PersonMarks } from '../../../shared/membership/badges.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { followMembership } from '../account/membership.ts';
 import type { Guests } from '../chat/guests.ts';

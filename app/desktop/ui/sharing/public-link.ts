@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { waiting } from '../ground/waiting.ts';
+import { waiting } from '../ground/still-waiting.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
 import { shareOriginal } from './share-original.ts';

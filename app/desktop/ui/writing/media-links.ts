@@ -2,7 +2,7 @@
 
 import { createMediaLinks } from '../../../page/media-links.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
-import { makeWay } from '../ground/make-way.ts';
+import { makeWay } from '../ground/close-dialogs-behind.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 

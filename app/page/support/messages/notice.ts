@@ -4,7 +4,7 @@ import type { MessageAction, OperatorMessage, Severity } from '../../../shared/s
 import { catalogue } from '../../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../../shared/texts/language.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
-import { enterOnceIn } from '../../kit/first-click.ts';
+import { enterOnceIn } from '../../kit/ignore-double-click.ts';
 import { statusLine } from '../../kit/status.ts';
 import { WRITTEN } from './typing.ts';
 

@@ -21,7 +21,7 @@ import { createDoor } from './door.ts';
 import { frame } from './frame.ts';
 import { givenPage } from './given-page.ts';
 import { createHeaderButtons } from './header-buttons.ts';
-import { createMarks, type Marks } from './marks.ts';
+import { createMarks, type Marks } from './health.ts';
 import { foldGroups } from './navigation.ts';
 import { createNotice } from './notice.ts';
 import { viewHealth } from './page-health.ts';

@@ -1,6 +1,6 @@
 // Starts the console: what it hears of the page around it, and its one timer.
 import { closeByBackdrop } from '../../../../page/kit/dismissal.ts';
-import { markNoWordsAtButtons } from '../../../../page/kit/first-click.ts';
+import { markNoWordsAtButtons } from '../../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../../page/kit/keep-focus.ts';
 import { showTooltips } from '../../../../page/kit/tooltips.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { test } from 'node:test';
 import { gunzipSync } from 'node:zlib';
-import { packed } from './compressed.ts';
+import { packed } from './compression.ts';
 
 test('how long an answer is tells nobody whether they guessed its secret', async () => {
   const secret = { csrf: 'a3f95b0c'.repeat(8) };

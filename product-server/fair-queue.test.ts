@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { createLines } from './lines.ts';
+import { createLines } from './fair-queue.ts';
 
 test('a line that somebody fills holds up nobody in another', async () => {
   const inLine = createLines(2, 200);

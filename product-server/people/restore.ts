@@ -1,6 +1,6 @@
 // What stood on profiles and was deleted, as it was. Who may put it back, and whether it still has a place, is asked before.
 import type { Ground } from '../endpoint.ts';
-import { createPutBack, type Kept } from '../put-back.ts';
+import { createPutBack, type Kept } from '../restore-rows.ts';
 
 export interface ProfilePuttingBack {
   post(row: Kept): void;

@@ -1,6 +1,7 @@
 // The marks beside people's names, worked out anew whenever somebody is named: what ends is gone at once.
+
+import type { PersonMarks } from '../../app/shared/membership/badges.ts';
 import { INSTITUTION_COLORS } from '../../app/shared/membership/institutions.ts';
-import type { PersonMarks } from '../../app/shared/membership/marks.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';

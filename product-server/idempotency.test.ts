@@ -4,7 +4,7 @@ import type { ServerActions } from '../app/shared/server-actions.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { type Answer, openAlone } from '../tests/endpoint.ts';
 import { layContent } from '../tests/layers.ts';
-import { openLayers } from './layers/actions.ts';
+import { openLayers } from './server-actions.ts';
 
 type Items = readonly Readonly<Record<string, unknown>>[];
 const id = (digit: string) => digit.repeat(32);

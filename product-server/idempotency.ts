@@ -2,7 +2,7 @@
 // meanwhile: then what is there takes the newest ones.
 import type { DatabaseSync } from 'node:sqlite';
 import { hashOf } from './account/accounts.ts';
-import { growTables } from './tables.ts';
+import { growTables } from './migrations.ts';
 
 const STEPS = [
   `CREATE TABLE made_before (

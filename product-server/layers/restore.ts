@@ -1,7 +1,7 @@
 // What stood in Second Layers and was deleted, as it was. Who may put it back, and whether it still has a place, is asked
 // before.
 import type { Ground } from '../endpoint.ts';
-import { createPutBack, type Kept } from '../put-back.ts';
+import { createPutBack, type Kept } from '../restore-rows.ts';
 
 export interface PuttingBack {
   content(row: Kept): void;

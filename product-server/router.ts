@@ -1,10 +1,10 @@
 // Who answers a request, and what its sender hears when that fails.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Unexpected } from './console/watch/unexpected.ts';
+import { cannotStore } from './durable-writes.ts';
 import { type Endpoint, Refused, type Reply, type Request } from './endpoint.ts';
-import { brokeOff, send } from './exchange.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
-import { cannotStore } from './flush.ts';
+import { brokeOff, send } from './http.ts';
 import type { ReadBody } from './long-bodies.ts';
 import { isFull, type Storage } from './storage.ts';
 

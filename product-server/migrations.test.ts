@@ -9,7 +9,7 @@ import { temporary } from '../tests/temporary.ts';
 import { openMessages } from './chat/messages.ts';
 import { ENDPOINTS } from './endpoints.ts';
 import { openGround } from './ground.ts';
-import { growTables } from './tables.ts';
+import { growTables } from './migrations.ts';
 
 test('each database takes the steps it has not taken yet, whole or not at all', () => {
   const database = new DatabaseSync(':memory:');

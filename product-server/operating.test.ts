@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { OperatingActions, OperatingGroup, OperatingValues } from '../../app/shared/console/operating-actions.ts';
-import type { ServerActions } from '../../app/shared/server-actions.ts';
-import { layAccount } from '../../tests/accounts.ts';
-import { openAlone } from '../../tests/endpoint.ts';
-import { openLayers } from '../layers/actions.ts';
-import { signInCookie } from '../page-sign-in.ts';
+import type { OperatingActions, OperatingGroup, OperatingValues } from '../app/shared/console/operating-actions.ts';
+import type { ServerActions } from '../app/shared/server-actions.ts';
+import { layAccount } from '../tests/accounts.ts';
+import { openAlone } from '../tests/endpoint.ts';
+import { signInCookie } from './page-sign-in.ts';
+import { openLayers } from './server-actions.ts';
 
 const DAY = 86_400_000;
 

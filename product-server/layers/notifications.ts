@@ -2,7 +2,7 @@
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
 import { createCache } from '../cache.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';

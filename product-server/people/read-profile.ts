@@ -1,17 +1,17 @@
 // Profiles as each reader gets them, and the lists on them.
-import type { PersonMarks } from '../../app/shared/membership/marks.ts';
+import type { PersonMarks } from '../../app/shared/membership/badges.ts';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import { SIGNED_OUT } from '../actions.ts';
-import { UNHEARD } from '../chat/blocks.ts';
+import { UNHEARD } from '../chat/blocked-people.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
 import { LEVEL, milestoneIn, ONLY_SILENCED } from '../levels/milestones.ts';
-import type { Rows } from '../reader.ts';
+import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { displayNameOf } from './profile-settings.ts';

@@ -2,7 +2,7 @@
 //   repeating(look, () => MINUTE)            now, and so long after each end
 //   createRounds(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is answered in
 //                                            between. `go` says that something came
-import type { OwnWork } from './own-work.ts';
+import type { OwnWork } from './background-work.ts';
 
 export interface Rounds extends OwnWork {
   /** The last one. */

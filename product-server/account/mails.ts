@@ -3,7 +3,7 @@ import { WAY_IN } from '../../app/shared/account/way-in.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Language } from '../../app/shared/texts/language.ts';
 import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
-import { KNOWN_ADDRESS, NEW_ADDRESS, OLD_ADDRESS, ONCE, REGISTRATION, RESET, SIGN_IN } from './letter-words.ts';
+import { KNOWN_ADDRESS, NEW_ADDRESS, OLD_ADDRESS, ONCE, REGISTRATION, RESET, SIGN_IN } from './mail-texts.ts';
 
 const withCode =
   (words: LetterWords) =>

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../tests/waiting.ts';
-import { askTogether } from './asked-together.ts';
+import { askTogether } from './coalesce-requests.ts';
 
 test('what several windows ask at once is asked once, and anew after a moment, a change, or for somebody else', async () => {
   let asked = 0;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
-import { firstSight } from './first-sight.ts';
+import { firstSight } from './first-paint.ts';
 
 const markup = readFileSync('app/desktop/ui/index.html', 'utf8');
 

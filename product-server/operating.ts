@@ -1,9 +1,9 @@
 // How the service runs: one record for all of it, which owners change in the console, a group at a time. A new group is a
 // row below: who does the thing reads `operatingOf(settings).now().values`, and `admin-feature-save` changes it.
 import { boolean, type GenericSchema, literal, object } from 'valibot';
-import { DISPLAY_BOUNDS } from '../../app/shared/console/display-settings.ts';
-import type { OperatingGroup, SettingsFieldSpec } from '../../app/shared/console/operating-actions.ts';
-import { whole } from '../shapes.ts';
+import { DISPLAY_BOUNDS } from '../app/shared/console/display-settings.ts';
+import type { OperatingGroup, SettingsFieldSpec } from '../app/shared/console/operating-actions.ts';
+import { whole } from './schemas.ts';
 import type { Setting, Settings } from './settings.ts';
 
 /** What the console's form shows of it, what it has to be like, and its value before anybody sets one. */

@@ -6,7 +6,7 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
 import { pay } from '../../tests/paying.ts';
 import { openMessages } from '../chat/messages.ts';
-import { openLayers } from '../layers/actions.ts';
+import { openLayers } from '../server-actions.ts';
 
 const url = 'https://shop.example/';
 

@@ -1,9 +1,9 @@
 // What the console sets, and the service does: a record for each subject, which both of them read.
 import { isDeepStrictEqual } from 'node:util';
 import { type GenericSchema, type InferOutput, type ObjectEntries, type ObjectSchema, safeParse } from 'valibot';
-import { createCache } from '../cache.ts';
-import { type Ground, Refused } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { createCache } from './cache.ts';
+import { type Ground, Refused } from './endpoint.ts';
+import { growTables } from './migrations.ts';
 
 export interface Setting<Values extends object> {
   now(): {

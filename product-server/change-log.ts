@@ -1,7 +1,7 @@
 // What operators did. A change and its row are written together; a refusal leaves its row alone.
-import { isRecord } from '../../app/shared/is-record.ts';
-import type { Ground } from '../endpoint.ts';
-import { growTables } from '../tables.ts';
+import { isRecord } from '../app/shared/is-record.ts';
+import type { Ground } from './endpoint.ts';
+import { growTables } from './migrations.ts';
 
 /** A thing that was changed, by its kind and id: never by a name or by its words. What kinds are called: `log-targets.ts`. */
 export interface LogTarget {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { calmly } from './calm.ts';
+import { calmly } from './throttle.ts';
 
 test('the first report counts at once, all that follow share the next turn', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });

@@ -2,7 +2,7 @@
 import type { ProfileSettings } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { allOrNone } from '../tables.ts';
+import { allOrNone } from '../migrations.ts';
 
 export interface Saving {
   /** All of it, or nothing. */
