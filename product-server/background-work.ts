@@ -1,9 +1,9 @@
-// What the server does without being asked, as long as it runs. Whoever has such work on its ground gets a line here; what
-// belongs to one group of actions alone begins and closes with its endpoint.
+// Background work: what the server does without being asked, as long as it runs. Whoever has such work on its ground
+// gets a line here; what belongs to one group of actions alone begins and closes with its endpoint.
 import type { Fetch } from '../platform/network/client.ts';
 import type { Ground } from './endpoint.ts';
 
-export interface OwnWork {
+export interface BackgroundWork {
   /** Now, and again and again from then on. */
   begin(): void;
   /** Nothing begins any more. What must not break off has ended, too. */
@@ -11,10 +11,10 @@ export interface OwnWork {
 }
 
 /** `fetch`: how it reaches its own hosts from outside. */
-export function beginOwnWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
+export function beginBackgroundWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
   const { accounts, monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections, messages } =
     ground;
-  const all: readonly OwnWork[] = [
+  const all: readonly BackgroundWork[] = [
     { begin: () => monitor.begin(fetch), close: monitor.close },
     mirror,
     backups,

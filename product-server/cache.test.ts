@@ -4,7 +4,7 @@ import { object } from 'valibot';
 import type { ServerActions } from '../app/shared/server-actions.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { openAlone } from '../tests/endpoint.ts';
-import { allOrNone } from './migrations.ts';
+import { inTransaction } from './migrations.ts';
 import { whole } from './schemas.ts';
 import { openLayers } from './server-actions.ts';
 
@@ -16,7 +16,7 @@ const openRoom = async () => {
 };
 
 test('the next look at what is new shows what came, was read, withdrawn or blocked, and whose account is gone', async () => {
-  const { accounts, ask, blocks, layers, membership, pass, mira, jonas, lea } = await openRoom();
+  const { accounts, ask, blockedPeople, layers, membership, pass, mira, jonas, lea } = await openRoom();
   const { token } = accounts.signIn(mira.id);
   const look = async () => {
     const { items, unread } = await ask('notifications', {}, token);
@@ -24,17 +24,17 @@ test('the next look at what is new shows what came, was read, withdrawn or block
     return [...names, unread];
   };
   const tell = (actor: string, about: string) =>
-    layers.notices.add({ account: mira.id, kind: 'friends', actor, about });
+    layers.notifications.add({ account: mira.id, kind: 'friends', actor, about });
   const [her, him, other] = [`u:${mira.id}`, `u:${jonas.id}`, `u:${lea.id}`];
   assert.deepEqual(await look(), [0]);
   const steps: readonly (readonly [() => unknown, readonly unknown[]])[] = [
     [() => tell(jonas.id, 'a'), ['Jonas', 1]],
     [() => tell(lea.id, 'b'), ['Lea', 'Jonas', 2]],
-    [() => layers.notices.answered(mira.id, 'a'), ['Lea', 'Jonas', 1]],
-    [() => blocks.set(her, other, true), ['Jonas', 0]],
-    [() => blocks.set(her, other, false), ['Lea', 'Jonas', 1]],
-    [() => layers.notices.withdraw('b'), ['Jonas', 0]],
-    [() => blocks.set(him, her, true), ['Jonas', 0]],
+    [() => layers.notifications.answered(mira.id, 'a'), ['Lea', 'Jonas', 1]],
+    [() => blockedPeople.set(her, other, true), ['Jonas', 0]],
+    [() => blockedPeople.set(her, other, false), ['Lea', 'Jonas', 1]],
+    [() => layers.notifications.withdraw('b'), ['Jonas', 0]],
+    [() => blockedPeople.set(him, her, true), ['Jonas', 0]],
     [() => accounts.remove(jonas.id), [0]],
   ];
   for (const [change, expected] of steps) {
@@ -51,17 +51,17 @@ test('the next look at what is new shows what came, was read, withdrawn or block
 });
 
 test('what is remembered of blocks, marks and settings changes at once, and never keeps what was rolled back', async () => {
-  const { accounts, blocks, database, membership, settings, mira, jonas } = await openRoom();
+  const { accounts, blockedPeople, database, membership, settings, mira, jonas } = await openRoom();
   const weight = settings.of('weight', object({ weight: whole(1, 10) }), { weight: 3 });
   const [her, him] = [`u:${mira.id}`, `u:${jonas.id}`];
   const now = () => [
-    blocks.of(her).length,
-    blocks.between(him, her),
-    membership.marks.of(mira.id).organization?.name,
+    blockedPeople.of(her).length,
+    blockedPeople.between(him, her),
+    membership.badges.of(mira.id).organization?.name,
     weight.now().values.weight,
   ];
   const change = () => {
-    blocks.set(her, him, true);
+    blockedPeople.set(her, him, true);
     membership.institutions.create(mira.id, { name: 'Verlag', kind: 'publisher', employees: 3, color: 'rose' });
     weight.change(weight.now().revision, { weight: 5 });
     return now();
@@ -72,7 +72,7 @@ test('what is remembered of blocks, marks and settings changes at once, and neve
   ];
   assert.deepEqual(now(), before);
   assert.throws(() =>
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       assert.deepEqual(change(), after);
       throw new Error('Too late');
     }),

@@ -81,8 +81,8 @@ function load(now: number, folder: string, name: string): Issued | undefined {
     // Who was killed between the two files left a pair that doesn't match.
     const fits = read.checkPrivateKey(key);
     // One from a time when the clock was ahead isn't valid yet.
-    const inTime = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + LEAST;
-    return fits && inTime ? { certificate, key } : undefined;
+    const withTimeout = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + LEAST;
+    return fits && withTimeout ? { certificate, key } : undefined;
   } catch {
     return undefined;
   }

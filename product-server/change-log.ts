@@ -1,7 +1,7 @@
-// What operators did. A change and its row are written together; a refusal leaves its row alone.
+// The change log: what operators did. A change and its row are written together; a refusal leaves its row alone.
 import { isRecord } from '../app/shared/is-record.ts';
 import type { Ground } from './endpoint.ts';
-import { growTables } from './migrations.ts';
+import { migrate } from './migrations.ts';
 
 /** A thing that was changed, by its kind and id: never by a name or by its words. What kinds are called: `log-targets.ts`. */
 export interface LogTarget {
@@ -55,10 +55,10 @@ const named = (state: unknown) =>
     ? Object.fromEntries(Object.entries(state).map(([name, value]) => [PLAIN_NAMES[name] ?? name, value]))
     : state;
 
-export const growLog = (database: Ground['database']): void => growTables(database, 'operator-log', STEPS);
+export const migrateLog = (database: Ground['database']): void => migrate(database, 'operator-log', STEPS);
 
 export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
-  growLog(database);
+  migrateLog(database);
   // Who left meanwhile doesn't come back by the end of what they began.
   const write = database.prepare(
     `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, before, after)

@@ -1,4 +1,5 @@
-// Files go out as small as the browser takes them. It keeps them, too, and a few bytes tell it that they still hold.
+// Compression: files go out as small as the browser takes them. It keeps them, too, and a few bytes tell it that they
+// still hold.
 import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, createGzip, gzip } from 'node:zlib';
@@ -73,7 +74,7 @@ function wayFor(accepted?: string): Way | undefined {
  * A long answer that is another each time. Its secret is packed by itself: packed with what strangers wrote, the length
  * would tell them how much of it they guessed.
  */
-export function packed({ headers }: Pick<Request, 'headers'>, secret: object, told: object): Reply {
+export function compress({ headers }: Pick<Request, 'headers'>, secret: object, told: object): Reply {
   if (!takes(headers['accept-encoding']).includes('gzip')) return { body: { ...secret, ...told } };
   const body = createGzip();
   body.write(`${JSON.stringify(secret).slice(0, -1)},`);

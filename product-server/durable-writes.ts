@@ -1,5 +1,6 @@
-// What is confirmed outlives a power cut. The database alone only hands its changes to the system, so replies to them
-// wait here until its log is on the disk. Those that come together share one flush, and no thread waits for it.
+// Durable writes: what is confirmed outlives a power cut. The database alone only hands its changes to the system, so
+// replies to them wait here until its log is on the disk. Those that come together share one flush, and no thread waits
+// for it.
 import { closeSync, fdatasync, openSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
 import { promisify } from 'node:util';
@@ -7,7 +8,7 @@ import { Refused } from './endpoint.ts';
 
 export type SyncFile = (file: number) => Promise<unknown>;
 
-export interface Flush {
+export interface DurableWrites {
   /** Done once everything is on the disk that was written up to now; refuses where that fails. */
   flush(): Promise<void>;
   close(): void;
@@ -15,7 +16,11 @@ export interface Flush {
 
 export const cannotStore = () => new Refused('Der Server kann gerade nichts speichern.', 503);
 
-export function createFlush(database: DatabaseSync, file: string, sync: SyncFile = promisify(fdatasync)): Flush {
+export function createDurableWrites(
+  database: DatabaseSync,
+  file: string,
+  sync: SyncFile = promisify(fdatasync),
+): DurableWrites {
   const log = openSync(`${file}-wal`, 'r+');
   const changes = database.prepare('SELECT total_changes() AS count');
   const written = () => Number(changes.get()?.count);

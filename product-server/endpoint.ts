@@ -13,7 +13,7 @@ import type { Ai } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
 import type { Backups } from './backup/backups.ts';
 import type { ExtensionPackages } from './browsers/extension-packages.ts';
-import type { Blocks } from './chat/blocked-people.ts';
+import type { BlockedPeople } from './chat/blocked-people.ts';
 import type { Connections } from './chat/connections.ts';
 import type { Guests } from './chat/guests.ts';
 import type { CodingAgent } from './console/agent/coding-agent.ts';
@@ -36,7 +36,7 @@ import type { PeopleStore } from './people/store.ts';
 import type { Corrections } from './publishing/corrections.ts';
 import type { Publishing } from './publishing/publishing.ts';
 import type { Site } from './publishing/site.ts';
-import type { Limit } from './rate-limits.ts';
+import type { RateLimit } from './rate-limits.ts';
 import type { Read } from './read-thread.ts';
 import type { Settings } from './settings.ts';
 import type { Messages } from './support/messages.ts';
@@ -142,7 +142,7 @@ export interface Ground extends AiFunctions {
   /** Errors that nobody had foreseen. */
   readonly unexpected: Unexpected;
   readonly membership: MembershipStore;
-  readonly blocks: Blocks;
+  readonly blockedPeople: BlockedPeople;
   readonly people: PeopleStore;
   roleOf(member: Pick<Member, 'id'>): Role;
   /** Who runs the service, what they may do, and the door for all that they ask. */
@@ -169,7 +169,7 @@ export interface Ground extends AiFunctions {
   /** Known again by it, and nothing more: no address is kept. */
   readonly networkOf: NetworkOf;
   /** The pace of each member's writing, whatever it is that others then see. */
-  readonly writing: Limit;
+  readonly writing: RateLimit;
   /**
    * Whether the letter went out. Who answers somebody that isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.

@@ -1,10 +1,10 @@
-// What the server remembers for a while only, and nowhere but in its memory.
+// An expiring map (TTL cache): what the server remembers for a while only, and nowhere but in its memory.
 import type { Clock } from '../platform/time/clock.ts';
 
 /** The oldest make room for new ones. */
 const MOST = 100_000;
 
-export interface ShortLived<Value> {
+export interface ExpiringMap<Value> {
   get(key: string): Value | undefined;
   /** Its time begins anew. */
   set(key: string, value: Value): void;
@@ -13,7 +13,7 @@ export interface ShortLived<Value> {
   all(): IterableIterator<readonly [key: string, value: Value]>;
 }
 
-export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Value> {
+export function createExpiringMap<Value>(clock: Clock, lifetime: number): ExpiringMap<Value> {
   const all = new Map<string, { readonly value: Value; readonly until: number }>();
   /** Those that have run out lie in front. */
   const tidy = () => {
@@ -47,7 +47,7 @@ export function shortLived<Value>(clock: Clock, lifetime: number): ShortLived<Va
 }
 
 /** Gives the same answer for a while: however many ask, it is looked up only so often. */
-export function lately<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
+export function cachedFor<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
   let last: { readonly value: Promise<Value>; readonly until: number } | undefined;
   return () => {
     if (last && clock.steady() < last.until) return last.value;

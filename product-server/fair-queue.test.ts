@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { createLines } from './fair-queue.ts';
+import { createFairQueue } from './fair-queue.ts';
 
 test('a line that somebody fills holds up nobody in another', async () => {
-  const inLine = createLines(2, 200);
+  const inLine = createFairQueue(2, 200);
   const done: string[] = [];
   const work = async (name: string) => {
     await inLine(name, async () => void done.push(name));

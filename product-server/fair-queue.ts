@@ -1,9 +1,10 @@
-// Work that takes long, and of which only so much is done at once. Who waits stands in a line, and the lines take turns:
-// one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the same.
+// A fair queue for work that takes long, and of which only so much is done at once. Who waits stands in a line, and the
+// lines take turns: one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the
+// same.
 import { Refused } from './endpoint.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 
-export function createLines(places: number, longest: number) {
+export function createFairQueue(places: number, longest: number) {
   const lines = new Map<string, { readonly owner: string; go(): void }[]>();
   let free = places;
   function next(): void {

@@ -5,7 +5,7 @@ import { openAi } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
 import { openBackups } from './backup/backups.ts';
 import { openExtensionPackages } from './browsers/extension-packages.ts';
-import { openBlocks } from './chat/blocked-people.ts';
+import { openBlockedPeople } from './chat/blocked-people.ts';
 import { createConnections } from './chat/connections.ts';
 import { openGuests } from './chat/guests.ts';
 import { openCodingAgent } from './console/agent/coding-agent.ts';
@@ -26,7 +26,7 @@ import { openNetworks } from './networks.ts';
 import { openPeopleStore } from './people/store.ts';
 import { openCorrections } from './publishing/corrections.ts';
 import { openPublishing } from './publishing/publishing.ts';
-import { createLimit } from './rate-limits.ts';
+import { createRateLimit } from './rate-limits.ts';
 import { openSettings } from './settings.ts';
 import { openMessages } from './support/messages.ts';
 import { openFeedbackStore } from './support/tickets/open.ts';
@@ -66,9 +66,9 @@ type Outside = Pick<
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
   const settings = openSettings(outside);
   const accounts = openAccounts({ ...outside, settings });
-  const blocks = openBlocks({ ...outside, accounts });
-  const membership = openMembershipStore({ ...outside, accounts, blocks, settings });
-  const known = { ...outside, accounts, blocks, settings, membership };
+  const blockedPeople = openBlockedPeople({ ...outside, accounts });
+  const membership = openMembershipStore({ ...outside, accounts, blockedPeople, settings });
+  const known = { ...outside, accounts, blockedPeople, settings, membership };
   const layers = openLayerStore(known);
   const people = openPeopleStore(known);
   const operators = openOperators(known, roles);
@@ -110,6 +110,6 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     connections: createConnections(outside.clock),
     memberOf: accounts.memberOf,
     networkOf: openNetworks(outside.folder),
-    writing: createLimit(outside.clock, MOST_A_MINUTE, 60_000),
+    writing: createRateLimit(outside.clock, MOST_A_MINUTE, 60_000),
   };
 }

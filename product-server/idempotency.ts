@@ -1,8 +1,8 @@
-// What a request has made, for good. After a lost answer people press once more, and may have changed their words
-// meanwhile: then what is there takes the newest ones.
+// Idempotency keys: what a request has made, for good. After a lost answer people press once more, and may have changed
+// their words meanwhile: then what is there takes the newest ones.
 import type { DatabaseSync } from 'node:sqlite';
 import { hashOf } from './account/accounts.ts';
-import { growTables } from './migrations.ts';
+import { migrate } from './migrations.ts';
 
 const STEPS = [
   `CREATE TABLE made_before (
@@ -11,7 +11,7 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
-export const growMadeBefore = (database: DatabaseSync): void => growTables(database, 'made-before', STEPS);
+export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(database, 'made-before', STEPS);
 
 /** Older apps name no request. From them, the same words at the same place are the same write for so long. */
 export const SAME_WRITE = 120_000;
@@ -19,14 +19,14 @@ export const SAME_WRITE = 120_000;
 /** Guests have no account that could remember it: what they make has this id, always the same for the same request. */
 export const idFor = (person: string, request: string): string => hashOf(`${person} ${request}`).slice(0, 32);
 
-export interface MadeBefore {
+export interface IdempotencyKeys {
   /** The id of what this request made. */
   by(account: string, request: unknown): string | undefined;
   remember(account: string, request: string | undefined, made: string): void;
 }
 
-export function openMadeBefore(database: DatabaseSync): MadeBefore {
-  growMadeBefore(database);
+export function openIdempotencyKeys(database: DatabaseSync): IdempotencyKeys {
+  migrateIdempotencyKeys(database);
   const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
   return {

@@ -2,7 +2,7 @@
 import type { IncomingMessage } from 'node:http';
 import { SHORT, SIGNED_OUT } from './actions.ts';
 import { type Endpoint, type Ground, Refused, type Request } from './endpoint.ts';
-import { bodyOf, wholeOf } from './http.ts';
+import { readBody, streamBody } from './http.ts';
 import { isForm } from './multipart.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 import { tokenOf } from './page-sign-in.ts';
@@ -29,15 +29,15 @@ export function createBodies({ memberOf, networkOf }: Pick<Ground, 'memberOf' | 
   return async function* (incoming, request, { limit, guestLimit = SHORT, formLimit, keepsFilesOnDisk }) {
     const { 'content-type': type, 'content-length': told } = request.headers;
     const form = isForm(type) ? formLimit : undefined;
-    if (form && keepsFilesOnDisk) return yield* bodyOf(incoming, form);
-    if (Number(told) <= SHORT) return yield await wholeOf(incoming, form ?? limit);
+    if (form && keepsFilesOnDisk) return yield* streamBody(incoming, form);
+    if (Number(told) <= SHORT) return yield await readBody(incoming, form ?? limit);
     const token = tokenOf(request);
     const isMember = token !== '' && memberOf(token) !== undefined;
     const most = form ?? (isMember ? limit : Math.min(limit, guestLimit));
     // Refused before anything is read.
     if (Number(told) > most) throw form || isMember || !token ? tooLong() : new Refused(SIGNED_OUT, 401);
     // Some proxies don't tell the length of what they pass on, however short it is.
-    if (most <= SHORT) return yield await wholeOf(incoming, most);
+    if (most <= SHORT) return yield await readBody(incoming, most);
     const whole = await inTurn(networkOf(request), () => patiently(incoming, most));
     if (!form && hasTooManyParts(whole)) throw tooLong();
     yield whole;
@@ -56,7 +56,7 @@ async function patiently(incoming: IncomingMessage, most: number): Promise<Buffe
   const goesOn = () => watch.refresh();
   incoming.on('data', goesOn);
   try {
-    return await wholeOf(incoming, most);
+    return await readBody(incoming, most);
   } finally {
     incoming.off('data', goesOn);
     clearTimeout(watch);

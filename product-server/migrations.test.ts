@@ -9,15 +9,15 @@ import { temporary } from '../tests/temporary.ts';
 import { openMessages } from './chat/messages.ts';
 import { ENDPOINTS } from './endpoints.ts';
 import { openGround } from './ground.ts';
-import { growTables } from './migrations.ts';
+import { migrate } from './migrations.ts';
 
 test('each database takes the steps it has not taken yet, whole or not at all', () => {
   const database = new DatabaseSync(':memory:');
   const steps = ['CREATE TABLE notes (text)', "INSERT INTO notes VALUES ('kept')"];
-  growTables(database, 'notes', steps);
-  assert.throws(() => growTables(database, 'notes', [...steps, 'DELETE FROM notes', 'no step']));
+  migrate(database, 'notes', steps);
+  assert.throws(() => migrate(database, 'notes', [...steps, 'DELETE FROM notes', 'no step']));
   const grown = [...steps, 'ALTER TABLE notes ADD COLUMN author'];
-  for (const _ of ['a start', 'the next']) growTables(database, 'notes', grown);
+  for (const _ of ['a start', 'the next']) migrate(database, 'notes', grown);
   assert.deepEqual({ ...database.prepare('SELECT * FROM notes').get() }, { text: 'kept', author: null });
 });
 

@@ -1,22 +1,22 @@
-// Tables change while old databases live on: each subject has a list of steps that only grows.
+// Database migrations: tables change while old databases live on. Each subject has a list of steps that only grows.
 import type { DatabaseSync } from 'node:sqlite';
 
 /** Takes the steps that this database hasn't taken yet. One that was ever released must not change any more. */
-export function growTables(database: DatabaseSync, subject: string, steps: readonly string[]): void {
+export function migrate(database: DatabaseSync, subject: string, steps: readonly string[]): void {
   database.exec(
     'CREATE TABLE IF NOT EXISTS table_steps (subject TEXT PRIMARY KEY, taken INTEGER NOT NULL) WITHOUT ROWID',
   );
   const row = database.prepare('SELECT taken FROM table_steps WHERE subject = ?').get(subject);
   const taken = Number(row?.taken ?? 0);
   if (taken >= steps.length) return;
-  allOrNone(database, () => {
+  inTransaction(database, () => {
     for (const step of steps.slice(taken)) database.exec(step);
     database.prepare('INSERT OR REPLACE INTO table_steps VALUES (?, ?)').run(subject, steps.length);
   });
 }
 
 /** Who is killed in between, or fails, finds everything as it was. Within another one, that one decides. */
-export function allOrNone<T>(database: DatabaseSync, change: () => T): T {
+export function inTransaction<T>(database: DatabaseSync, change: () => T): T {
   if (database.isTransaction) return change();
   database.exec('BEGIN IMMEDIATE');
   try {

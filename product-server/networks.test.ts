@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { systemClock } from '../platform/time/clock.ts';
 import { temporary } from '../tests/temporary.ts';
 import { openNetworks } from './networks.ts';
-import { createLimit } from './rate-limits.ts';
+import { createRateLimit } from './rate-limits.ts';
 
 test('a network is one, whichever of its addresses somebody takes, and others are others', () => {
   const folder = temporary();
@@ -26,7 +26,7 @@ test('a network is one, whichever of its addresses somebody takes, and others ar
 
 test('one IPv6 line has four times what one of its 256 networks has, however many of them it takes', () => {
   const networkOf = openNetworks(temporary());
-  const limit = createLimit(systemClock, 3, 60_000);
+  const limit = createRateLimit(systemClock, 3, 60_000);
   const tries = (sender: string) => {
     const key = `mira@example.org ${networkOf({ sender })}`;
     let count = 0;

@@ -1,5 +1,6 @@
-// How the service runs: one record for all of it, which owners change in the console, a group at a time. A new group is a
-// row below: who does the thing reads `operatingOf(settings).now().values`, and `admin-feature-save` changes it.
+// Operating settings, how the service runs: one record for all of it, which owners change in the console, a group at a
+// time. A new group is a row below: who does the thing reads `operatingOf(settings).now().values`, and
+// `admin-feature-save` changes it.
 import { boolean, type GenericSchema, literal, object } from 'valibot';
 import { DISPLAY_BOUNDS } from '../app/shared/console/display-settings.ts';
 import type { OperatingGroup, SettingsFieldSpec } from '../app/shared/console/operating-actions.ts';

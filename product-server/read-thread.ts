@@ -1,5 +1,5 @@
-// Another thread for the database, so that no search or long list makes the chat wait. One of them also moves what
-// was written to its final place, which can take long on a busy disk.
+// The read thread: another one for the database, so that no search or long list makes the chat wait. One of them also
+// moves what was written to its final place, which can take long on a busy disk.
 import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { addTextFunctions } from './text-functions.ts';
@@ -29,7 +29,7 @@ interface Duty {
   readonly tidies: boolean;
 }
 
-export function openReader(duty: Duty): { readonly read: Read; close(): Promise<void> } {
+export function openReadThread(duty: Duty): { readonly read: Read; close(): Promise<void> } {
   const waiting = new Map<number, (answer: Omit<Answer, 'id'>) => void>();
   let count = 0;
   const worker = new Worker(new URL(import.meta.url), { workerData: duty });

@@ -1,17 +1,17 @@
-// Who answers a request, and what its sender hears when that fails.
+// The router: who answers a request, and what its sender hears when that fails.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Unexpected } from './console/watch/unexpected.ts';
 import { cannotStore } from './durable-writes.ts';
 import { type Endpoint, Refused, type Reply, type Request } from './endpoint.ts';
 import { type Fault, misbehave, spoil } from './faults.ts';
-import { brokeOff, send } from './http.ts';
+import { isConnectionLost, sendReply } from './http.ts';
 import type { ReadBody } from './long-bodies.ts';
 import { isFull, type Storage } from './storage.ts';
 
 /** Nothing where it has no answer. */
 export type Answer = (request: Request) => Reply | undefined | Promise<Reply | undefined>;
 
-export interface Parts {
+export interface RouterParts {
   /** Where endpoints answer that name no hosts. */
   readonly hosts: readonly string[];
   /** They come first, each at its own host. */
@@ -19,7 +19,7 @@ export interface Parts {
   readonly endpoints: readonly Endpoint[];
   /** Asked one after the other for whatever no endpoint answers. */
   readonly others: readonly Answer[];
-  readonly bodyOf: ReadBody;
+  readonly streamBody: ReadBody;
   readonly storage: Pick<Storage, 'flush' | 'standsIn'>;
   readonly unexpected: Unexpected;
   /** By the path that they are to happen at. */
@@ -31,7 +31,16 @@ const SITES = { limit: 1_048_576, guestLimit: 1_048_576 };
 const NOT_FOUND: Reply = { status: 404, body: { ok: false, error: 'Nicht gefunden.' } };
 const FAILED = { status: 500, message: 'Serverfehler', facts: {} };
 
-export function createAnswering({ hosts, sites, endpoints, others, bodyOf, storage, unexpected, faults }: Parts) {
+export function createRouter({
+  hosts,
+  sites,
+  endpoints,
+  others,
+  streamBody,
+  storage,
+  unexpected,
+  faults,
+}: RouterParts) {
   async function answerOf(endpoint: Endpoint, request: Request): Promise<Reply> {
     const reply = await endpoint.answer(request);
     if (!reply.onlyRead) await storage.flush();
@@ -61,16 +70,16 @@ export function createAnswering({ hosts, sites, endpoints, others, bodyOf, stora
       ...(fault?.kind === 'whole' && { range: undefined }),
     };
     const sender = incoming.socket.remoteAddress;
-    const body = bodyOf(incoming, { headers, sender }, endpoint ?? SITES);
+    const body = streamBody(incoming, { headers, sender }, endpoint ?? SITES);
     const request: Request = { method: incoming.method ?? 'GET', host, url, headers, sender, body };
     const reply =
       (await site?.(request)) ?? (endpoint ? await answerOf(endpoint, request) : await firstOf(others, request));
     if (fault?.kind === 'lost') response.destroy();
-    else await send(incoming, response, spoil(fault, reply));
+    else await sendReply(incoming, response, spoil(fault, reply));
   }
 
   async function refuse(incoming: IncomingMessage, response: ServerResponse, error: unknown): Promise<void> {
-    if (response.headersSent || brokeOff(error)) throw error;
+    if (response.headersSent || isConnectionLost(error)) throw error;
     const isUnsure = storage.standsIn && error instanceof Refused && error.status === 401;
     const refusal = isUnsure || isFull(error) ? cannotStore() : error;
     if (!(refusal instanceof Refused)) {
@@ -79,7 +88,7 @@ export function createAnswering({ hosts, sites, endpoints, others, bodyOf, stora
       unexpected.note(refusal, endpoints.find((endpoint) => endpoint.path === path)?.path);
     }
     const { status, message, facts } = refusal instanceof Refused ? refusal : FAILED;
-    await send(incoming, response, { status, body: { ok: false, error: message, ...facts } });
+    await sendReply(incoming, response, { status, body: { ok: false, error: message, ...facts } });
   }
 
   return (incoming: IncomingMessage, response: ServerResponse): void =>
@@ -87,6 +96,6 @@ export function createAnswering({ hosts, sites, endpoints, others, bodyOf, stora
       .catch((error) => refuse(incoming, response, error))
       .catch((error) => {
         response.destroy();
-        if (!brokeOff(error)) console.error(error);
+        if (!isConnectionLost(error)) console.error(error);
       });
 }

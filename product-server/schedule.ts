@@ -1,10 +1,10 @@
-// What the server does again and again.
+// The scheduler: what the server does again and again.
 //   repeating(look, () => MINUTE)            now, and so long after each end
-//   createRounds(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is answered in
+//   createSchedule(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is answered in
 //                                            between. `go` says that something came
-import type { OwnWork } from './background-work.ts';
+import type { BackgroundWork } from './background-work.ts';
 
-export interface Rounds extends OwnWork {
+export interface Schedule extends BackgroundWork {
   /** The last one. */
   readonly last: { readonly ok: boolean /** In milliseconds. */; readonly at: number | null };
   /** Now, and once a minute from then on. */
@@ -15,7 +15,7 @@ export interface Rounds extends OwnWork {
 }
 
 /** `pace` in milliseconds. What goes wrong is noted, and tried again. */
-export function repeating(work: () => unknown, pace: () => number): OwnWork {
+export function scheduleEvery(work: () => unknown, pace: () => number): BackgroundWork {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let closed = false;
   async function again(): Promise<void> {
@@ -39,8 +39,8 @@ const MINUTE = 60_000;
 const PAUSE = 20;
 
 /** `round` tells whether there is more. */
-export function createRounds(round: () => Promise<boolean>, now: () => number): Rounds {
-  let last: Rounds['last'] = { ok: false, at: null };
+export function createSchedule(round: () => Promise<boolean>, now: () => number): Schedule {
+  let last: Schedule['last'] = { ok: false, at: null };
   let running = false;
   let asked = false;
   let timer: ReturnType<typeof setInterval> | undefined;

@@ -1,4 +1,4 @@
-// What the fields of many actions have to be like.
+// Schemas that the fields of many actions share.
 import { domainToASCII } from 'node:url';
 import { integer, maxLength, maxValue, minValue, number, pipe, regex, rfcEmail, string, transform } from 'valibot';
 import type { Text } from '../app/shared/texts/sources.ts';

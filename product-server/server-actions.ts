@@ -1,4 +1,4 @@
-// The Second Layer endpoint.
+// The server's actions: all of them, joined to the endpoint of the Second Layers.
 import { array, boolean, exactOptional, maxLength, object, picklist, pipe, string } from 'valibot';
 import { withoutWww } from '../app/shared/addresses/hosts.ts';
 import { cleanText } from '../app/shared/clean-text.ts';
@@ -24,7 +24,7 @@ import { moderationAnswers } from './moderation/moderation-answers.ts';
 import { isForm } from './multipart.ts';
 import { pagesAnswers } from './pages/pages-answers.ts';
 import { peopleAnswers } from './people/people-answers.ts';
-import { createLimit } from './rate-limits.ts';
+import { createRateLimit } from './rate-limits.ts';
 import { id, layerId, offset } from './schemas.ts';
 import { shareAnswers } from './sharing/share-answers.ts';
 import { messageAnswers } from './support/message-answers.ts';
@@ -37,11 +37,11 @@ const layers = array(layerId);
 const flag = exactOptional(boolean());
 
 export const openLayers: OpenEndpoint = (ground) => {
-  const { pages, preferences, presence, keepsakes, files, notices } = ground.layers;
+  const { pages, preferences, presence, keepsakes, files, notifications } = ground.layers;
   const dashboard = createDashboard(ground);
   const board = createBoard(ground);
   const rights = createRights(ground, ground.people.consent);
-  const newPages = createLimit(ground.clock, NEW_PAGES_AN_HOUR, HOUR);
+  const newPages = createRateLimit(ground.clock, NEW_PAGES_AN_HOUR, HOUR);
 
   const answers: Answers<ServerActions, typeof SERVER_ACTIONS> = {
     ...boardAnswers(ground, board),
@@ -122,7 +122,8 @@ export const openLayers: OpenEndpoint = (ground) => {
     },
     notifications: {
       takes: object({ offset: exactOptional(offset) }),
-      run: ({ offset = 0 }, { member }) => (offset === 0 ? notices.newest(member.id) : notices.of(member.id, offset)),
+      run: ({ offset = 0 }, { member }) =>
+        offset === 0 ? notifications.newest(member.id) : notifications.of(member.id, offset),
     },
 
     dashboard: {

@@ -7,7 +7,7 @@ import type { HostMapping } from '../platform/network/host-mapping.ts';
 import { type Clock, systemClock } from '../platform/time/clock.ts';
 import type { AddressService } from './account/address-answers.ts';
 import type { AiFunctions } from './ai/functions.ts';
-import { beginOwnWork } from './background-work.ts';
+import { beginBackgroundWork } from './background-work.ts';
 import { DOCUMENTS } from './browsers/documents.ts';
 import { serverCertificate } from './certificates.ts';
 import { createServedConsole } from './console/served-console.ts';
@@ -25,7 +25,7 @@ import { type Mail, type Mailbox, openMailbox } from './mail.ts';
 import { PAYMENT_HOSTS } from './membership/payment-pages.ts';
 import type { AskPc } from './mirror/pc.ts';
 import { appIn, createReleases, installerOf, type Release } from './releases.ts';
-import { type Answer, createAnswering } from './router.ts';
+import { type Answer, createRouter } from './router.ts';
 import { openStorage, orUnusable } from './storage.ts';
 import { toldOnPages } from './told-on-pages.ts';
 import { createReleaseNews } from './updates/release-news.ts';
@@ -161,7 +161,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
   const known = toldOnPages(ground, releases);
   const webPage = createWebPages(ground.publishing.site, known);
 
-  const answering = createAnswering({
+  const answering = createRouter({
     hosts: HOSTS,
     sites,
     endpoints,
@@ -174,7 +174,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
       consolePage,
       webPage,
     ],
-    bodyOf: createBodies(ground),
+    streamBody: createBodies(ground),
     storage,
     unexpected: ground.unexpected,
     faults,
@@ -183,7 +183,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
   const place = `127.0.0.1:${listening.port}`;
   const mapping = { hosts: Object.fromEntries(hosts.map((host) => [host, place])), authority, authorityPin };
   const fetch = createFetch(mapping);
-  const ownWork = beginOwnWork(ground, fetch);
+  const ownWork = beginBackgroundWork(ground, fetch);
   return {
     port: listening.port,
     mapping,

@@ -1,9 +1,9 @@
-// What the console sets, and the service does: a record for each subject, which both of them read.
+// Settings: what the console sets, and the service does. A record for each subject, which both of them read.
 import { isDeepStrictEqual } from 'node:util';
 import { type GenericSchema, type InferOutput, type ObjectEntries, type ObjectSchema, safeParse } from 'valibot';
 import { createCache } from './cache.ts';
 import { type Ground, Refused } from './endpoint.ts';
-import { growTables } from './migrations.ts';
+import { migrate } from './migrations.ts';
 
 export interface Setting<Values extends object> {
   now(): {
@@ -40,7 +40,7 @@ export const changedMeanwhile = () =>
 const MOST = 1000;
 
 export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clock'>): Settings {
-  growTables(database, 'settings', STEPS);
+  migrate(database, 'settings', STEPS);
   const find = database.prepare('SELECT revision, record, changed FROM settings WHERE name = ?');
   const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?, ?)');
   /** How each record is read. */

@@ -31,7 +31,7 @@ test('who pays is verified, leaves by the public form, and gets the money back',
   const [mira, tomek] = [await person('Mira'), await person('Tomek')];
   const overview = () =>
     tomek.operate('admin-billing', { segment: 'accounting' }) as Promise<Required<BillingOverview>>;
-  const marks = () => server.membership.marks.of(mira.id);
+  const marks = () => server.membership.badges.of(mira.id);
 
   const order = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
   const { url } = (await mira.own('membership-checkout', order)) as { url: string };

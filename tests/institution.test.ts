@@ -104,5 +104,5 @@ test('somebody registers for an institution, with a proposed address, and invite
   await press(jonas, 'Einladung als berechtigter Vertreter annehmen');
   await jonas.getByText('Gespeichert.').waitFor();
   const { id } = server.accounts.byEmail('jonas@post.example') ?? assert.fail();
-  assert.equal(server.membership.marks.of(id).organization?.name, 'Förderverein Fährhaus');
+  assert.equal(server.membership.badges.of(id).organization?.name, 'Förderverein Fährhaus');
 });

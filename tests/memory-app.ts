@@ -1,7 +1,7 @@
 // Whole apps with windows that exist only in memory: the real start, settings, chats and server, and no browser.
 // Two of them talk to each other in a tenth of a second.
 import type { TestContext } from 'node:test';
-import { realWorld } from '../app/desktop/startup/environment.ts';
+import { realEnvironment } from '../app/desktop/startup/environment.ts';
 import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
 import { startOptions } from '../app/desktop/startup/start-options.ts';
@@ -109,10 +109,10 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
     },
   } as const;
   await start(given, {
-    ...realWorld,
+    ...realEnvironment,
     ...(launchInstaller && { launchInstaller }),
     program: {
-      ...realWorld.program,
+      ...realEnvironment.program,
       ...(launchInstaller && INSTALLATION),
       pages,
       ...(extensions ? { extensions } : {}),

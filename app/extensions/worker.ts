@@ -14,12 +14,12 @@ import { createProtocol } from './protocol.ts';
 import { createStatus } from './status.ts';
 import { createTabs } from './tabs.ts';
 import type { WorkerRequest } from './worker-requests.ts';
-import { world as realWorld, type World } from './world.ts';
+import { world as realEnvironment, type World } from './world.ts';
 
 /** Versions that shared tabs before there was a first choice to make. */
 const BEFORE_FIRST_CHOICE = /^0\.(?:(?:\d|[12]\d|3[0-7])\.\d+|38\.(?:\d|1[0-4]))(?:\.|$)/;
 
-export function createWorker(api: BrowserApi, address: string, world: World = realWorld) {
+export function createWorker(api: BrowserApi, address: string, world: World = realEnvironment) {
   const build = buildOf(api);
   const link = newLink();
   const i18n = createI18n(api);

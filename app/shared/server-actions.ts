@@ -5,12 +5,12 @@
 //     export interface PeopleActions { follow: { in: { id: string }; out: { followers: number } } }
 //     export const PEOPLE_ACTIONS = { follow: { for: 'member' } } satisfies Traits<PeopleActions>;
 //
-//   product-server/people/people-answers.ts  joined in `layers/actions.ts`: one that is missing doesn't compile
+//   product-server/people/people-answers.ts  joined in `server-actions.ts`: one that is missing doesn't compile
 //     export const peopleAnswers = (ground: Ground): Answers<PeopleActions, typeof PEOPLE_ACTIONS> => ({
 //       follow: { takes: object({ id }), run: ({ id }, { member }) => ({ followers: follow(member.id, id) }) },
 //     });
 //
-// Its tables grow in steps (`growTables`), and what is an account's goes with it (`accounts.whenRemoved`).
+// Its tables grow in steps (`migrate`), and what is an account's goes with it (`accounts.whenRemoved`).
 import type { Traits } from './action-traits.ts';
 import { CONSOLE_ACTIONS, type ConsoleActions } from './console/console-actions.ts';
 import { CONVERSATION_ACTIONS, type ConversationActions } from './conversations/conversation-actions.ts';

@@ -7,7 +7,7 @@ import { Events } from './events.ts';
 import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
 import { endBrowser, launchBrowser, NOWHERE, ORIGIN, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
-import { type Born, createNewcomer } from './next-window.ts';
+import { type Born, createNextWindow } from './next-window.ts';
 import { createPageLink } from './page-link.ts';
 import { followPages } from './pages.ts';
 import { createPopups } from './popups.ts';
@@ -35,7 +35,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const events = new Events<'gone', 'crashed' | 'closed'>();
   const pages = followPages(devtools, binding);
   const popups = createPopups(devtools);
-  const newcomer = createNewcomer(native);
+  const newcomer = createNextWindow(native);
   const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);
   const preparing = new Map<string, Promise<void>>();
   void clearSites(options.dataDir);

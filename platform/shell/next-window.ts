@@ -1,4 +1,4 @@
-// The next new window: which page of the browser is in it, and which window of the system is around it.
+// The next window that opens: which page of the browser is in it, and which window of the system is around it.
 import type { NativeWindow, NativeWindows } from './native-window.ts';
 
 const PATIENCE = 15_000;
@@ -10,7 +10,7 @@ export interface Born {
   readonly native: NativeWindow | undefined;
 }
 
-export interface Newcomer {
+export interface NextWindow {
   /** One at a time: only so is it clear which new window belongs to which page. Its time counts once `up` settles. */
   expect(url: string, up?: Promise<unknown>): Promise<Born>;
   /** False when nobody waits for this page. */
@@ -18,7 +18,7 @@ export interface Newcomer {
   fail(error: Error): void;
 }
 
-export function createNewcomer(native: NativeWindows | undefined): Newcomer {
+export function createNextWindow(native: NativeWindows | undefined): NextWindow {
   let expected: { readonly url: string; come(page: Omit<Born, 'native'>): void; fail(error: Error): void } | undefined;
 
   async function expect(url: string, up: Promise<unknown>): Promise<Born> {

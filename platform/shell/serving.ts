@@ -50,7 +50,7 @@ export function servePages(
       url,
       method: request.method,
       headers: request.headers,
-      ...(request.postDataEntries ? { body: bodyOf(request.postDataEntries) } : {}),
+      ...(request.postDataEntries ? { body: streamBody(request.postDataEntries) } : {}),
       ...(shown ? { window: shown.window } : {}),
       mainFrame: shown !== undefined,
       document: resourceType === 'Document',
@@ -96,5 +96,5 @@ export function servePages(
 const listed = (headers: Readonly<Record<string, string>>) =>
   Object.entries(headers).map(([name, value]) => ({ name, value }));
 
-const bodyOf = (entries: readonly { bytes?: string }[]) =>
+const streamBody = (entries: readonly { bytes?: string }[]) =>
   Buffer.concat(entries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')));

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { calmly } from './throttle.ts';
+import { throttle } from './throttle.ts';
 
 test('the first report counts at once, all that follow share the next turn', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   // On a busy machine even this work takes a while, and the pause after it is longer.
   t.mock.method(performance, 'now', () => 0);
   let runs = 0;
-  const report = calmly(
+  const report = throttle(
     () => void runs++,
     () => 250,
   );

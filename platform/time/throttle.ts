@@ -1,3 +1,4 @@
+// A throttle: work that is asked for without end runs at a pace that fits its effort.
 import { timers } from './timers.ts';
 
 const SHORTEST = 50;
@@ -8,7 +9,7 @@ const SHARE = 6;
  * Runs the work at once, and again for whatever comes later, but never without a pause that fits its effort:
  * ten browsers that report without end must not slow the rest of the app. `pause` is what others need at least.
  */
-export function calmly(work: () => void, pause: () => number): () => void {
+export function throttle(work: () => void, pause: () => number): () => void {
   const now = () => performance.now();
   let resting = false;
   let wanted = false;

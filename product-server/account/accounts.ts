@@ -3,13 +3,13 @@ import { hash, randomBytes } from 'node:crypto';
 import type { SignedIn } from '../../app/shared/account/account-actions.ts';
 import type { AccountRecord, PersonalData } from '../../app/shared/account/account-record.ts';
 import { ageGroup } from '../../app/shared/account/age.ts';
-import type { OwnWork } from '../background-work.ts';
+import type { BackgroundWork } from '../background-work.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { growMembership } from '../membership/tables.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { migrateMembership } from '../membership/tables.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { repeating } from '../schedule.ts';
+import { scheduleEvery } from '../schedule.ts';
 import { seconds } from '../seconds.ts';
 import { isFull } from '../storage.ts';
 import { createSignInLimits } from './sign-in-limits.ts';
@@ -51,7 +51,7 @@ export interface Accounts {
   whenSignedOut(react: (id: string, token?: string) => void): void;
   /** For a day after an account was deleted or shut out, those who were signed in there hear what became of it. */
   endOf(token: string): 'deleted' | { readonly shutOut: string } | undefined;
-  readonly forgetting: OwnWork;
+  readonly forgetting: BackgroundWork;
   /** May refuse whoever has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
 
@@ -94,8 +94,8 @@ export const hashOf = (secret: string): string => hash('sha256', secret);
 
 export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): Accounts {
   const { database, clock, folder } = ground;
-  growTables(database, 'account', STEPS);
-  growMembership(database);
+  migrate(database, 'account', STEPS);
+  migrateMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
   const byName = database.prepare('SELECT * FROM accounts WHERE username = ?');
@@ -117,7 +117,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   const byDeleted = database.prepare('SELECT account FROM account_deleted_sign_ins WHERE token = ? AND at > ?');
   const removeTokens = (id: string) => {
     removeAll.run(id);
-    owners = shortLived(clock, MINUTE);
+    owners = createExpiringMap(clock, MINUTE);
   };
   const limits = createSignInLimits(ground);
   /** Invited is enough: it is where the invitation is shown. */
@@ -139,9 +139,9 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   };
 
   /** Every request names its member, and many name others. Only this module changes them. */
-  let read = shortLived<Account>(clock, MINUTE);
-  let records = shortLived<AccountRecord>(clock, MINUTE);
-  let owners = shortLived<{ readonly id: string; readonly began: number }>(clock, MINUTE);
+  let read = createExpiringMap<Account>(clock, MINUTE);
+  let records = createExpiringMap<AccountRecord>(clock, MINUTE);
+  let owners = createExpiringMap<{ readonly id: string; readonly began: number }>(clock, MINUTE);
   function rowOf(hash: string) {
     const row = byToken.get(hash);
     const found = row && { id: String(row.account), began: Number(row.at) };
@@ -189,21 +189,21 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       return known(id);
     },
     remove(id) {
-      const afterwards = allOrNone(database, () => {
+      const afterwards = inTransaction(database, () => {
         const all = takes.map((take) => take(id));
         keepEnded.run(clock.now(), null, id);
         remove.run(id);
         return all;
       });
       // Others may have spoken for its institution.
-      read = shortLived(clock, MINUTE);
-      records = shortLived(clock, MINUTE);
-      owners = shortLived(clock, MINUTE);
+      read = createExpiringMap(clock, MINUTE);
+      records = createExpiringMap(clock, MINUTE);
+      owners = createExpiringMap(clock, MINUTE);
       for (const run of afterwards) run?.();
     },
     whenRemoved: (take) => void takes.push(take),
     whenSignedOut: (react) => void leavings.push(react),
-    forgetting: repeating(
+    forgetting: scheduleEvery(
       () => forgetDeleted.run(clock.now() - DAY),
       () => HOUR,
     ),
@@ -240,7 +240,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
     signIn(id) {
       const account = known(id);
       for (const check of checks) check(account);
-      if (limits.makeRoom(id)) owners = shortLived(clock, MINUTE);
+      if (limits.makeRoom(id)) owners = createExpiringMap(clock, MINUTE);
       const token = randomBytes(32).toString('hex');
       addToken.run(hashOf(token), id, clock.now());
       return { token, user: accounts.recordOf(account) };
@@ -258,20 +258,20 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       if (owner) left(owner.id, token);
     },
     signOutEverywhere(id, changes) {
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         accounts.change(id, changes);
         removeTokens(id);
       });
       left(id);
     },
     shutOut(id) {
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         keepEnded.run(clock.now(), id, id);
         accounts.signOutEverywhere(id, {});
       });
     },
     signInAnew(id, changes) {
-      const signedIn = allOrNone(database, () => {
+      const signedIn = inTransaction(database, () => {
         accounts.change(id, changes);
         removeTokens(id);
         return accounts.signIn(id);

@@ -7,7 +7,7 @@ import { type Answers, answerActions, bearerToken, SIGNED_OUT, textOf } from '..
 import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
-import { createOwnersLimit } from '../rate-limits.ts';
+import { createOwnersRateLimit } from '../rate-limits.ts';
 import { openHelp } from '../support/help-answers.ts';
 import { addressAnswers } from './address-answers.ts';
 import { appealAnswers } from './appeals.ts';
@@ -25,7 +25,7 @@ const MAILS = { fromOne: 10, fromAll: 50 };
 const HOUR = 3_600_000;
 
 export const openAccount: OpenEndpoint = (ground) => {
-  const mails = createOwnersLimit(ground.clock, MAILS, HOUR);
+  const mails = createOwnersRateLimit(ground.clock, MAILS, HOUR);
   const answers = {
     ...signInAnswers(ground, mails),
     ...ownAccountAnswers(ground, mails),

@@ -3,7 +3,7 @@ import { custom, literal, maxLength, minLength, object, pipe, string, trim } fro
 import type { ADDRESS_ACTIONS, AddressActions } from '../../app/shared/account/address-suggestions.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { openAddressRequests } from './address-requests.ts';
 
 /** Asked by the server, with the key that its owner has set; it gives what people see. */
@@ -32,7 +32,7 @@ const asked = {
 export function addressAnswers(ground: Ground): Answers<AddressActions, typeof ADDRESS_ACTIONS> {
   const { addresses, clock } = ground;
   const requests = openAddressRequests(ground);
-  const places = createLimit(clock, FROM_ONE_PLACE, DAY);
+  const places = createRateLimit(clock, FROM_ONE_PLACE, DAY);
   /** Each question counts, for proposals and for what stands behind one. */
   async function ask<Found>(
     { network }: Caller,

@@ -3,7 +3,7 @@ import { boolean, object, string } from 'valibot';
 import { MOST_ADDRESS_REQUESTS } from '../../app/shared/console/features-actions.ts';
 import { fileSecrets } from '../../platform/system/key-secrets.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { whole } from '../schemas.ts';
 
 const STEPS = ['CREATE TABLE address_requests (month TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID'];
@@ -26,7 +26,7 @@ export function openAddressRequests({
   folder,
   settings,
 }: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): AddressRequests {
-  growTables(database, 'address-requests', STEPS);
+  migrate(database, 'address-requests', STEPS);
   const setting = settings.of('addresses', SHAPE, START);
   const secrets = fileSecrets(folder);
   const used = database.prepare('SELECT count FROM address_requests WHERE month = ?');

@@ -6,7 +6,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import { guestOf } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { idFor } from '../idempotency.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { asMailed, text } from '../schemas.ts';
@@ -25,7 +25,7 @@ const STEPS = [
   CREATE INDEX appeals_of ON appeals (person, created);`,
 ];
 
-export const growAppeals = (database: Ground['database']): void => growTables(database, 'appeals', STEPS);
+export const migrateAppeals = (database: Ground['database']): void => migrate(database, 'appeals', STEPS);
 
 const NONE: Text = 'Für diese Kennung liegt keine aktive Zugangssperre vor.';
 /** The account page, in somebody's own browser, knows no guest. */
@@ -38,7 +38,7 @@ export function appealAnswers({
   proofs,
   restrictions,
 }: Ground): Pick<AccountAnswers, keyof AppealActions> {
-  growAppeals(database);
+  migrateAppeals(database);
   const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
   const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');

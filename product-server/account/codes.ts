@@ -4,8 +4,8 @@ import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { createLimit, LEFT_BY_STRANGERS, type OwnersLimit } from '../rate-limits.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { createRateLimit, LEFT_BY_STRANGERS, type OwnersRateLimit } from '../rate-limits.ts';
 import { hashOf } from './accounts.ts';
 
 const AGAIN = 30;
@@ -57,11 +57,11 @@ interface Entry<Purpose> extends Asked<Purpose> {
 export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht oder gilt nicht mehr.', 403);
 
 /** One of these for each kind; the limit counts all mails to an address. */
-export function createCodes<Purpose>(clock: Clock, mails: OwnersLimit): Codes<Purpose> {
-  const asked = shortLived<Entry<Purpose>>(clock, HOUR);
-  const again = createLimit(clock, 1, AGAIN * 1000);
-  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HOUR);
-  const wrong = createLimit(clock, WRONG, WITHIN);
+export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Codes<Purpose> {
+  const asked = createExpiringMap<Entry<Purpose>>(clock, HOUR);
+  const again = createRateLimit(clock, 1, AGAIN * 1000);
+  const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
+  const wrong = createRateLimit(clock, WRONG, WITHIN);
 
   function refuseTooOften(email: string, network: string): void {
     if (mails.isReached(email, network) || again.isReached(`${email} ${network}`) || fromNetwork.isReached(network)) {

@@ -5,8 +5,8 @@ import { object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { createLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
 import { type Account, hashOf } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { challenge, requestId } from './shapes.ts';
@@ -36,9 +36,9 @@ export function handOffAnswers({
   clock,
   proofs,
 }: Pick<Ground, 'accounts' | 'clock' | 'proofs'>): Pick<AccountAnswers, keyof HandOffActions> {
-  const asked = shortLived<Asked>(clock, HAND_OFF_EXPIRES * 1000);
-  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
-  const tickets = shortLived<Ticket>(clock, TICKET_LIFETIME);
+  const asked = createExpiringMap<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
+  const tickets = createExpiringMap<Ticket>(clock, TICKET_LIFETIME);
   return {
     'desktop-request': {
       takes: object({ challenge }),

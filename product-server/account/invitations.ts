@@ -6,12 +6,12 @@ import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { sha256 } from '../../platform/files/digest.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { id } from '../schemas.ts';
 import { stopPage } from '../stop-page.ts';
 import type { AccountAnswers } from './actions.ts';
-import { invitationLetter } from './mails.ts';
+import { invitationMail } from './mails.ts';
 
 const MOST_AT_ONCE = 250;
 const MOST_A_DAY = 500;
@@ -46,7 +46,7 @@ export function invitationAnswers({
   levels,
   mail,
 }: Ground): Pick<AccountAnswers, 'invite' | 'invite-status'> {
-  growTables(database, 'invitations', STEPS);
+  migrate(database, 'invitations', STEPS);
   const find = database.prepare('SELECT accepted, skipped, failed FROM invitations WHERE account = ? AND request = ?');
   const today = database.prepare(
     'SELECT ifnull(sum(accepted + skipped), 0) AS sum FROM invitations WHERE account = ? AND at > ?',
@@ -63,7 +63,7 @@ export function invitationAnswers({
   /** Who got no letter wasn't invited: somebody may try again. */
   function notSent(account: string, request: string, key: string): void {
     if (!database.isOpen) return;
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       fail.run(account, request);
       free.run(key);
     });
@@ -84,7 +84,7 @@ export function invitationAnswers({
         if (Number(today.get(member.id, now - DAY)?.sum) + recipients.length > MOST_A_DAY) {
           throw new Refused('Du kannst an einem Tag höchstens 500 Menschen einladen.', 429);
         }
-        const fresh = allOrNone(database, () => {
+        const fresh = inTransaction(database, () => {
           const invited = recipients.flatMap((address) => {
             const key = newId();
             return invite.run(sealed(address), key).changes === 1 ? [{ address, key }] : [];
@@ -94,7 +94,7 @@ export function invitationAnswers({
         });
         for (const { address, key } of fresh) {
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
-          const letter = invitationLetter(address, member.username, message.trim(), stop);
+          const letter = invitationMail(address, member.username, message.trim(), stop);
           mail(letter)
             .then((went) => went || notSent(member.id, requestId, key))
             // What keeps a letter from going out, such as a full disk, may keep that from being noted, too.
@@ -121,7 +121,7 @@ export function invitationAnswers({
 
 /** Where the link in an invitation leads. */
 export const openStopPage: OpenEndpoint = ({ database }) => {
-  growTables(database, 'invitations', STEPS);
+  migrate(database, 'invitations', STEPS);
   const known = database.prepare('SELECT stopped FROM invited WHERE key = ?');
   const stop = database.prepare('UPDATE invited SET stopped = 1 WHERE key = ?');
   return stopPage({

@@ -1,4 +1,4 @@
-// What the account's mails say. `{once}` tells how long a code holds.
+// The texts of the account's mails. `{once}` tells how long a code holds.
 import type { Language } from '../../app/shared/texts/language.ts';
 import type { LetterWords } from '../mail.ts';
 

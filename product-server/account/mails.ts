@@ -13,14 +13,14 @@ const withCode =
     code,
   });
 
-export const signInLetter = withCode(SIGN_IN);
-export const registrationLetter = withCode(REGISTRATION);
-export const resetLetter = withCode(RESET);
-export const oldAddressLetter = withCode(OLD_ADDRESS);
-export const newAddressLetter = withCode(NEW_ADDRESS);
+export const signInMail = withCode(SIGN_IN);
+export const registrationMail = withCode(REGISTRATION);
+export const resetMail = withCode(RESET);
+export const oldAddressMail = withCode(OLD_ADDRESS);
+export const newAddressMail = withCode(NEW_ADDRESS);
 
 /** For who asks for an account, or a new address, where there is an account already. */
-export const knownAddressLetter = (to: string, language: Language): Letter => ({
+export const knownAddressMail = (to: string, language: Language): Letter => ({
   to,
   ...wordsIn(KNOWN_ADDRESS, language),
 });
@@ -30,7 +30,7 @@ const INVITATION =
   'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
 
 /** German, as its sender has seen it. */
-export const invitationLetter = (to: string, from: string, message: string, stop: string): Letter => ({
+export const invitationMail = (to: string, from: string, message: string, stop: string): Letter => ({
   to,
   subject: `${from} lädt dich zu Tivora ein`,
   text: `${from} schreibt dir:

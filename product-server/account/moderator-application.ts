@@ -4,22 +4,22 @@ import type { ModeratorApplication } from '../../app/shared/account/account-acti
 import { isMotivation } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import type { AccountAnswers } from './actions.ts';
 
 const STEPS = [
   'CREATE TABLE moderator_applications (account TEXT PRIMARY KEY, motivation TEXT NOT NULL, at INTEGER NOT NULL) WITHOUT ROWID',
 ];
 
-export const growApplications = (database: Ground['database']): void =>
-  growTables(database, 'moderator-applications', STEPS);
+export const migrateApplications = (database: Ground['database']): void =>
+  migrate(database, 'moderator-applications', STEPS);
 
 export function moderatorApplicationAnswers({
   accounts,
   clock,
   database,
 }: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
-  growApplications(database);
+  migrateApplications(database);
   const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
   // After a lost answer it comes again, and maybe in better words.
   const keep = database.prepare(

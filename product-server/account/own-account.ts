@@ -1,13 +1,13 @@
 // What somebody who is signed in does with their account.
 import { object, pipe, string } from 'valibot';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import type { OwnersLimit } from '../rate-limits.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import type { OwnersRateLimit } from '../rate-limits.ts';
 import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { authenticatorUri, newSecret, stepOf } from './authenticator.ts';
 import { createCodes, wrongCode } from './codes.ts';
-import { knownAddressLetter, newAddressLetter, oldAddressLetter } from './mails.ts';
+import { knownAddressMail, newAddressMail, oldAddressMail } from './mails.ts';
 import { sealPassword } from './passwords.ts';
 import { code, email, password, passwordTwice, profile, requestId, sameTwice } from './shapes.ts';
 
@@ -28,10 +28,10 @@ type OwnAnswers = Pick<
 
 const BEGUN = 600_000;
 
-export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mails: OwnersLimit): OwnAnswers {
+export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mails: OwnersRateLimit): OwnAnswers {
   /** Each takes two codes, one from the old address and one from the new. */
   const newAddresses = createCodes<{ readonly id: string; readonly email: string }>(clock, mails);
-  const begun = shortLived<string>(clock, BEGUN);
+  const begun = createExpiringMap<string>(clock, BEGUN);
   const accountOf = ({ id }: Member) => accounts.find(id) as Account;
 
   return {
@@ -72,8 +72,8 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
         const known = accounts.byEmail(email);
         const { code, reply } = newAddresses.ask({ email: old, network }, known ? undefined : { id, email }, 12);
         mails.count(email, network);
-        void mail(oldAddressLetter(old, code.slice(0, 6), language));
-        void mail(known ? knownAddressLetter(email, language) : newAddressLetter(email, code.slice(6), language));
+        void mail(oldAddressMail(old, code.slice(0, 6), language));
+        void mail(known ? knownAddressMail(email, language) : newAddressMail(email, code.slice(6), language));
         return {
           ...reply,
           message: 'Zwei E-Mails sind unterwegs: eine an deine bisherige und eine an die neue Adresse.',

@@ -4,7 +4,7 @@ import { exactOptional, nullable, object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { PasskeyQuestion } from '../../app/shared/account/passkey-actions.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 import { wrongPasskey } from './passkey-proofs.ts';
 
 export const passkeyAnswer = object({
@@ -32,7 +32,7 @@ export interface PasskeyQuestions {
 
 export function createPasskeyQuestions(clock: Clock): PasskeyQuestions {
   const lifetime = HAND_OFF_EXPIRES * 1000;
-  const asked = shortLived<{ readonly challenge: string; readonly whom: string }>(clock, lifetime);
+  const asked = createExpiringMap<{ readonly challenge: string; readonly whom: string }>(clock, lifetime);
   return {
     ask(whom, options) {
       const [challenge, challengeToken] = [randomBytes(32).toString('base64url'), randomBytes(32).toString('hex')];

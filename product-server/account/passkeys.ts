@@ -4,8 +4,8 @@ import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { PasskeyActions } from '../../app/shared/account/passkey-actions.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
-import { createLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
+import { migrate } from '../migrations.ts';
+import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
 import { seconds } from '../seconds.ts';
 import type { AccountAnswers } from './actions.ts';
 import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from './passkey-proofs.ts';
@@ -29,7 +29,7 @@ export function passkeyAnswers({
   database,
   proofs,
 }: Ground): Pick<AccountAnswers, keyof PasskeyActions> {
-  growTables(database, 'passkeys', STEPS);
+  migrate(database, 'passkeys', STEPS);
   const all = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT account, key, counter FROM passkeys WHERE id = ?');
   const add = database.prepare('INSERT OR IGNORE INTO passkeys VALUES (?, ?, ?, ?, ?, NULL)');
@@ -38,7 +38,7 @@ export function passkeyAnswers({
 
   /** Whom: the account that adds a passkey, and nobody where somebody signs in. */
   const { ask, answered } = createPasskeyQuestions(clock);
-  const fromNetwork = createLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
+  const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
 
   return {
     'passkey-login-options': {

@@ -1,7 +1,7 @@
 // Passwords are kept so that guessing takes long, also for who has the database. That work runs on threads of
 // Node's own: the chat goes on meanwhile.
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { createLines } from '../fair-queue.ts';
+import { createFairQueue } from '../fair-queue.ts';
 
 export interface Cost {
   readonly N: number;
@@ -14,7 +14,7 @@ const BYTES = 32;
 const MEMORY = 2 ** 26;
 
 /** Node has four threads for this, and reads files with them too. */
-const inLine = createLines(3, 200);
+const inLine = createFairQueue(3, 200);
 
 const derive = (password: string, salt: Buffer, cost: Cost, line: string): Promise<Buffer> =>
   inLine(

@@ -5,8 +5,8 @@ import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/
 import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { createLimit, createOwnersLimit } from '../rate-limits.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { createOwnersRateLimit, createRateLimit } from '../rate-limits.ts';
 import { type Account, hashOf } from './accounts.ts';
 import { stepOf } from './authenticator.ts';
 import { isPassword } from './passwords.ts';
@@ -36,11 +36,11 @@ export interface Proofs {
 }
 
 export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clock'>): Proofs {
-  const wrongPasswords = createOwnersLimit(clock, { fromOne: WRONG, fromAll: WRONG_FROM_ALL }, WITHIN);
-  const wrongAtAny = createLimit(clock, WRONG_AT_ANY, WITHIN);
-  const wrongCodes = createLimit(clock, WRONG, WITHIN);
+  const wrongPasswords = createOwnersRateLimit(clock, { fromOne: WRONG, fromAll: WRONG_FROM_ALL }, WITHIN);
+  const wrongAtAny = createRateLimit(clock, WRONG_AT_ANY, WITHIN);
+  const wrongCodes = createRateLimit(clock, WRONG, WITHIN);
   const inTurn = createTurns();
-  const challenges = shortLived<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
+  const challenges = createExpiringMap<{ readonly account: Account; tries: number }>(clock, CHALLENGE_EXPIRES * 1000);
 
   /** What was shown holds only as long as the password and the address that it was shown for. */
   const still = ({ id, password, email }: Account): Account | undefined => {

@@ -5,12 +5,12 @@ import type { InstitutionFacts } from '../../app/shared/membership/institutions.
 import type { Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { institutionShape } from '../membership/institution-answers.ts';
-import { allOrNone } from '../migrations.ts';
-import type { OwnersLimit } from '../rate-limits.ts';
+import { inTransaction } from '../migrations.ts';
+import type { OwnersRateLimit } from '../rate-limits.ts';
 import type { NewAccount } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { createCodes, wrongCode } from './codes.ts';
-import { knownAddressLetter, registrationLetter, resetLetter, signInLetter } from './mails.ts';
+import { knownAddressMail, registrationMail, resetMail, signInMail } from './mails.ts';
 import { sealPassword } from './passwords.ts';
 import {
   challenge,
@@ -50,7 +50,7 @@ interface NewMember extends NewAccount {
 
 export function signInAnswers(
   { accounts, clock, database, mail, membership, proofs }: Ground,
-  mails: OwnersLimit,
+  mails: OwnersRateLimit,
 ): SignInAnswers {
   const registrations = createCodes<NewMember>(clock, mails);
   const signIns = createCodes<true>(clock, mails);
@@ -59,14 +59,14 @@ export function signInAnswers(
   /** An address with an account gets a mail too, and the reply is the same. */
   function register(to: string, { network, language }: Asker, account: NewMember | undefined): CodeSent {
     const { code, reply } = registrations.ask({ email: to, network }, account);
-    void mail(account ? registrationLetter(to, code, language) : knownAddressLetter(to, language));
+    void mail(account ? registrationMail(to, code, language) : knownAddressMail(to, language));
     return { ...reply, message: NEXT_STEP };
   }
   const sendCode = (
     kind: typeof signIns,
     to: string,
     { network, language }: Asker,
-    letter: typeof signInLetter,
+    letter: typeof signInMail,
   ): CodeSent => {
     const known = accounts.byEmail(to);
     const { code, reply } = kind.ask({ email: to, network }, known && true);
@@ -120,7 +120,7 @@ export function signInAnswers(
     },
     'code-request': {
       takes: object({ email, delivery: noSms }),
-      run: ({ email }, asker) => sendCode(signIns, email, asker, signInLetter),
+      run: ({ email }, asker) => sendCode(signIns, email, asker, signInMail),
     },
     'code-login': {
       takes: pipe(
@@ -140,7 +140,7 @@ export function signInAnswers(
           const { purpose } = registrations.check(requestId, code, network);
           if (!purpose) throw wrongCode();
           const { institution, ...account } = purpose;
-          const { id } = allOrNone(database, () => {
+          const { id } = inTransaction(database, () => {
             const added = accounts.add(account);
             if (institution) membership.institutions.create(added.id, institution);
             return added;
@@ -179,7 +179,7 @@ export function signInAnswers(
     },
     'password-reset-request': {
       takes: object({ email }),
-      run: ({ email }, asker) => sendCode(resets, email, asker, resetLetter),
+      run: ({ email }, asker) => sendCode(resets, email, asker, resetMail),
     },
     'password-reset-confirm': {
       takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),

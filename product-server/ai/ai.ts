@@ -1,6 +1,6 @@
 // What every call of a service outside needs. `functions.ts` tells how it is used.
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { type Calls, openCalls } from './calls.ts';
 import { type Keys, openKeys } from './keys.ts';
 import { openUses, type Uses } from './uses.ts';
@@ -26,7 +26,7 @@ const STEPS = [
 export function openAi(
   ground: Pick<Ground, 'database' | 'settings' | 'folder' | 'clock'> & Partial<Pick<Ground, 'settled'>>,
 ): Ai {
-  growTables(ground.database, 'ai', STEPS);
+  migrate(ground.database, 'ai', STEPS);
   const uses = openUses(ground);
   return { keys: openKeys(ground), uses, calls: openCalls(ground, uses) };
 }

@@ -6,7 +6,7 @@
 //
 // One without an end that this process isn't waiting for is one whose end nobody saw.
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { NotDone } from './functions.ts';
 import type { Counted, Meter, Use, Uses } from './uses.ts';
 
@@ -76,7 +76,7 @@ export function openCalls(
     async once({ purpose, job, uses: wanted, ask, keep }) {
       const before = calls.of(purpose, job)?.state;
       if (before && before !== 'not-done') return before;
-      const isBegun = allOrNone(database, () => {
+      const isBegun = inTransaction(database, () => {
         const counted = uses.take(wanted);
         if (counted) begin.run(purpose, job, clock.now(), JSON.stringify(counted));
         return counted !== undefined;
@@ -88,7 +88,7 @@ export function openCalls(
         await settled().catch((error) => Promise.reject(new NotDone(error.message)));
         const told = await ask(call);
         try {
-          allOrNone(database, () => finish(purpose, job, 'done', keep(told)));
+          inTransaction(database, () => finish(purpose, job, 'done', keep(told)));
           return 'done';
         } catch (error) {
           return lose(call, error);
@@ -97,14 +97,14 @@ export function openCalls(
         // Some services repeat the key that they were sent: their words stay out of the log.
         if (!(error instanceof NotDone)) return lose(call, (error as { readonly code?: unknown } | undefined)?.code);
         // It was an attempt all the same.
-        allOrNone(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
+        inTransaction(database, () => finish(purpose, job, 'not-done', { 'development-micros': 0 }));
         return 'not-done';
       } finally {
         running.delete(call);
       }
     },
     settle: (purpose, job, keep) =>
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         if (calls.of(purpose, job)?.state === 'outcome-unknown') finish(purpose, job, 'done', keep());
       }),
     of: (purpose, job) => read(find.get(purpose, job)),

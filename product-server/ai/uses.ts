@@ -1,6 +1,6 @@
 // How much was used of what somebody has to pay for: counted before each call, so that no crowd passes a limit.
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 
 /** Calls, but for those whose name says what else. */
 export type Meter = 'help' | 'help-tokens' | 'voice-seconds' | 'feedback' | 'development-micros';
@@ -42,7 +42,7 @@ export function openUses({ database, clock }: Pick<Ground, 'database' | 'clock'>
 
   const uses: Uses = {
     take: (wanted) =>
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         const isBeyond = ({ of, per, visitor, most, amount = 1 }: Use) => uses.now(of, per, visitor) + amount > most;
         if (wanted.some(isBeyond)) return undefined;
         const today = current('day');

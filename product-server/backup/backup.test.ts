@@ -10,7 +10,7 @@ import { newId } from '../new-id.ts';
 import { openStorage, UnusableDatabase } from '../storage.ts';
 import { type Around, capture, NoRoom } from './capture.ts';
 import { check } from './check.ts';
-import { blockAt, sumOf } from './chunks.ts';
+import { chunkAt, sumOf } from './chunks.ts';
 import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { CannotRestore, restore } from './restore.ts';
 
@@ -112,9 +112,9 @@ test('one changed byte is found, and costs no more than its file', async () => {
   const backup = await capture(newId(), folder, PLENTY);
   const spoil = (path: string | undefined) => {
     const [block = ''] = readManifest(backup).files.find((file) => file.path === path)?.blocks ?? [];
-    const bytes = readFileSync(blockAt(place, block));
+    const bytes = readFileSync(chunkAt(place, block));
     bytes[100] = (bytes[100] ?? 0) ^ 1;
-    writeFileSync(blockAt(place, block), bytes);
+    writeFileSync(chunkAt(place, block), bytes);
   };
   spoil(`files/${ids[1]}`);
   assert.deepEqual(
@@ -152,7 +152,7 @@ test('what is damaged in any backup is written anew from the server, and named w
       const { folder, place, database, back } = layServer();
       const first = await capture(newId(), folder, PLENTY);
       const [file] = readManifest(first).files.filter(({ path }) => path.startsWith(of));
-      damage(blockAt(place, file?.blocks[0] ?? ''));
+      damage(chunkAt(place, file?.blocks[0] ?? ''));
       if (!isThere) {
         rmSync(join(folder, 'files'), { recursive: true });
         database.exec(`PRAGMA user_version = 7; DELETE FROM layer_files`);

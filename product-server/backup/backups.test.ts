@@ -16,7 +16,7 @@ import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
 import { startProductServer } from '../server.ts';
 import { unzip } from '../zip.ts';
-import { blockAt } from './chunks.ts';
+import { chunkAt } from './chunks.ts';
 import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { restore } from './restore.ts';
 
@@ -150,7 +150,7 @@ test('a backup that can’t be restored any more isn’t said to be complete, an
   const first = await until(() => newest('completed'));
   const [manifest = assert.fail()] = manifestsIn(place);
   const database = readManifest(manifest).files.find(({ path }) => path === DATABASE);
-  truncateSync(blockAt(place, database?.blocks[0] ?? ''), 100);
+  truncateSync(chunkAt(place, database?.blocks[0] ?? ''), 100);
   // Its first page changes with every other one.
   await layAccount(server, 'Jonas');
   await start();

@@ -1,7 +1,7 @@
 // Backups of the whole server: somebody asks for one, or they begin by themselves. They go on after each start, rest
 // outside their hours, and whenever something goes first.
 //   capture.ts  how one is made          thread.ts   where             window.ts  when
-//   blocks.ts   what it consists of      manifests.ts  its list        restore.ts, check.ts  what it is good for
+//   chunks.ts   what it consists of      manifests.ts  its list        restore.ts, check.ts  what it is good for
 import { join } from 'node:path';
 import { isActiveJob } from '../../app/shared/console/backup-jobs.ts';
 import type { BackupWindowPolicy } from '../../app/shared/console/backup-window.ts';
@@ -11,7 +11,7 @@ import { cannotStore } from '../durable-writes.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { operatingOf } from '../operating.ts';
-import { repeating } from '../schedule.ts';
+import { scheduleEvery } from '../schedule.ts';
 import { seconds } from '../seconds.ts';
 import { isFull, isShared } from '../storage.ts';
 import { afterBackup } from './endings.ts';
@@ -143,7 +143,7 @@ export function openBackups(
     else rest(job);
   }
 
-  const looks = repeating(look, () => PACE);
+  const looks = scheduleEvery(look, () => PACE);
   const backups: Backups = {
     place: join(folder, 'backups'),
     isReady: () => isShared(database),

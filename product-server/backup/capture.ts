@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
 import { entryAt, namesThere } from '../../platform/files/folders.ts';
 import { type Writing, writing } from '../../platform/files/safe-write.ts';
-import { openBlocks } from './chunks.ts';
+import { openChunks } from './chunks.ts';
 import { copyDatabase, filesNamedIn, filesNamedNow, removeDatabase, sizeOfDatabase } from './database-copy.ts';
 import {
   DATABASE,
@@ -64,7 +64,7 @@ export async function capture(
 ): Promise<Captured> {
   const place = join(folder, 'backups');
   const copy = join(place, 'copy.sqlite');
-  const blocks = openBlocks(place, io);
+  const blocks = openChunks(place, io);
   for (const name of blocks.due(now())) {
     around.mayGoOn('files');
     blocks.check(name, now());

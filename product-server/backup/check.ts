@@ -1,6 +1,6 @@
 // Whether a backup is still what it was: each of its blocks is read. Those that have changed are set aside: otherwise all
 // later backups would rely on them.
-import { DamagedBlock, readBlock, setAside } from './chunks.ts';
+import { DamagedChunk, readChunk, setAside } from './chunks.ts';
 import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts';
 
 export interface Check {
@@ -25,9 +25,9 @@ export function check(place: string, manifest: ManifestFile, isLate: () => boole
     if (before !== undefined) return before;
     let sound = true;
     try {
-      readBlock(place, block);
+      readChunk(place, block);
     } catch (error) {
-      if (!(error instanceof DamagedBlock)) throw error;
+      if (!(error instanceof DamagedChunk)) throw error;
       if (error.isChanged) setAside(place, block);
       sound = false;
     }

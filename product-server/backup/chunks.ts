@@ -1,4 +1,4 @@
-// What backups are made of: pieces of files, each stored once and named by its hash.
+// Chunks that backups are made of: pieces of files, each stored once and named by its hash (deduplicated).
 import { hash } from 'node:crypto';
 import { utimesSync } from 'node:fs';
 import { join } from 'node:path';
@@ -15,7 +15,7 @@ import {
 
 export const sumOf = (bytes: Uint8Array): string => hash('sha256', bytes);
 const damagedIn = (place: string): string => join(place, 'damaged');
-export const blockAt = (place: string, name: string): string => join(place, 'blocks', name.slice(0, 2), name);
+export const chunkAt = (place: string, name: string): string => join(place, 'blocks', name.slice(0, 2), name);
 
 /** In milliseconds: how long nobody reads one, at most. */
 const MONTH = 2_592_000_000;
@@ -28,7 +28,7 @@ interface Pieces {
   readonly blocks: readonly string[];
 }
 
-export interface Blocks {
+export interface Chunks {
   isThere(name: string): boolean;
   /** All blocks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count. */
   has(file: Pieces): boolean;
@@ -43,7 +43,7 @@ export interface Blocks {
   removeAllBut(used: ReadonlySet<string>): void;
 }
 
-export function openBlocks(place: string, io: Writing = writing): Blocks {
+export function openChunks(place: string, io: Writing = writing): Chunks {
   const all = join(place, 'blocks');
   io.mkdirSync(all, { recursive: true, mode: 0o700 });
   const next = join(all, 'next');
@@ -51,7 +51,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
   /** How long they are, and when they were written or read. */
   const there = new Map<string, { readonly size: number; readonly changedAt: number }>();
   for (const name of [...folders].flatMap((folder) => namesIn(join(all, folder)))) {
-    const entry = entryAt(blockAt(place, name));
+    const entry = entryAt(chunkAt(place, name));
     if (entry) there.set(name, { size: entry.size, changedAt: entry.changedAt });
   }
 
@@ -66,15 +66,15 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
     } finally {
       io.closeSync(file);
     }
-    renamePatiently(next, blockAt(place, name), io);
+    renamePatiently(next, chunkAt(place, name), io);
   }
 
   function isSound(name: string): boolean {
     try {
-      readBlock(place, name);
+      readChunk(place, name);
       return true;
     } catch (error) {
-      if (!(error instanceof DamagedBlock)) throw error;
+      if (!(error instanceof DamagedChunk)) throw error;
       if (error.isChanged) setAside(place, name);
       there.delete(name);
       return false;
@@ -102,7 +102,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
     due: (now) =>
       [...there].flatMap(([name, { changedAt }]) => (Math.abs(now - changedAt) > restOf(name) ? [name] : [])),
     check(name, now) {
-      if (isSound(name)) utimesSync(blockAt(place, name), now / 1000, now / 1000);
+      if (isSound(name)) utimesSync(chunkAt(place, name), now / 1000, now / 1000);
     },
     settle() {
       // Those of a backup that was killed, too.
@@ -112,7 +112,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
     removeAllBut(used) {
       for (const name of there.keys()) {
         if (used.has(name)) continue;
-        removePatiently(blockAt(place, name), io);
+        removePatiently(chunkAt(place, name), io);
         there.delete(name);
       }
       for (const name of namesIn(damagedIn(place)))
@@ -121,7 +121,7 @@ export function openBlocks(place: string, io: Writing = writing): Blocks {
   };
 }
 
-export class DamagedBlock extends Error {
+export class DamagedChunk extends Error {
   /** It could be read, and has other bytes. */
   readonly isChanged: boolean;
   constructor(name: string, cause?: unknown) {
@@ -131,14 +131,14 @@ export class DamagedBlock extends Error {
 }
 
 /** One that is missing, changed or can't be read fails. */
-export function readBlock(place: string, name: string): Buffer {
+export function readChunk(place: string, name: string): Buffer {
   let bytes: Buffer;
   try {
-    bytes = readWhole(blockAt(place, name));
+    bytes = readWhole(chunkAt(place, name));
   } catch (error) {
-    throw new DamagedBlock(name, error);
+    throw new DamagedChunk(name, error);
   }
-  if (sumOf(bytes) !== name) throw new DamagedBlock(name);
+  if (sumOf(bytes) !== name) throw new DamagedChunk(name);
   return bytes;
 }
 
@@ -146,7 +146,7 @@ export function readBlock(place: string, name: string): Buffer {
 export function setAside(place: string, name: string): void {
   try {
     ensureFolder(damagedIn(place));
-    renamePatiently(blockAt(place, name), join(damagedIn(place), name));
+    renamePatiently(chunkAt(place, name), join(damagedIn(place), name));
   } catch (error) {
     // Whoever looks for damage is told of it all the same.
     console.error(error);

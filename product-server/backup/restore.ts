@@ -3,7 +3,7 @@
 import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
-import { DamagedBlock, readBlock } from './chunks.ts';
+import { DamagedChunk, readChunk } from './chunks.ts';
 import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
 /** Tells the server that begins there when the backup was made. */
@@ -43,7 +43,7 @@ export function restore(place: string, id: string, target: string): readonly str
     const file = writing.openSync(next, 'w', 0o600);
     try {
       for (const block of blocks) {
-        writeAll(file, readBlock(place, block), writing);
+        writeAll(file, readChunk(place, block), writing);
       }
       writing.fsyncSync(file);
     } finally {
@@ -59,7 +59,7 @@ export function restore(place: string, id: string, target: string): readonly str
       if (file.path === DATABASE) for (const folder of folders) flushFolder(folder);
       write(file);
     } catch (error) {
-      if (!(error instanceof DamagedBlock)) throw error;
+      if (!(error instanceof DamagedChunk)) throw error;
       if (file.path === DATABASE) throw new CannotRestore(`The database of this backup is damaged. ${error.message}`);
       lost.push(file.path);
     }

@@ -3,7 +3,7 @@
 import { join } from 'node:path';
 import { namesThere } from '../../platform/files/folders.ts';
 import { removePatiently, type Writing, writing } from '../../platform/files/safe-write.ts';
-import { type Blocks, readWhole } from './chunks.ts';
+import { type Chunks, readWhole } from './chunks.ts';
 import { DATABASE, type KeptFile, linesIn, type ManifestFile, manifestsIn, nameAt, readManifest } from './manifests.ts';
 
 /** What backups can't give back any more, and the server neither. */
@@ -33,7 +33,7 @@ export interface Unfinished {
 export function openUnfinished(
   place: string,
   { id, now }: { readonly id: string; readonly now: number },
-  blocks: Blocks,
+  blocks: Chunks,
   io: Writing = writing,
 ): Unfinished {
   const folder = join(place, 'unfinished');

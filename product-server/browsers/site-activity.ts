@@ -7,8 +7,8 @@ import { recordIn } from '../../app/shared/is-record.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { check, textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { lately } from '../expiring-map.ts';
-import { createLimit } from '../rate-limits.ts';
+import { cachedFor } from '../expiring-map.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { layerId as hash } from '../schemas.ts';
 import { createVisitors } from './visitors.ts';
 
@@ -37,8 +37,8 @@ function isPublic({ layer, page, site, url }: PageNames): boolean {
 
 export const openSiteActivity: OpenEndpoint = ({ clock, connections, layers, search }: Ground) => {
   const visitors = createVisitors(clock);
-  const requests = createLimit(clock, MOST_REQUESTS, MINUTE);
-  const members = lately(clock, MOMENT, async () => ({
+  const requests = createRateLimit(clock, MOST_REQUESTS, MINUTE);
+  const members = cachedFor(clock, MOMENT, async () => ({
     website: layers.presence.counts('website'),
     layer: layers.presence.counts('layer'),
   }));

@@ -23,7 +23,7 @@ export const openChat: OpenEndpoint = (ground) => {
   const { connections, guests, restrictions } = ground;
   const listen = createListener(
     messages,
-    ground.blocks,
+    ground.blockedPeople,
     connections,
     ground.clock,
     createParticipants(ground),

@@ -1,9 +1,10 @@
-// Who wants to hear nothing of whom, in chats and in Second Layers. People are `g:` or `u:` and their id.
+// Blocked people: who wants to hear nothing of whom, in chats and in Second Layers. People are `g:` or `u:` and their
+// id.
 import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';
-import { growChat } from './tables.ts';
+import { migrateChat } from './tables.ts';
 
-export interface Blocks {
+export interface BlockedPeople {
   set(owner: string, target: string, on: boolean): void;
   of(owner: string): readonly string[];
   /** One of them has blocked the other. */
@@ -19,8 +20,8 @@ export const UNHEARD = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner =
 const MOST = 20_000;
 const NOBODY = { own: [], apart: new Set<string>() };
 
-export function openBlocks({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Blocks {
-  growChat(database);
+export function openBlockedPeople({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): BlockedPeople {
+  migrateChat(database);
   const add = database.prepare('INSERT OR IGNORE INTO chat_blocks VALUES (?, ?)');
   const remove = database.prepare('DELETE FROM chat_blocks WHERE owner = ? AND target = ?');
   const targets = database.prepare('SELECT target AS other FROM chat_blocks WHERE owner = ? ORDER BY target');

@@ -7,7 +7,7 @@ import { newId } from '../new-id.ts';
 import { NAMELESS } from './guests.ts';
 import type { Author } from './messages.ts';
 import { type Passage, passage } from './passages.ts';
-import { type News, Unheard } from './pending-events.ts';
+import { type News, PendingEvents } from './pending-events.ts';
 import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
@@ -41,7 +41,7 @@ export interface Connection {
   /** With the number of people there that the client knows. */
   readonly rooms: Map<string, { readonly room: Room; told: number }>;
   lastHeard: number;
-  readonly unheard: Unheard;
+  readonly unheard: PendingEvents;
 }
 
 export interface Connections {
@@ -57,7 +57,7 @@ export interface Connections {
   join(connection: Connection, room: string, place?: RoomPlace): void;
   leave(connection: Connection, room: string): void;
   /** What the client hasn't heard yet, after it confirmed the rest. */
-  take(connection: Connection, since: number): ReturnType<Unheard['next']>;
+  take(connection: Connection, since: number): ReturnType<PendingEvents['next']>;
   end(connection: Connection): void;
   /** With every app that the person has, or with that of one sign-in. */
   endAll(person: string, signIn?: string): void;
@@ -112,7 +112,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
         signIn: '',
         rooms: new Map(),
         lastHeard: clock.steady(),
-        unheard: new Unheard(),
+        unheard: new PendingEvents(),
       };
       const tooMany = places.take(connection);
       if (tooMany) end(tooMany);

@@ -1,9 +1,9 @@
 // Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Ground } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { growTables } from '../migrations.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { migrate } from '../migrations.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { unlessFull } from '../storage.ts';
 
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
@@ -41,10 +41,10 @@ const STEPS = [
   CREATE INDEX guest_accounts_of ON guest_accounts (account);`,
 ];
 
-export const growGuests = (database: Ground['database']): void => growTables(database, 'guests', STEPS);
+export const migrateGuests = (database: Ground['database']): void => migrate(database, 'guests', STEPS);
 
 export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock'>): Guests {
-  growGuests(database);
+  migrateGuests(database);
   const add = database.prepare(
     'INSERT INTO guests VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET seen = excluded.seen',
   );
@@ -52,8 +52,8 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   const rename = database.prepare('UPDATE guests SET name = ?1, words = ?2 WHERE id = ?3 AND name <> ?1');
   const find = database.prepare('SELECT 1 FROM guests WHERE id = ?');
   const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
-  const written = shortLived<true>(clock, MINUTE);
-  const newOnes = createLimit(clock, MOST_NEW, HOUR);
+  const written = createExpiringMap<true>(clock, MINUTE);
+  const newOnes = createRateLimit(clock, MOST_NEW, HOUR);
   const wordsOf = (name: string, guest: string) => `${name.toLowerCase()} ${guest}`;
   function once(guest: string, run: () => unknown): void {
     if (written.get(guest)) return;

@@ -32,9 +32,9 @@ import { Refused } from '../endpoint.ts';
 import { idFor } from '../idempotency.ts';
 import type { AccessByLevel } from '../levels/access.ts';
 import type { ProtectedCopies } from '../moderation/protected-copies.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { id } from '../schemas.ts';
-import type { Blocks } from './blocked-people.ts';
+import type { BlockedPeople } from './blocked-people.ts';
 import { authorOf, type Connection, type Connections, newsOf } from './connections.ts';
 import { type Messages, withProof } from './messages.ts';
 import type { Participants } from './participants.ts';
@@ -69,7 +69,7 @@ const contact = variant('operation', [
 /** What is no message of ours is ignored: newer apps may know more. */
 export function createListener(
   messages: Messages,
-  blocks: Blocks,
+  blocks: BlockedPeople,
   connections: Connections,
   clock: Clock,
   participants: Participants,
@@ -87,9 +87,9 @@ export function createListener(
     if (!rooms.has(room)) throw new Refused('Dieser Chat ist nicht geöffnet.', 403);
   };
 
-  const ofOne = createLimit(clock, PACE.ofOne, PACE.within);
-  const ofNetwork = createLimit(clock, PACE.ofNetwork, PACE.within);
-  const left = createLimit(clock, MOST_A_DAY, DAY);
+  const ofOne = createRateLimit(clock, PACE.ofOne, PACE.within);
+  const ofNetwork = createRateLimit(clock, PACE.ofNetwork, PACE.within);
+  const left = createRateLimit(clock, MOST_A_DAY, DAY);
   const leave = (connection: Connection) =>
     left.pass(isGuest(connection) ? connection.network : connection.person, 'Der Server ist ausgelastet.');
   const toAll = createPages();

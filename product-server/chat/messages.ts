@@ -1,11 +1,11 @@
 // The messages that the server keeps.
 import { KEPT_MESSAGES } from '../../app/shared/chat/chat-protocol.ts';
 import type { Ground } from '../endpoint.ts';
-import { marksIn, mayHaveMarks } from '../membership/badges.ts';
-import { growMembership } from '../membership/tables.ts';
+import { badgesIn, mayHaveBadges } from '../membership/badges.ts';
+import { migrateMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
 import type { RoomPlace } from './connections.ts';
-import { growChat } from './tables.ts';
+import { migrateChat } from './tables.ts';
 
 export interface Author {
   /** The `welcome` id of the connection. */
@@ -41,8 +41,8 @@ export interface Messages {
 function jsonOfRow(at: string, now: string, reader: string): string {
   const fields = `'id', id, 'room', room, 'sender', sender, 'name', name, 'text', text, 'at', ${at}`;
   return `CASE
-  WHEN person GLOB 'u:*' AND ${mayHaveMarks('substr(person, 3)')} THEN
-    json_patch(json_object(${fields}, 'accountId', substr(person, 3)), ${marksIn('substr(person, 3)', now)})
+  WHEN person GLOB 'u:*' AND ${mayHaveBadges('substr(person, 3)')} THEN
+    json_patch(json_object(${fields}, 'accountId', substr(person, 3)), ${badgesIn('substr(person, 3)', now)})
   WHEN person GLOB 'u:*' THEN json_object(${fields}, 'accountId', substr(person, 3))
   WHEN person = ${reader} AND proof IS NOT NULL THEN json_object(${fields}, 'guestId', person, 'ownerProof', proof)
   ELSE json_object(${fields}) END`;
@@ -60,8 +60,8 @@ export const withProof = (message: string, { person }: Author, proof: string): s
   `${message.slice(0, -1)},"guestId":"${person}","ownerProof":"${proof}"}`;
 
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
-  growChat(database);
-  growMembership(database);
+  migrateChat(database);
+  migrateMembership(database);
   const correct = database.prepare(
     `UPDATE chat_messages SET at = ?2 WHERE room = ?1 AND at > ?2
       AND (SELECT max(at) FROM chat_messages WHERE room = ?1) > ?2 + ${PATIENCE}`,

@@ -25,7 +25,7 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   const idOf = (connection = guest) => connection.person.slice(2);
   server.people.relationships.change(idOf(jonas), idOf(mira), 'request');
   server.layers.preferences.change(idOf(lea), { websiteVisible: false });
-  server.blocks.set(`u:${idOf(ben)}`, `u:${idOf(mira)}`, true);
+  server.blockedPeople.set(`u:${idOf(ben)}`, `u:${idOf(mira)}`, true);
   // Her other app, which isn't here, hides nothing.
   for (const [device, anonymous] of [
     ['Ada', true],

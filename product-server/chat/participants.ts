@@ -9,13 +9,13 @@ import type { Connection } from './connections.ts';
 export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
 
 export function createParticipants(ground: Ground): Participants {
-  const { accounts, blocks, clock, layers, membership, people } = ground;
+  const { accounts, blockedPeople, clock, layers, membership, people } = ground;
   const talks = createRights(ground, people.consent);
   const { preferences, presence } = layers;
   const { profiles, relationships } = people;
 
   function isListed(person: string, apps: readonly Connection[], reader: string): boolean {
-    if (person !== reader && blocks.between(person, reader)) return false;
+    if (person !== reader && blockedPeople.between(person, reader)) return false;
     if (person.startsWith('g:')) return true;
     const id = person.slice(2);
     const { visible, websiteVisible } = preferences.of(id);
@@ -25,7 +25,7 @@ export function createParticipants(ground: Ground): Participants {
   function member(id: string, name: string, reader: string): Participant {
     const account = accounts.find(id);
     const settings = account && profiles.of(account);
-    const marks = membership.marks.of(id);
+    const marks = membership.badges.of(id);
     const fields = settings ? factsFor(account, settings, ['public'], marks) : {};
     const known = { id, username: name, ...marks, guest: false, fields };
     if (!reader.startsWith('u:')) return known;

@@ -1,4 +1,4 @@
-// What a connection has yet to hear. News under way are kept until the client tells that it has them.
+// Pending events: what a connection has yet to hear. They are kept until the client confirms that it has them.
 import type { Passage } from './passages.ts';
 
 /** Or what makes it when its turn comes: nobody keeps the histories of hundreds of rooms ready for one client. */
@@ -32,7 +32,7 @@ interface Stretch {
 }
 const NOWHERE = { page: Buffer.alloc(0), start: 0, end: 0 };
 
-export class Unheard {
+export class PendingEvents {
   /** The number of the last news. */
   #cursor = 0;
   #count = 0;

@@ -4,7 +4,7 @@ import type { ClientInfo } from '../../app/shared/chat/chat-exchange.ts';
 import { cleanName } from '../../app/shared/clean-text.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 
 const LATELY = 60_000;
 const UNKNOWN: Text = 'Ohne Versionsangabe';
@@ -53,8 +53,8 @@ function counted(kinds: Iterable<readonly [string, Kind]>): (Kind & { readonly c
 }
 
 export function createRunningApps(clock: Clock): RunningApps {
-  const apps = shortLived<Kind>(clock, LATELY);
-  const plugins = shortLived<ReadonlyMap<string, Kind>>(clock, LATELY);
+  const apps = createExpiringMap<Kind>(clock, LATELY);
+  const plugins = createExpiringMap<ReadonlyMap<string, Kind>>(clock, LATELY);
   const totalOf = (kinds: readonly { readonly count: number }[]) => kinds.reduce((sum, { count }) => sum + count, 0);
   return {
     heard: (run, version, platform = '') => apps.set(run, { version: version || UNKNOWN, platform }),

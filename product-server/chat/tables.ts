@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   // Databases from before the steps were counted have these tables already.
@@ -26,4 +26,4 @@ const STEPS = [
   'CREATE INDEX chat_newest ON chat_messages (at, id)',
 ];
 
-export const growChat = (database: DatabaseSync): void => growTables(database, 'chat', STEPS);
+export const migrateChat = (database: DatabaseSync): void => migrate(database, 'chat', STEPS);

@@ -12,7 +12,7 @@ import {
 } from '../../app/shared/console/archive-actions.ts';
 import { CONSOLE_HOSTS } from '../../app/shared/console/served.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../idempotency.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
 import { sendStored } from '../layers/send-file.ts';
 import { createArchive, filesOf } from '../moderation/archive.ts';
 import { scopeOf } from '../moderation/scope.ts';
@@ -28,7 +28,7 @@ const change = { id, version: pipe(string(), maxLength(100)), requestId: id };
 
 export function archiveArea(ground: Ground): Area<ArchiveActions, typeof ARCHIVE_ACTIONS> {
   const archive = createArchive(ground);
-  const madeBefore = openMadeBefore(ground.database);
+  const madeBefore = openIdempotencyKeys(ground.database);
   const targetOf = (id: string) => ({ kind: 'case', id });
   return {
     answers: {

@@ -40,7 +40,7 @@ import type { ServerTime } from '../../app/shared/console/shell-actions.ts';
 import { type Answers, type Caller, check, forbidden, SIGNED_OUT } from '../actions.ts';
 import { type LogEntry, type LogOutcome, type LogTarget, type OperatorLog, openLog } from '../change-log.ts';
 import { type Ground, type Member, ReadyJson, Refused, type Request } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { cookieToken } from '../page-sign-in.ts';
 import { seconds } from '../seconds.ts';
@@ -175,7 +175,7 @@ export function openOperators(
       const wanted = check(answer.takes, fields);
       if (answer.first) write(entry);
       const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
-      out = allOrNone(database, () => {
+      out = inTransaction(database, () => {
         const out = run();
         write({ ...entry, outcome: end });
         return out;

@@ -9,7 +9,7 @@ import {
 } from '../../app/shared/console/reports-actions.ts';
 import { REPORT_CATEGORIES, REPORT_REASONS } from '../../app/shared/moderation/report-reasons.ts';
 import type { Ground } from '../endpoint.ts';
-import { createTidying } from '../moderation/remove-content.ts';
+import { createRemoveContent } from '../moderation/remove-content.ts';
 import { createReportCards } from '../moderation/report-cards.ts';
 import { createReportClosing, createReportHandling } from '../moderation/report-handling.ts';
 import { scopeOf } from '../moderation/scope.ts';
@@ -27,7 +27,7 @@ const others = exactOptional(pipe(string(), regex(/^\d{1,15}(?:-\d{1,15}){2}$/))
 
 export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS_ACTIONS> {
   const cards = createReportCards(ground);
-  const handling = createReportHandling(ground, createTidying(ground, createReportClosing(ground)));
+  const handling = createReportHandling(ground, createRemoveContent(ground, createReportClosing(ground)));
   return {
     health: {
       async reports(operator) {

@@ -4,7 +4,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { ROLES, type Role } from '../../app/shared/console/roles.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { openGivenRights } from './access/given.ts';
 import { type Given, type Group, type Operator, type RightName, type Rights, workOut } from './access/policy.ts';
 
@@ -63,7 +63,7 @@ export function openRoles(
 ): Roles {
   /** What this server doesn't do at all, nobody may. */
   const withheld: readonly RightName[] = command ? [] : ['admin-console'];
-  growTables(database, 'operator-roles', STEPS);
+  migrate(database, 'operator-roles', STEPS);
   const beside = openGivenRights({ database });
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
   const given = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
@@ -86,7 +86,7 @@ export function openRoles(
   const before = database.prepare('SELECT username, role FROM operator_start_roles').all();
   // A full disk keeps no server from starting: it only writes what is new.
   if (!isDeepStrictEqual(Object.fromEntries(before.map(({ username, role }) => [username, role])), start)) {
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       removeStart.run();
       for (const each of Object.entries(start)) addStart.run(...each);
       beside.endOutdated();

@@ -54,7 +54,7 @@ test('two people have one private conversation, and the other hears of it with i
   const { unread, unreadInLayers } = await jonas.ask('notifications');
   assert.deepEqual([unread, unreadInLayers], [1, 0]);
 
-  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   const refusal = async ({ ask }: typeof mira) =>
     (await ask('message-send', { conversation, body: 'Bist du da?', files: [] })).error;
   assert.deepEqual(
@@ -88,9 +88,9 @@ test('readers of old pages learn that a message has gone or is back, and nothing
   await mira.say(conversation, 'Hallo');
   assert.equal(await revision(), first);
   const [hello] = (await mira.page(conversation)).items ?? [];
-  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   assert.notEqual(await revision(), first);
-  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, false);
+  server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, false);
   assert.equal(await revision(), first);
   await mira.ask('message-delete', { conversation, id: hello?.id });
   assert.notEqual(await revision(), first);
@@ -216,7 +216,7 @@ test('who is blocked falls silent in groups, without count, notice or trace in a
     ((await jonas.ask('message-search', { query: 'ÜBER', offset: 0 })).items as object[]).length;
   await mira.say(group, 'Darüber reden wir');
   assert.equal(await found(), 1);
-  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   await mira.say(group, 'Darüber auch');
   assert.equal(await found(), 0);
   assert.equal((await jonas.all())[0]?.unread, 0);
@@ -232,6 +232,6 @@ test('nobody drowns in one person’s invitations, and who is blocked has none',
   }
   assert.deepEqual(statuses, [...Array(20).fill(200), 403]);
   assert.equal((await jonas.all()).length, 20);
-  server.blocks.set(`u:${jonas.id}`, `u:${mira.id}`, true);
+  server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   assert.deepEqual(await jonas.all(), []);
 });

@@ -62,7 +62,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
       const items = rows.slice(0, HITS).map(({ author, late, body, ...hit }) => ({
         ...hit,
         body: late ? goingOn(String(body)) : body,
-        ...ground.membership.marks.of(String(author)),
+        ...ground.membership.badges.of(String(author)),
       }));
       return { items: items as unknown as MessageHit[], more: rows.length > HITS };
     },

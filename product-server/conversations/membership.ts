@@ -1,8 +1,8 @@
 // Who is in which conversation: how they begin, fill and empty.
 import type { ConversationOperation } from '../../app/shared/conversations/conversation-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../idempotency.ts';
-import { allOrNone } from '../migrations.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { noAccount } from '../people/read-profile.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
@@ -26,12 +26,12 @@ export function createMemberships(
     database,
     clock,
     accounts,
-    layers: { notices },
+    layers: { notifications },
     writing,
   }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers' | 'writing'>,
   rights: ConversationRights,
 ): Memberships {
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
   const byPair = database.prepare('SELECT id FROM conversations WHERE pair = ?');
   const begin = database.prepare(
     'INSERT INTO conversations (id, type, name, owner, pair, activity) VALUES (?, ?, ?, ?, ?, ?)',
@@ -76,7 +76,7 @@ export function createMemberships(
   }
   function remove({ id, owner }: Pick<Place, 'id' | 'owner'>, account: string): void {
     leave.run(id, account);
-    notices.forgetTalk(account, id);
+    notifications.forgetTalk(account, id);
     const next = longest.get(id)?.account;
     if (next === undefined) end.run(id);
     else if (owner === account) lead.run(String(next), id);
@@ -92,7 +92,7 @@ export function createMemberships(
     writing.pass(by);
     if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
     join.run(id, account, 'invited');
-    notices.add({ account, kind: 'invitations', actor: by, conversation: id });
+    notifications.add({ account, kind: 'invitations', actor: by, conversation: id });
   }
   /** What only who leads the group may do. */
   function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
@@ -118,7 +118,7 @@ export function createMemberships(
       if (other === account) throw noAccount();
       rights.checkMessage(account, other);
       const pair = pairOf(account, other);
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         const before = byPair.get(pair);
         const id = before ? String(before.id) : newId();
         if (!before) {
@@ -137,7 +137,7 @@ export function createMemberships(
       }
       writing.pass(account);
       const id = newId();
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         madeBefore.remember(account, request, id);
         begin.run(id, 'group', name.trim(), account, null, clock.now());
         join.run(id, account, 'active');
@@ -147,12 +147,12 @@ export function createMemberships(
     manage(account, conversation, wish) {
       const place = rights.member(conversation, account);
       const { id, type, last, status } = place;
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         switch (wish.operation) {
           case 'accept':
             if (status !== 'invited') return;
             accept.run(last, id, account);
-            notices.readTalk(account, id, last);
+            notifications.readTalk(account, id, last);
             return;
           case 'decline':
             if (status !== 'invited') throw new Refused('Du bist schon Mitglied.', 409);

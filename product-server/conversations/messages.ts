@@ -5,11 +5,11 @@ import { type ConversationMessage, MESSAGE_PAGE } from '../../app/shared/convers
 import { remember } from '../../app/shared/remember.ts';
 import { hashOf } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../idempotency.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
 import { mediaFileIn } from '../layers/files.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { seconds } from '../seconds.ts';
 import { small } from '../text-functions.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
@@ -36,10 +36,10 @@ export interface Messages {
 
 export function createMessages(ground: Ground, rights: ConversationRights): Messages {
   const { database, clock, layers, membership } = ground;
-  const { notices, files } = layers;
+  const { notifications, files } = layers;
   const { membersIn, headOf } = createPeopleIn(ground);
-  const limit = createLimit(clock, MOST_AT_ONCE, AT_ONCE);
-  const madeBefore = openMadeBefore(database);
+  const limit = createRateLimit(clock, MOST_AT_ONCE, AT_ONCE);
+  const madeBefore = openIdempotencyKeys(database);
 
   const page = database.prepare(
     `SELECT message.*, username FROM conversation_messages AS message LEFT JOIN accounts ON accounts.id = author
@@ -83,7 +83,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
 
   function messagesUntil(last: number, { id, type }: Place, reader: string): ConversationMessage[] {
     const silenced = type === 'group' ? rights.silenced(reader) : new Set<string>();
-    const marksOf = remember(membership.marks.of);
+    const marksOf = remember(membership.badges.of);
     const files = Map.groupBy(filesOfPage.all(id, last), ({ message }) => message);
     return page.all(id, last).map((row) => {
       const isHeard = row.author !== null && !silenced.has(String(row.author));
@@ -155,7 +155,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       limit.pass(author);
       const message = newId();
       const now = clock.now();
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         const sequence = Number(next.all(now, id)[0]?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         madeBefore.remember(author, requestId, message);
@@ -164,7 +164,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         for (const row of listeners.all(id, author)) {
           const account = String(row.account);
           if (rights.silenced(account).has(author)) continue;
-          notices.add({ account, kind: 'messages', actor: author, conversation: id, about: message });
+          notifications.add({ account, kind: 'messages', actor: author, conversation: id, about: message });
         }
         return sequence;
       });
@@ -176,19 +176,19 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       // Pressed again after a lost answer.
       if (message.author === null) return;
       if (message.author !== member) throw new Refused('Das hat jemand anders geschrieben.', 403);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         erase.run(id);
         for (const file of filesOf.all(id)) files.remove(String(file.id));
-        notices.withdraw(id);
+        notifications.withdraw(id);
       });
       files.tidy().catch(console.error);
     },
     read(conversation, { id: member }, token) {
       rights.active(conversation, member);
       const sequence = Number(given.get(hashOf(token), conversation)?.sequence ?? 0);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         read.run(sequence, conversation, member);
-        notices.readTalk(member, conversation, sequence);
+        notifications.readTalk(member, conversation, sequence);
       });
     },
   };

@@ -17,20 +17,20 @@ export const MEMBERS = `SELECT conversation, account, username, status FROM conv
   JOIN accounts ON accounts.id = account`;
 
 export function createPeopleIn({
-  blocks,
+  blockedPeople,
   layers: { presence },
-  membership: { marks },
-}: Pick<Ground, 'blocks' | 'layers' | 'membership'>): PeopleIn {
+  membership: { badges },
+}: Pick<Ground, 'blockedPeople' | 'layers' | 'membership'>): PeopleIn {
   const presenceFor = (account: string, reader: string) => {
     const there = presence.of(account);
-    return there && !blocks.between(`u:${account}`, `u:${reader}`) ? { presence: there } : {};
+    return there && !blockedPeople.between(`u:${account}`, `u:${reader}`) ? { presence: there } : {};
   };
   return {
     membersIn: (rows, reader) =>
       rows.map((row) => ({
         user: String(row.account),
         username: String(row.username),
-        ...marks.of(String(row.account)),
+        ...badges.of(String(row.account)),
         status: row.status === 'invited' ? 'invited' : 'active',
         ...presenceFor(String(row.account), reader),
       })),

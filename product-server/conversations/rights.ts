@@ -37,7 +37,7 @@ export interface ConversationRights {
 export const pairOf = (one: string, other: string): string => [one, other].toSorted().join(' ');
 
 export function createRights(
-  { database, blocks }: Pick<Ground, 'database' | 'blocks'>,
+  { database, blockedPeople }: Pick<Ground, 'database' | 'blockedPeople'>,
   consent: Consent,
 ): ConversationRights {
   const find = database.prepare(
@@ -54,7 +54,7 @@ export function createRights(
     const row = find.get(account, conversation);
     return row && ({ ...row, muted: row.muted === 1 } as unknown as Place);
   }
-  const isBlocked = (one: string, other: string) => blocks.between(`u:${one}`, `u:${other}`);
+  const isBlocked = (one: string, other: string) => blockedPeople.between(`u:${one}`, `u:${other}`);
   const refused = (from: string, to: string, otherwise: Text) =>
     new Refused(
       rights.silenced(from).has(to) ? 'Du hast diese Person blockiert. In ihrem Profil hebst du das auf.' : otherwise,
@@ -84,7 +84,7 @@ export function createRights(
       if (!isBlocked(from, to) && consent.mayInvite(from, to)) return;
       throw refused(from, to, 'Diese Person nimmt gerade keine Einladungen an.');
     },
-    silenced: (reader) => new Set(blocks.of(`u:${reader}`).map((person) => person.slice(2))),
+    silenced: (reader) => new Set(blockedPeople.of(`u:${reader}`).map((person) => person.slice(2))),
     maySeeFile({ owner, conversation, message }, reader) {
       const place = conversation && reader ? look(conversation, reader) : undefined;
       if (!reader || place?.status !== 'active') return false;

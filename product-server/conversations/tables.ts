@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE conversations (
@@ -49,4 +49,4 @@ const STEPS = [
   END;`,
 ];
 
-export const growConversations = (database: DatabaseSync): void => growTables(database, 'conversations', STEPS);
+export const migrateConversations = (database: DatabaseSync): void => migrate(database, 'conversations', STEPS);

@@ -7,7 +7,7 @@ const FOUND = `SELECT id, username FROM accounts WHERE id IN (SELECT value FROM 
   UNION SELECT id, username FROM accounts WHERE username IN (SELECT value FROM json_each(?))`;
 
 export function createAvatars(ground: Ground) {
-  const { search, accounts, blocks, people, layers, membership, levels } = ground;
+  const { search, accounts, blockedPeople, people, layers, membership, levels } = ground;
   return async (targets: readonly AvatarTarget[], reader: string | undefined): Promise<AvatarRecord[]> => {
     const ids = targets.flatMap(({ user }) => user || []);
     const names = targets.flatMap(({ user, username }) => (user ? [] : username || []));
@@ -17,8 +17,8 @@ export function createAvatars(ground: Ground) {
       if (!account) return [];
       const { id, username } = account;
       const settings = people.profiles.of(account);
-      const marks = membership.marks.of(id);
-      const there = reader && blocks.between(`u:${reader}`, `u:${id}`) ? undefined : layers.presence.of(id);
+      const marks = membership.badges.of(id);
+      const there = reader && blockedPeople.between(`u:${reader}`, `u:${id}`) ? undefined : layers.presence.of(id);
       const face = {
         id,
         username,

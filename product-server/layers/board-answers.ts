@@ -48,7 +48,7 @@ const layout = object({
 });
 
 export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
-  const { pages, contents, comments, keepsakes, notices } = ground.layers;
+  const { pages, contents, comments, keepsakes, notifications } = ground.layers;
   const avatars = createAvatars(ground);
   /** Whoever wrote it learns that it wasn't them. */
   function whyGone(id: string, member: Member | undefined): Refused {
@@ -81,7 +81,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
         const content = await board.get(id, commentsOffset, member);
         if (!content) throw whyGone(id, member);
         // It may be open in front of who has just blocked its author.
-        if (member && ground.blocks.of(`u:${member.id}`).includes(`u:${content.author}`)) {
+        if (member && ground.blockedPeople.of(`u:${member.id}`).includes(`u:${content.author}`)) {
           throw new Refused('Diesen Beitrag hat jemand geschrieben, den du blockiert hast.', 404);
         }
         return { content };
@@ -105,7 +105,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
           asModerator: inRole(asModerator, member),
           requestId,
         });
-        notices.tell({ content, comment: id, parent, author: member.id, text: body });
+        notifications.tell({ content, comment: id, parent, author: member.id, text: body });
         return { id, commentsOffset: position - (position % COMMENT_PAGE) };
       },
     },
@@ -113,7 +113,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       takes: object({ id, body: commentText, asModerator: boolean() }),
       run({ id, body }, { member }) {
         const content = comments.change(id, member, body, inRole(true, member));
-        notices.tell({ content, comment: id, author: member.id, text: body, changed: true });
+        notifications.tell({ content, comment: id, author: member.id, text: body, changed: true });
         return {};
       },
     },

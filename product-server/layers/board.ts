@@ -2,11 +2,11 @@
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import { UNHEARD } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
-import type { Marks } from '../membership/badges.ts';
+import type { Badges } from '../membership/badges.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { mediaFileIn } from './files.ts';
-import { marksIn } from './keepsakes.ts';
+import { badgesIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 
 const LIST_PAGE = 30;
@@ -38,7 +38,7 @@ const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOI
   WHERE content = ?2 AND (author IS NULL OR author NOT IN ${UNHEARD})
   ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
 
-export function createBoard({ search, membership: { marks } }: Pick<Ground, 'search' | 'membership'>): Board {
+export function createBoard({ search, membership: { badges } }: Pick<Ground, 'search' | 'membership'>): Board {
   async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {
     const all = items.flatMap(({ id, author }): Rated[] => [
       { kind: 'content', target: id },
@@ -53,12 +53,15 @@ export function createBoard({ search, membership: { marks } }: Pick<Ground, 'sea
       const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${UNHEARD}
         ORDER BY ${ORDER[sort]}item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
-      return { items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader, marks)), more: rows.length > LIST_PAGE };
+      return {
+        items: await rated(contentsIn(rows.slice(0, LIST_PAGE), reader, badges)),
+        more: rows.length > LIST_PAGE,
+      };
     },
     async find(ids, reader) {
       const among = `WHERE item.id IN (SELECT value FROM json_each(?2)) AND item.author NOT IN ${UNHEARD}`;
       const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
-      return new Map((await rated(contentsIn(rows, reader, marks))).map((item) => [item.id, item]));
+      return new Map((await rated(contentsIn(rows, reader, badges))).map((item) => [item.id, item]));
     },
     async get(id, commentsOffset, reader) {
       const [found, attachments, comments] = await Promise.all([
@@ -66,12 +69,12 @@ export function createBoard({ search, membership: { marks } }: Pick<Ground, 'sea
         search(`${CONTENTS} ${ATTACHED}`, reader?.id ?? '', id),
         search(COMMENTS, reader?.id ?? '', id, commentsOffset),
       ]);
-      const [content] = await rated(contentsIn(found, reader, marks));
+      const [content] = await rated(contentsIn(found, reader, badges));
       return (
         content && {
           ...content,
-          attachments: contentsIn(attachments, reader, marks),
-          comments: comments.slice(0, COMMENT_PAGE).map((row) => commentIn(row, reader, marks)),
+          attachments: contentsIn(attachments, reader, badges),
+          comments: comments.slice(0, COMMENT_PAGE).map((row) => commentIn(row, reader, badges)),
           commentsMore: comments.length > COMMENT_PAGE,
           commentsOffset,
         }
@@ -80,7 +83,7 @@ export function createBoard({ search, membership: { marks } }: Pick<Ground, 'sea
   };
 }
 
-const contentsIn = (rows: Rows, reader: Member | undefined, marks: Marks): LayerContent[] =>
+const contentsIn = (rows: Rows, reader: Member | undefined, marks: Badges): LayerContent[] =>
   rows.map((row) => ({
     id: String(row.id),
     layer: String(row.layer),
@@ -97,11 +100,11 @@ const contentsIn = (rows: Rows, reader: Member | undefined, marks: Marks): Layer
     edited: seconds(row.edited),
     files: JSON.parse(String(row.files)).map(mediaFileIn),
     commentsCount: Number(row.commentsCount),
-    actions: marksIn(JSON.parse(String(row.marks))),
+    actions: badgesIn(JSON.parse(String(row.marks))),
     canDelete: row.author === reader?.id,
   }));
 
-const commentIn = (row: Rows[number], reader: Member | undefined, marks: Marks): LayerComment => ({
+const commentIn = (row: Rows[number], reader: Member | undefined, marks: Badges): LayerComment => ({
   id: String(row.id),
   parent: row.parent === null ? null : String(row.parent),
   ...(row.author === null

@@ -1,8 +1,8 @@
 // What people write to each other about a post, a picture or a review.
 import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
-import { allOrNone } from '../migrations.ts';
+import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { liveliest } from './tables.ts';
 
@@ -32,7 +32,7 @@ export interface Comments {
 const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
   const same = database.prepare(
     `SELECT number, id FROM layer_comments
@@ -62,7 +62,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     const role = Number(asModerator);
     if (comment.body === body && comment.moderator === role) return;
     const now = clock.now();
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       update.run(body, now, role, id);
       stir.run(now, String(comment.content));
     });
@@ -73,7 +73,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
     const before = requestId === undefined && same.get(author, now - SAME_WRITE, content, parent, body);
     if (before) return before;
-    return allOrNone(database, () => {
+    return inTransaction(database, () => {
       stir.run(now, content);
       const id = newId();
       madeBefore.remember(author, requestId, id);

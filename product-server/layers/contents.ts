@@ -1,7 +1,7 @@
 // The posts, reviews, pictures and videos that people publish in Second Layers.
 import type { ContentType } from '../../app/shared/layers/layer-contents.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { liveliest } from './tables.ts';
 
@@ -46,7 +46,7 @@ export function openContents({ database, clock }: Pick<Ground, 'database' | 'clo
     remove: (id) => remove.run(id).changes > 0,
     publish({ layer, type, author, title, body, rating, quote, attachments = [] }, pageTitle = '') {
       const id = newId();
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         insert.run(id, layer, type, author, title, body, rating ?? null, quote ?? null, clock.now());
         for (const item of attachments) attach.run(id, item);
         name.run(pageTitle, layer);

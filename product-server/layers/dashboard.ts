@@ -4,7 +4,7 @@ import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { RoomPlace } from '../chat/connections.ts';
 import { crowdsOf } from '../chat/crowds.ts';
 import type { Ground } from '../endpoint.ts';
-import { lately } from '../expiring-map.ts';
+import { cachedFor } from '../expiring-map.ts';
 import { newestMilestones } from '../levels/milestones.ts';
 import { seconds } from '../seconds.ts';
 
@@ -32,7 +32,7 @@ export function createDashboard(
     Ground,
     | 'database'
     | 'search'
-    | 'blocks'
+    | 'blockedPeople'
     | 'clock'
     | 'connections'
     | 'layers'
@@ -42,7 +42,7 @@ export function createDashboard(
     | 'levels'
   >,
 ): (pageIds: readonly string[], reader: string | undefined) => Promise<DashboardStats> {
-  const { database, search, clock, connections, blocks } = ground;
+  const { database, search, clock, connections, blockedPeople } = ground;
   const { presence } = ground.layers;
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
   const inUse = database.prepare(IN_USE);
@@ -53,7 +53,7 @@ export function createDashboard(
   const mayKnow = ({ scope, url }: RoomPlace) => scope === 'site' || inUse.get(layerFor(url)?.id ?? '') !== undefined;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
 
-  const figures = lately(clock, MOMENT, async () => {
+  const figures = cachedFor(clock, MOMENT, async () => {
     const { members, guests, onPages, fullest } = crowdsOf(connections, mayKnow);
     const online = new Set([...members, ...presence.online()]).size;
     const inLayers = presence.counts('layer');
@@ -100,7 +100,7 @@ export function createDashboard(
     const [{ stats, recent, inLayers }, rows] = await Promise.all([figures(), search(POSTS, JSON.stringify(pageIds))]);
     const posts = new Map(rows.map(({ layer, posts }) => [layer, Number(posts)]));
     const pageStats = pageIds.map((id) => [id, { online: inLayers.get(id) ?? 0, posts: posts.get(id) ?? 0 }]);
-    const unheard = reader ? blocks.of(`u:${reader}`) : [];
+    const unheard = reader ? blockedPeople.of(`u:${reader}`) : [];
     const heard = recent.filter(({ author }) => !unheard.includes(`u:${author}`)).map(({ item }) => item);
     return { ...stats, recent: heard, pageStats: Object.fromEntries(pageStats) };
   };

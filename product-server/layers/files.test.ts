@@ -128,7 +128,7 @@ test('a picture is public at once, and can be read from anywhere in it', async (
   const item = (found as { content: Discussion }).content;
   assert.deepEqual([item.type, item.title, item.body], ['image', 'Schuhe', 'Neu, @Jonas']);
   const named = server.accounts.memberOf(jonas)?.id ?? '';
-  assert.equal(server.layers.notices.of(named, 0).items[0]?.content, content);
+  assert.equal(server.layers.notifications.of(named, 0).items[0]?.content, content);
   const size = { size: 5000, width: 3, height: 2 };
   assert.deepEqual(item.files, [{ id: file, mime, kind: 'image', name, ...size }]);
 

@@ -4,8 +4,8 @@ import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shar
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createLines } from '../fair-queue.ts';
-import { allOrNone } from '../migrations.ts';
+import { createFairQueue } from '../fair-queue.ts';
+import { inTransaction } from '../migrations.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
@@ -17,10 +17,10 @@ const LONGEST_LINE = 100;
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
-  const { accounts, blocks, copies, database, membership, search } = ground;
-  const { pages, contents, presence, ratings, notices, reviews } = ground.layers;
+  const { accounts, blockedPeople, copies, database, membership, search } = ground;
+  const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
   const searching = createSearching(ground, board);
-  const inLine = createLines(1, LONGEST_LINE);
+  const inLine = createFairQueue(1, LONGEST_LINE);
   const named = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
   const guestNamed = database.prepare('SELECT name FROM guests WHERE id = ?');
 
@@ -36,7 +36,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     return account.id;
   }
   const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
-    member !== undefined && !anonymous && member.id !== owner && !blocks.between(`u:${member.id}`, `u:${owner}`);
+    member !== undefined && !anonymous && member.id !== owner && !blockedPeople.between(`u:${member.id}`, `u:${owner}`);
 
   async function summary(what: Rated, reader: string | undefined): Promise<RatingSummary> {
     const of = await summariesOf(search, [what]);
@@ -86,7 +86,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     blocked: {
       takes: object({}),
       run(_, { member }) {
-        const people = blocks.of(`u:${member.id}`);
+        const people = blockedPeople.of(`u:${member.id}`);
         return {
           users: people.flatMap((person) => {
             const account = person.startsWith('u:') ? accounts.find(person.slice(2)) : undefined;
@@ -108,20 +108,20 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         const account = 'username' in wanted ? accounts.named(wanted.username) : undefined;
         const target = 'guest' in wanted ? wanted.guest : account && `u:${account.id}`;
         if (!target || account?.id === member.id) throw new Refused('Dieses Konto gibt es nicht.', 404);
-        blocks.set(`u:${member.id}`, target, wanted.value);
+        blockedPeople.set(`u:${member.id}`, target, wanted.value);
         return {};
       },
     },
     people: {
       takes: object({ layer: layerId }),
       run({ layer }, { member }) {
-        const apart = blocks.apartFrom(`u:${member.id}`);
+        const apart = blockedPeople.apartFrom(`u:${member.id}`);
         const seen = presence.at(layer).filter(({ account }) => !apart.has(`u:${account}`));
         const people = Map.groupBy(seen, ({ account }) => account);
         return {
           people: [...people].flatMap(([user, places]) => {
             const username = accounts.find(user)?.username;
-            const marks = membership.marks.of(user);
+            const marks = membership.badges.of(user);
             return username ? places.map(({ place }) => ({ user, username, ...marks, place })) : [];
           }),
         };
@@ -156,7 +156,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         }
         const title = review ? subjectOf(review.title, review.body) : '';
         if (pointsIn(title) > SUBJECT_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
-        allOrNone(database, () => {
+        inTransaction(database, () => {
           if (Object.keys(values).length === 0) return withdraw(what, member);
           ratings.rate(what, member.id, values);
           const stars = ratings.starsOf(what, member.id);
@@ -172,7 +172,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     'notification-read': {
       takes: object({ id }),
       run(notice, { member }) {
-        notices.read(member.id, notice.id);
+        notifications.read(member.id, notice.id);
         return {};
       },
     },

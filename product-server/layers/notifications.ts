@@ -1,4 +1,4 @@
-// Tells people what others wrote to them, and want from them. One notice for each person and text.
+// Notifications tell people what others wrote to them, and want from them. One for each person and text.
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
 import { createCache } from '../cache.ts';
@@ -47,7 +47,7 @@ export interface News {
   readonly about?: string;
 }
 
-export interface Notices {
+export interface Notifications {
   tell(written: Written): void;
   /** Whoever wants no such news isn't told. */
   add(news: News): void;
@@ -63,16 +63,16 @@ export interface Notices {
   forgetTalk(account: string, conversation: string): void;
 }
 
-export function openNotices(
+export function openNotifications(
   {
     database,
     clock,
     accounts,
-    blocks,
+    blockedPeople,
     membership,
-  }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'membership'>,
+  }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'membership'>,
   preferences: Preferences,
-): Notices {
+): Notifications {
   const concerned = database.prepare(`SELECT author AS account FROM layer_contents WHERE id = ?1
     UNION SELECT author FROM layer_comments WHERE id = ?2 AND author IS NOT NULL
     UNION SELECT account FROM layer_marks WHERE content = ?1 AND kind = 'follow'`);
@@ -117,7 +117,7 @@ export function openNotices(
         seen: row.seen === 1,
         actor: String(row.actor),
         username: String(row.username),
-        ...membership.marks.of(String(row.actor)),
+        ...membership.badges.of(String(row.actor)),
         created: seconds(row.created),
         conversation: String(row.conversation ?? ''),
         conversationType: String(row.conversationType ?? ''),
@@ -162,7 +162,7 @@ export function openNotices(
         account !== author &&
         preferences.of(account)[kind] &&
         // Whoever of the two did it: nobody is led from word to word of somebody who has blocked them.
-        !blocks.between(`u:${account}`, `u:${author}`) &&
+        !blockedPeople.between(`u:${account}`, `u:${author}`) &&
         !muted.get(account, content);
       const tell = (people: readonly string[], kind: 'mentions' | 'replies') => {
         for (const account of people) {

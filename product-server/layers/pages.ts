@@ -2,7 +2,7 @@
 import type { LayerIdentity } from '../../app/shared/layers/second-layer.ts';
 import { createCache } from '../cache.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 
 export interface LayerPage {
   readonly id: string;
@@ -30,7 +30,7 @@ const MOST_KNOWN = 20_000;
 export function openLayerPages({ database, clock }: Pick<Ground, 'database' | 'clock'>): LayerPages {
   const byId = database.prepare('SELECT id, url, title, revision FROM layers WHERE id = ?');
   const insert = database.prepare('INSERT INTO layers (id, url) VALUES (?, ?)');
-  const titles = shortLived<string>(clock, DAY);
+  const titles = createExpiringMap<string>(clock, DAY);
 
   const { get: pageOf } = createCache(database, {
     most: MOST_KNOWN,

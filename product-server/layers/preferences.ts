@@ -1,7 +1,7 @@
 // What each account tells others of itself, and what it wants to hear of.
 import type { LayerPreferences } from '../../app/shared/layers/layer-actions.ts';
 import type { Ground } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 
 export interface Preferences {
   of(account: string): LayerPreferences;
@@ -24,7 +24,7 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
   const read = database.prepare('SELECT preferences FROM layer_preferences WHERE account = ?');
   const write = database.prepare('INSERT OR REPLACE INTO layer_preferences VALUES (?, ?)');
   /** Asked for everybody who is there, each time somebody looks who is. */
-  const known = shortLived<LayerPreferences>(clock, MINUTE);
+  const known = createExpiringMap<LayerPreferences>(clock, MINUTE);
 
   const preferences: Preferences = {
     of(account) {

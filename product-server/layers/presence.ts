@@ -2,7 +2,7 @@
 import type { PresenceReport } from '../../app/shared/layers/layer-actions.ts';
 import type { PublicPresence } from '../../app/shared/layers/layer-contents.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 import type { Preferences } from './preferences.ts';
 
 const LIFETIME = 30_000;
@@ -46,11 +46,11 @@ export interface Presence {
 }
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
-  const accounts = shortLived<Map<string, Device>>(clock, LIFETIME);
+  const accounts = createExpiringMap<Map<string, Device>>(clock, LIFETIME);
   /** Who has told of each page. Some have left it since: who asks looks at what they tell now. */
   let visitors = new Map<string, Set<string>>();
   let gathered = clock.steady();
-  const seen = shortLived<true>(clock, MINUTE);
+  const seen = createExpiringMap<true>(clock, MINUTE);
 
   function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();

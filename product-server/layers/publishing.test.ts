@@ -188,7 +188,7 @@ test('a page has one review of each person, with the stars that they gave', asyn
   assert.equal((await content(asMira, { helpful: 6 })).status, 400);
   assert.equal((await content(asMira, { overall: 5 })).status, 400);
   assert.equal((await content(asMira, { helpful: 4 })).status, 200);
-  server.blocks.set(`u:${server.jonas.id}`, `u:${server.mira.id}`, true);
+  server.blockedPeople.set(`u:${server.jonas.id}`, `u:${server.mira.id}`, true);
   assert.equal((await content(asMira, { helpful: 1 })).status, 403, 'who is blocked takes no revenge');
   assert.equal((await read(jonasPost)).stars?.average, 4);
 });

@@ -10,8 +10,8 @@ import {
 } from '../../app/shared/layers/submission.ts';
 import type { Published, Submission } from '../../app/shared/layers/writing-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../idempotency.ts';
-import { allOrNone } from '../migrations.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
+import { inTransaction } from '../migrations.ts';
 import { contentGone } from './contents.ts';
 import { liveliest } from './tables.ts';
 
@@ -38,8 +38,8 @@ function checked({ title, body, quote = '' }: Submission, type: string) {
 
 export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'layers'>): Publishing {
   const { database, clock, layers } = ground;
-  const { pages, contents, files, notices, ratings } = layers;
-  const madeBefore = openMadeBefore(database);
+  const { pages, contents, files, notifications, ratings } = layers;
+  const madeBefore = openIdempotencyKeys(database);
   const item = database.prepare('SELECT layer, type, author, rating, quote FROM layer_contents WHERE id = ?');
   const change = database.prepare(
     `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ${liveliest('?6')} WHERE id = ?5`,
@@ -78,7 +78,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   function settle(id: string, submission: Submission, member: Member): Published {
     for (const file of submission.draftFiles) adopt.run(id, file);
     const { title, body } = submission;
-    notices.tell({ content: id, author: member.id, text: `${title}\n${body}` });
+    notifications.tell({ content: id, author: member.id, text: `${title}\n${body}` });
     madeBefore.remember(member.id, submission.requestId, id);
     return { id };
   }
@@ -93,7 +93,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       pages.find(layer);
       const { quote, ...words } = checked(submission, 'post');
       checkMedia(submission, member);
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         const content = { layer, type: 'post', author: member.id, attachments, ...words } as const;
         const id = contents.publish(quote ? { ...content, quote } : content, pages.calledBy(layer, member));
         return settle(id, submission, member);
@@ -107,7 +107,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       const words = checked(submission, type);
       checkMedia(submission, member, Number(filesIn.get(id)?.count));
       const rating = type === 'review' ? stars : null;
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         change.run(words.title, words.body, words.quote, rating, id, clock.now());
         // Or stars and text would disagree.
         if (type === 'review' && rating !== null && rating !== before.rating) {

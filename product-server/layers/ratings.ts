@@ -1,7 +1,7 @@
 // What people think of pages, posts and each other. A person counts once, with the mean of what they judged.
 import { CRITERIA, type RatedKind, type RatingSummary } from '../../app/shared/layers/ratings.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 
 export interface Rated {
   readonly kind: RatedKind;
@@ -39,7 +39,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
   return {
     rate(what, account, values) {
       const { kind, target } = what;
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         remove.run(kind, target, account);
         for (const [criterion, stars] of Object.entries(values)) insert.run(kind, target, account, criterion, stars);
         touch(what);

@@ -1,9 +1,9 @@
-// What stood in Second Layers and was deleted, as it was. Who may put it back, and whether it still has a place, is asked
+// Restores what stood in Second Layers and was deleted. Who may put it back, and whether it still has a place, is asked
 // before.
 import type { Ground } from '../endpoint.ts';
-import { createPutBack, type Kept } from '../restore-rows.ts';
+import { createRestoreRows, type Kept } from '../restore-rows.ts';
 
-export interface PuttingBack {
+export interface LayerRestore {
   content(row: Kept): void;
   /** What stands below an item that comes back. */
   comments(rows: readonly Kept[]): void;
@@ -15,10 +15,10 @@ export interface PuttingBack {
   attachment(row: Kept): void;
 }
 
-export function createPuttingBack({ database }: Pick<Ground, 'database'>): PuttingBack {
-  const content = createPutBack(database, 'layer_contents');
-  const comment = createPutBack(database, 'layer_comments');
-  const file = createPutBack(database, 'layer_files');
+export function createLayerRestore({ database }: Pick<Ground, 'database'>): LayerRestore {
+  const content = createRestoreRows(database, 'layer_contents');
+  const comment = createRestoreRows(database, 'layer_comments');
+  const file = createRestoreRows(database, 'layer_files');
   const reword = database.prepare(
     'UPDATE layer_comments SET author = ?, body = ?, edited = ?, moderator = ? WHERE id = ? AND author IS NULL',
   );

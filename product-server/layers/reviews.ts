@@ -2,7 +2,7 @@
 import type { WrittenReview } from '../../app/shared/layers/ratings.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import type { Contents } from './contents.ts';
-import type { Notices } from './notifications.ts';
+import type { Notifications } from './notifications.ts';
 import type { LayerPages } from './pages.ts';
 import { liveliest } from './tables.ts';
 
@@ -24,7 +24,7 @@ export interface Reviews {
 
 export function openReviews(
   { database, clock }: Pick<Ground, 'database' | 'clock'>,
-  { pages, contents, notices }: { pages: LayerPages; contents: Contents; notices: Notices },
+  { pages, contents, notifications }: { pages: LayerPages; contents: Contents; notifications: Notifications },
 ): Reviews {
   const OWN = "type = 'review' AND layer = ? AND author = ?";
   const find = database.prepare(`SELECT id, title, body FROM layer_contents WHERE ${OWN}`);
@@ -47,7 +47,7 @@ export function openReviews(
           { layer, type: 'review', author: member.id, title, body, rating },
           pages.calledBy(layer, member),
         );
-      notices.tell({ content: id, author: member.id, text: `${title}\n${body}` });
+      notifications.tell({ content: id, author: member.id, text: `${title}\n${body}` });
     },
     star: (layer, author, rating) => void star.run(rating, clock.now(), layer, author),
     remove: (layer, author) => void remove.run(layer, author),

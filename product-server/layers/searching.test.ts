@@ -6,7 +6,7 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer } from '../../tests/layers.ts';
 import { until } from '../../tests/waiting.ts';
 import { openLayers } from '../server-actions.ts';
-import { createPuttingBack } from './restore.ts';
+import { createLayerRestore } from './restore.ts';
 import { openWordIndex } from './word-index.ts';
 
 const url = 'https://shop.example/farben';
@@ -76,6 +76,6 @@ test('whichever way a search goes, it finds what stands there now, and nothing d
   await all();
 
   const back = { id: gone.id, author: mira.id, body: 'Ölfarbe ist zurück', edited: 0, moderator: 0 };
-  createPuttingBack(server).comment(back);
+  createLayerRestore(server).comment(back);
   assert.deepEqual(await found('zurück'), ['second +']);
 });

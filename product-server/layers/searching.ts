@@ -47,7 +47,7 @@ export function createSearching(
   { search, find, layers, membership }: Pick<Ground, 'search' | 'find' | 'layers' | 'membership'>,
   board: Board,
 ): Searching {
-  const { marks } = membership;
+  const { badges } = membership;
   /** What was found is looked up in the same place: nobody who opens a board waits behind that either. */
   const finds = createBoard({ search: find, membership });
   async function wayTo(parts: string, since: number): Promise<string> {
@@ -95,7 +95,7 @@ export function createSearching(
             body: String(row.body),
             author: String(row.author),
             username: String(row.username),
-            ...marks.of(String(row.author)),
+            ...badges.of(String(row.author)),
             created: seconds(row.created),
             edited: 0,
             files: [],

@@ -4,13 +4,13 @@ import { type Comments, openComments } from './comments.ts';
 import { type Contents, openContents } from './contents.ts';
 import { type Files, openFiles } from './files.ts';
 import { type Keepsakes, openKeepsakes } from './keepsakes.ts';
-import { type Notices, openNotices } from './notifications.ts';
+import { type Notifications, openNotifications } from './notifications.ts';
 import { type LayerPages, openLayerPages } from './pages.ts';
 import { openPreferences, type Preferences } from './preferences.ts';
 import { createPresence, type Presence } from './presence.ts';
 import { openRatings, type Ratings } from './ratings.ts';
 import { openReviews, type Reviews } from './reviews.ts';
-import { growLayers } from './tables.ts';
+import { migrateLayers } from './tables.ts';
 import { openWordIndex, type WordIndex } from './word-index.ts';
 
 export interface LayerStore {
@@ -23,14 +23,14 @@ export interface LayerStore {
   readonly presence: Presence;
   readonly ratings: Ratings;
   readonly reviews: Reviews;
-  readonly notices: Notices;
+  readonly notifications: Notifications;
   readonly words: WordIndex;
 }
 
 export function openLayerStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'folder' | 'membership'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'folder' | 'membership'>,
 ): LayerStore {
-  growLayers(ground.database);
+  migrateLayers(ground.database);
   const preferences = openPreferences(ground);
   const presence = createPresence(preferences, ground.clock);
   const comments = openComments(ground);
@@ -38,7 +38,7 @@ export function openLayerStore(
   const pages = openLayerPages(ground);
   const contents = openContents(ground);
   const ratings = openRatings(ground);
-  const notices = openNotices(ground, preferences);
+  const notifications = openNotifications(ground, preferences);
   // All else leaves with the account's own row.
   ground.accounts.whenRemoved((id) => {
     comments.forget(id);
@@ -53,8 +53,8 @@ export function openLayerStore(
     pages,
     contents,
     ratings,
-    notices,
-    reviews: openReviews(ground, { pages, contents, notices }),
+    notifications,
+    reviews: openReviews(ground, { pages, contents, notifications }),
     comments,
     files,
     keepsakes: openKeepsakes(ground),

@@ -1,9 +1,9 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
-import { growConversations } from '../conversations/tables.ts';
-import { growMadeBefore } from '../idempotency.ts';
-import { growTables } from '../migrations.ts';
-import { growPeople } from '../people/tables.ts';
+import { migrateConversations } from '../conversations/tables.ts';
+import { migrateIdempotencyKeys } from '../idempotency.ts';
+import { migrate } from '../migrations.ts';
+import { migratePeople } from '../people/tables.ts';
 import { addTextFunctions } from '../text-functions.ts';
 import { indexed } from './word-index.ts';
 
@@ -11,14 +11,14 @@ import { indexed } from './word-index.ts';
 export const liveliest = (now: string): string =>
   `max(${now}, (SELECT ifnull(max(active), 0) + 1 FROM layer_contents))`;
 
-export function growLayers(database: DatabaseSync): void {
-  growMadeBefore(database);
+export function migrateLayers(database: DatabaseSync): void {
+  migrateIdempotencyKeys(database);
   // Files and notices belong to them, too.
-  growConversations(database);
-  growPeople(database);
+  migrateConversations(database);
+  migratePeople(database);
   addTextFunctions(database);
   database.function('indexed', { deterministic: true }, indexed);
-  growTables(database, 'layers', STEPS);
+  migrate(database, 'layers', STEPS);
 }
 
 const STEPS: readonly string[] = [

@@ -14,9 +14,9 @@ import { isNearlyFull } from '../disk.ts';
 import { cannotStore } from '../durable-writes.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { featureOfFile } from '../levels/access.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { type Form, readForm } from '../multipart.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { id, layerId } from '../schemas.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
@@ -62,11 +62,11 @@ export function createUploads(
   }: Pick<Ground, 'clock' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
-  const { contents, files, notices, pages } = layers;
+  const { contents, files, notifications, pages } = layers;
   const reword = database.prepare(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
-  const bytes = createLimit(clock, MOST_A_DAY, DAY);
+  const bytes = createRateLimit(clock, MOST_A_DAY, DAY);
   /** By who sends them, and their request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
@@ -81,13 +81,13 @@ export function createUploads(
       const { size, head } = await write(form.file, file, refuseFor(member));
       const mime = typeOf(head);
       const stored = { id, owner, mime, name: nameOf(form.fileName), size, ...(await measure(mime, file)) };
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         const type = mime.startsWith('image/') ? 'image' : 'video';
         const content = item
           ? contents.publish({ layer, type, author: owner, ...item }, pages.calledBy(layer, member))
           : null;
         files.add({ ...stored, request, draft, content });
-        if (content && item) notices.tell({ content, author: owner, text: `${item.title}\n${item.body}` });
+        if (content && item) notifications.tell({ content, author: owner, text: `${item.title}\n${item.body}` });
         return answerOf({ ...stored, draft, content });
       });
     });

@@ -1,7 +1,7 @@
 // Finds words in what stands in Second Layers, also where they are parts of longer ones: the index knows every three
 // letters in a row, and with them where they stand.
 import type { DatabaseSync } from 'node:sqlite';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { isFull } from '../storage.ts';
 
 /** An old database is taken in piece by piece, and everybody is answered in between. */
@@ -51,7 +51,7 @@ export function openWordIndex(database: DatabaseSync): WordIndex {
     if (!database.isOpen) return;
     let pause = PAUSE;
     try {
-      from = allOrNone(database, () => {
+      from = inTransaction(database, () => {
         const rows = next.all(from);
         for (const { number, words } of rows) add.run(number ?? null, words ?? null);
         const last = Number(rows.at(-1)?.number ?? 0);

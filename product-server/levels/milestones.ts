@@ -50,7 +50,7 @@ export async function newestMilestones({
       type: 'level',
       id: String(post),
       url: '',
-      title: displayNameOf(account, people.profiles.of(account), membership.marks.of(account.id)),
+      title: displayNameOf(account, people.profiles.of(account), membership.badges.of(account.id)),
       layerTitle: '',
       created: seconds(created),
       user: account.id,

@@ -20,13 +20,13 @@ import { FIRST_WEIGHTS, POINTS_KINDS, type Weights } from '../../app/shared/leve
 import type { Audience, OpenProfile } from '../../app/shared/people/profile.ts';
 import { createCache } from '../cache.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { whole } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import type { Setting } from '../settings.ts';
 import { type AccessByLevel, openAccessByLevel } from './access.ts';
 import { type LevelUps, openLevelUps } from './level-ups.ts';
-import { growLevels } from './tables.ts';
+import { migrateLevels } from './tables.ts';
 
 export interface LevelStore {
   markOf(account: string): LevelMark;
@@ -68,7 +68,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
   const { database, clock, settings } = ground;
   const weights = settings.of('xp', WEIGHTS, FIRST_WEIGHTS) as Setting<Weights>;
   // What is only remembered has no weight.
-  growLevels(database, clock, (kind) => weights.now().values[kind] ?? 0);
+  migrateLevels(database, clock, (kind) => weights.now().values[kind] ?? 0);
   const levelUps = openLevelUps(ground);
   const access = openAccessByLevel(ground);
   const guide = (points: number, today?: number) =>
@@ -147,7 +147,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       const { level, seen, settings } = memberIn(account);
       if (wanted > level) throw tooFew();
       if (wanted <= seen) return false;
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         see.run(wanted, account);
         const reached = Array.from({ length: wanted - seen }, (_, index) => seen + 1 + index);
         const isTold = !unseen && settings.publicMilestones && levelUps.setting.now().values.enabled;

@@ -2,28 +2,28 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { growLog } from '../change-log.ts';
-import { growChat } from '../chat/tables.ts';
-import { growLayers } from '../layers/tables.ts';
-import { growTables } from '../migrations.ts';
-import { growPages } from '../pages/tables.ts';
+import { migrateLog } from '../change-log.ts';
+import { migrateChat } from '../chat/tables.ts';
+import { migrateLayers } from '../layers/tables.ts';
+import { migrate } from '../migrations.ts';
+import { migratePages } from '../pages/tables.ts';
 
 const DAY = 86_400_000;
 
 /** `pointsOf` tells what a kind is worth at this moment. */
-export function growLevels(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
-  growChat(database);
-  growLayers(database);
-  growPages(database);
-  growLog(database);
+export function migrateLevels(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
+  migrateChat(database);
+  migrateLayers(database);
+  migratePages(database);
+  migrateLog(database);
   database.function('points_of', (kind) => pointsOf(String(kind)));
   database.function('level_now', () => clock.now());
   database.function('level_day', () => Math.floor(clock.now() / DAY));
   database.function('mark_of', { deterministic: true, varargs: true }, (...parts) => sha256(JSON.stringify(parts)));
-  growTables(database, 'levels', TABLES);
-  growTables(database, 'level-bookings', BOOKINGS);
+  migrate(database, 'levels', TABLES);
+  migrate(database, 'level-bookings', BOOKINGS);
   database.exec(BOOKING);
-  growTables(database, 'levels', [...TABLES, EARLIER]);
+  migrate(database, 'levels', [...TABLES, EARLIER]);
 }
 
 interface Earning {

@@ -1,9 +1,9 @@
 // Nobody pays for what they can't use: who is shut out orders nothing, and what they pay for every month rests.
 import type { Ground } from '../endpoint.ts';
-import { growRestrictions } from '../moderation/restrictions.ts';
+import { migrateRestrictions } from '../moderation/restrictions.ts';
 import type { BillingValues } from './billing-settings.ts';
 import type { Payer } from './invoices.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 export interface Access {
   /** When they can use it: since a time that is over, from one that comes, or `null` while nobody knows. */
@@ -16,8 +16,8 @@ export function createAccess(
   { database }: Pick<Ground, 'database'>,
   settings: () => Pick<BillingValues, 'pilotFree'>,
 ): Access {
-  growMembership(database);
-  growRestrictions(database);
+  migrateMembership(database);
+  migrateRestrictions(database);
   const blocked = database.prepare("SELECT until FROM restrictions WHERE person = 'u:' || ?");
   const suspended = database.prepare("SELECT 1 FROM institutions WHERE id = ? AND status = 'suspended'");
   const access: Access = {

@@ -1,15 +1,15 @@
-// The marks beside people's names, worked out anew whenever somebody is named: what ends is gone at once.
+// The badges beside people's names, worked out anew whenever somebody is named: what ends is gone at once.
 
-import type { PersonMarks } from '../../app/shared/membership/badges.ts';
+import type { PersonBadges } from '../../app/shared/membership/badges.ts';
 import { INSTITUTION_COLORS } from '../../app/shared/membership/institutions.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';
 import { runsAt } from './contracts.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
-export interface Marks {
-  of(account: string): PersonMarks;
+export interface Badges {
+  of(account: string): PersonBadges;
 }
 
 /** Whether people of ours have looked at who speaks for an institution. */
@@ -17,7 +17,7 @@ export const SELF_DECLARED = 'Selbstauskunft' satisfies Text;
 export const VERIFIED = 'Zuordnung geprüft' satisfies Text;
 
 /** For queries that write JSON themselves: the account's marks at this moment. Those it hasn't are null. */
-export const marksIn = (account: string, now: string): string => `json_object(
+export const badgesIn = (account: string, now: string): string => `json_object(
   'organization', json((SELECT json_object('name', name, 'color', '${JSON.stringify(INSTITUTION_COLORS)}' ->> color,
       'verified', json(iif(verified, 'true', 'false')), 'label', 'Vertretung von ' || name,
       'verificationLabel', iif(verified, '${VERIFIED}', '${SELF_DECLARED}'))
@@ -27,18 +27,18 @@ export const marksIn = (account: string, now: string): string => `json_object(
     WHERE memberships.account = ${account} AND identity = 'verified' AND ${runsAt(now)})))`;
 
 /** Quickly told of all those who have none. */
-export const mayHaveMarks = (account: string): string =>
+export const mayHaveBadges = (account: string): string =>
   `(EXISTS (SELECT 1 FROM representatives AS one WHERE one.account = ${account})
     OR EXISTS (SELECT 1 FROM memberships AS one WHERE one.account = ${account}))`;
 
 /** People of whom it is remembered whether they may have some. */
 const MOST = 50_000;
-const NONE: PersonMarks = {};
+const NONE: PersonBadges = {};
 
-export function createMarks({ database, clock }: Pick<Ground, 'database' | 'clock'>): Marks {
-  growMembership(database);
-  const find = database.prepare(`SELECT json_patch('{}', ${marksIn('?1', '?2')}) AS marks`);
-  const mayHave = database.prepare(`SELECT ${mayHaveMarks('?1')} AS some`);
+export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clock'>): Badges {
+  migrateMembership(database);
+  const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
+  const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
   /** Hardly anybody has any. Who once joined an institution or a membership is looked up each time: those end by the clock. */
   const some = createCache(database, {
     most: MOST,

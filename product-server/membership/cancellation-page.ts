@@ -8,7 +8,7 @@ import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { languageAsked } from '../language-asked.ts';
 import { newId } from '../new-id.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { mailAddress } from '../schemas.ts';
 import { sayIn, sitePage } from '../written-page.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
@@ -70,7 +70,7 @@ ${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
 }
 
 export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations }, clock, networkOf }) => {
-  const forms = createLimit(clock, FORMS_AN_HOUR, HOUR);
+  const forms = createRateLimit(clock, FORMS_AN_HOUR, HOUR);
   return {
     path: '/vertrag-kuendigen.php',
     limit: 16_384,

@@ -9,12 +9,12 @@ import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import { monthsAfter } from '../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
 import type { Invoices, Payer } from './invoices.ts';
 import type { Restored } from './restored.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 export interface Contract extends Payer {
   readonly id: string;
@@ -73,7 +73,7 @@ export function createContracts(
   access: Access,
   restored: () => Pick<Restored, 'at'>,
 ): Contracts {
-  growMembership(database);
+  migrateMembership(database);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM contracts WHERE id = ?`);
   const newest = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE account = ? AND ifnull(institution, '') = ?
@@ -134,7 +134,7 @@ export function createContracts(
     const since = wasOut ? Math.max(opens, unknown ?? now) : undefined;
     const isCharged = unknown === undefined;
     const next = nextMonth(contract, since, now, isCharged);
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       renew.run(next.began, next.months, next.until, contract.id);
       if (!isCharged) return;
       const [customer, remote] = [customerOf(contract), `in_test${newId()}`];
@@ -151,7 +151,7 @@ export function createContracts(
       const { account, institution, organization, provider, cents } = order;
       const [id, from] = [newId(), clock.now()];
       const until = monthsAfter(from, 1);
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         insert.run(id, account, institution, organization, provider, cents, from, until);
         if (!institution) choose.run(account, id);
         const customer = customerOf(order);
@@ -162,7 +162,7 @@ export function createContracts(
     refund(booking, reason) {
       const { contract, periodEnd } = invoices.booking(booking) ?? {};
       const now = clock.now();
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         invoices.refund(booking, reason);
         const paid = contracts.find(contract ?? '');
         const isOver = paid !== undefined && Number(periodEnd) > now && contracts.runs(paid);

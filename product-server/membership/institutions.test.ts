@@ -18,7 +18,7 @@ async function openWith(...names: readonly string[]) {
     const { token } = server.accounts.signIn(id);
     const ask = (action: keyof AccountActions, fields: object = {}) => server.ask(action, fields, token);
     const items = async () => (await ask('organization-get', { memberOffset: 0 })).items as readonly Institution[];
-    people.push({ id, ask, items, mark: () => server.membership.marks.of(id).organization?.name });
+    people.push({ id, ask, items, mark: () => server.membership.badges.of(id).organization?.name });
   }
   return { ...server, people };
 }

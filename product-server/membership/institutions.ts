@@ -13,12 +13,12 @@ import {
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { changedMeanwhile } from '../settings.ts';
 import { SELF_DECLARED, VERIFIED } from './badges.ts';
 import type { BillingValues } from './billing-settings.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
@@ -82,10 +82,10 @@ function priceIn({ pilotFree, companyMaxSeats }: ReturnType<Terms['now']>): Text
 const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
 export function createInstitutions(
-  { database, accounts, blocks }: Pick<Ground, 'database' | 'accounts' | 'blocks'>,
+  { database, accounts, blockedPeople }: Pick<Ground, 'database' | 'accounts' | 'blockedPeople'>,
   terms: Terms,
 ): Institutions {
-  growMembership(database);
+  migrateMembership(database);
   const byId = database.prepare('SELECT * FROM institutions WHERE id = ?');
   const ofAccount = database.prepare(
     `SELECT institutions.*, representatives.status AS joined FROM representatives JOIN institutions ON institutions.id = institution
@@ -164,7 +164,7 @@ export function createInstitutions(
       institutions.refuseNew();
       if (speaks.get(account)) throw taken();
       const id = newId();
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         insert.run(id, account, name, kind, employees, color);
         join.run(id, account, 'active');
         accounts.reread(account);
@@ -177,7 +177,7 @@ export function createInstitutions(
     },
     save(id, account, { name, kind, employees, color }) {
       institutions.owned(id, account);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         update.run(name, kind, employees, color, id);
         rename.run(name, id);
         renameOrders.run(name, account, id);
@@ -189,7 +189,7 @@ export function createInstitutions(
       const invited = accounts.named(username)?.id;
       if (!invited) throw new Refused('Dieses Konto gibt es nicht.', 404);
       if (find.get(id, invited)) return;
-      if (blocks.between(`u:${account}`, `u:${invited}`)) {
+      if (blockedPeople.between(`u:${account}`, `u:${invited}`)) {
         throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
       }
       if (Number(count.get(id)?.count) >= seats) {
@@ -220,7 +220,7 @@ export function createInstitutions(
       // After a lost answer it comes again.
       if (isDeepStrictEqual(before, { verified, status, color })) return before;
       if (seen !== undefined && seen !== revisionOf(row)) throw changedMeanwhile();
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         decide.run(Number(verified), status, color, id);
         if (status !== before.status) terms.accessChanged(String(row.owner));
       });

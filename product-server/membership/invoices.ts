@@ -4,13 +4,13 @@ import type { Mode, Provider } from '../../app/shared/console/billing-actions.ts
 import type { InvoiceParty, InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { InvoiceHead } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import { billingOf } from './billing-settings.ts';
 import { operatorIn } from './operator.ts';
 import type { Restored } from './restored.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
 /** Nobody here can take real money. */
@@ -74,7 +74,7 @@ export function createInvoices(
   { database, clock, settings }: Pick<Ground, 'database' | 'clock' | 'settings'>,
   restored: () => Restored,
 ): Invoices {
-  growMembership(database);
+  migrateMembership(database);
   const billing = billingOf(settings);
   const last = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
   const insert = database.prepare('INSERT INTO invoices VALUES (?, ?, ?, ?)');
@@ -150,7 +150,7 @@ export function createInvoices(
         seller: operatorIn(settings) ?? SELLER,
         customer,
       };
-      return allOrNone(database, () => write(payment, invoice, payment));
+      return inTransaction(database, () => write(payment, invoice, payment));
     },
     booking(id) {
       const row = byLedger.get(id);

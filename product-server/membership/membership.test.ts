@@ -60,7 +60,7 @@ test('only the button on the payment page confirms anything, and only once', asy
   assert.equal((await mira.ask('membership-checkout', ORDER)).status, 409);
   await send(identity);
   assert.deepEqual(await now(), ['verified', 'active', true, 1]);
-  assert.deepEqual(server.membership.marks.of(mira.id), { verifiedMembership: { verified: true } });
+  assert.deepEqual(server.membership.badges.of(mira.id), { verifiedMembership: { verified: true } });
 
   const { membership, invoices } = await mira.status();
   const id = invoices[0]?.id;
@@ -110,12 +110,12 @@ test('a membership is renewed every month until it is ended; invoices stay, and 
   assert.deepEqual([contracts.renewNext(), contracts.renewNext(), await until(mira)], [true, false, '2026-10-13']);
   pay({ membership }, jonas.id);
   contracts.end(String((await statusOf(mira)).subscription?.id));
-  assert.deepEqual(membership.marks.of(mira.id), { verifiedMembership: { verified: true } });
+  assert.deepEqual(membership.badges.of(mira.id), { verifiedMembership: { verified: true } });
   pass(31 * DAY);
   assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false], 'only that of Jonas');
   const lapsed = await statusOf(mira);
   assert.deepEqual([lapsed.subscription?.status, lapsed.verified, lapsed.ready], ['canceled', false, true]);
-  assert.deepEqual(membership.marks.of(mira.id), {});
+  assert.deepEqual(membership.badges.of(mira.id), {});
   const numbers = (id: string) => invoices.of(id).map(({ number }) => Number(number?.replace('TVR-TEST-', '')));
   assert.deepEqual(
     [numbers(mira.id), numbers(jonas.id)],

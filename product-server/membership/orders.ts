@@ -3,11 +3,11 @@ import { randomBytes } from 'node:crypto';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
 import { type Contracts, type Order, refuseRunning } from './contracts.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 export interface PlacedOrder extends Order {
   readonly id: string;
@@ -49,7 +49,7 @@ export function createOrders(
   contracts: Contracts,
   access: Access,
 ): Orders {
-  growMembership(database);
+  migrateMembership(database);
   const insert = database.prepare(
     `INSERT INTO orders (id, secret, remote, account, institution, organization, provider, cents, currency, created, state)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'EUR', ?, 'pending')`,
@@ -81,7 +81,7 @@ export function createOrders(
       const remote = PREFIXES[provider] + newId();
       const of = [account, institution, organization, provider, cents] as const;
       const id = newId();
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         insert.run(id, hashOf(secret), remote, ...of, clock.now());
         forgetOld.run(account, id);
       });
@@ -89,7 +89,7 @@ export function createOrders(
     },
     bySecret: (secret) => orderIn(bySecret.get(clock.now(), hashOf(secret))),
     pay: (order) =>
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         const { state } = orders.find(order.id) ?? {};
         if (state === 'paid') return;
         if (state !== 'pending') throw Refused.of('Diese Bestellung gilt nicht mehr.', 409);

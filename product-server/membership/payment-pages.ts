@@ -7,7 +7,7 @@ import { money } from '../../app/shared/formats.ts';
 import { CHECKOUT_HOST, IDENTITY_HOST, PAYPAL_TEST_HOST } from '../../app/shared/membership/payment-pages.ts';
 import { textOf } from '../actions.ts';
 import { type Ground, type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 import type { Order } from './contracts.ts';
 import type { Disputes } from './disputes.ts';
 import { type Invoices, PROVIDER_NAMES } from './invoices.ts';
@@ -46,7 +46,7 @@ export function createPayments(
   },
 ): Payments {
   const { orders, invoices, disputes, subscriptions } = parts;
-  const checks = shortLived<{ readonly account: string; confirmed: boolean }>(clock, DAY);
+  const checks = createExpiringMap<{ readonly account: string; confirmed: boolean }>(clock, DAY);
   const addressOf = (host: string, secret: string) => `https://${host}${PATH}?id=${secret}`;
 
   function identityPage(secret: string): Shown | undefined {

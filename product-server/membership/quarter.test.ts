@@ -88,11 +88,11 @@ test('the books show exactly the months that each could use', async (t) => {
   for (const name of ['Ben', 'Emil']) await block(name);
   await block('Dora', 'month');
   await decide('Ida', 'suspended');
-  assert.deepEqual(server.membership.marks.of(ids.Ben ?? ''), { verifiedMembership: { verified: true } });
+  assert.deepEqual(server.membership.badges.of(ids.Ben ?? ''), { verifiedMembership: { verified: true } });
   goTo('2027-02-05');
   const rests = { Ben: 'paused', Dora: 'paused', Emil: 'paused', Ida: 'paused' };
   assert.deepEqual(await states(), { Anna: 'active', Cleo: 'active', Otto: 'active', ...rests });
-  assert.deepEqual([server.membership.marks.of(ids.Ben ?? ''), (await page()).counts?.paidPrivate], [{}, 2]);
+  assert.deepEqual([server.membership.badges.of(ids.Ben ?? ''), (await page()).counts?.paidPrivate], [{}, 2]);
   assert.throws(() =>
     orders.pay(orders.bySecret(orders.place({ ...order, account: ids.Ben ?? '', cents: 138 })) as never),
   );

@@ -4,8 +4,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { RESTORED } from '../backup/restore.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
-import { growMembership } from './tables.ts';
+import { inTransaction } from '../migrations.ts';
+import { migrateMembership } from './tables.ts';
 
 export interface Restored {
   /** When this server began. 0: it has always been the same one. */
@@ -21,7 +21,7 @@ export function openRestored(
   { database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>,
   begin: (backup: number) => void,
 ): () => Restored {
-  growMembership(database);
+  migrateMembership(database);
   const find = database.prepare('SELECT 1 FROM restores WHERE backup = ?');
   const note = database.prepare('INSERT INTO restores SELECT ?, ?, ifnull(max(number), 0) FROM invoices');
   const last = database.prepare('SELECT at, documents FROM restores ORDER BY at DESC LIMIT 1');
@@ -31,7 +31,7 @@ export function openRestored(
     // It stays in the folder: who is killed in between, or loses the last moments, begins again.
     const backup = backupOf(folder);
     if (backup !== undefined && !find.get(backup)) {
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         begin(backup);
         note.run(backup, clock.now());
       });

@@ -2,7 +2,7 @@
 import type { Ground } from '../endpoint.ts';
 import { unlessFull } from '../storage.ts';
 import { createAccess } from './access.ts';
-import { createMarks, type Marks } from './badges.ts';
+import { type Badges, createBadges } from './badges.ts';
 import { billingOf } from './billing-settings.ts';
 import { type Cancellations, createCancellations } from './cancellations.ts';
 import { type Contracts, createContracts } from './contracts.ts';
@@ -16,7 +16,7 @@ import { openRestored } from './restored.ts';
 import { type Customers, createCustomers, createSubscriptions, type Subscriptions } from './subscriptions.ts';
 
 export interface MembershipStore {
-  readonly marks: Marks;
+  readonly badges: Badges;
   readonly institutions: Institutions;
   readonly invoices: Invoices;
   readonly customers: Customers;
@@ -32,7 +32,7 @@ export interface MembershipStore {
 }
 
 export function openMembershipStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks' | 'settings' | 'folder' | 'mail'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'settings' | 'folder' | 'mail'>,
 ): MembershipStore {
   const billing = billingOf(ground.settings);
   const restored = openRestored(ground, (backup) => {
@@ -54,7 +54,7 @@ export function openMembershipStore(
   // A full disk keeps nobody out: then it is done before the first charge.
   unlessFull(restored);
   return {
-    marks: createMarks(ground),
+    badges: createBadges(ground),
     institutions: createInstitutions(ground, {
       now: () => billing.now().values,
       paidMonthly: contracts.paidFor,

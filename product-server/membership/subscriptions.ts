@@ -10,7 +10,7 @@ import {
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { type Contract, type Contracts, goesOn } from './contracts.ts';
-import { growMembership } from './tables.ts';
+import { migrateMembership } from './tables.ts';
 
 type Subscription = NonNullable<NonNullable<MembershipStatus['membership']>['subscription']>;
 
@@ -54,7 +54,7 @@ export function createSubscriptions(
   { database, clock }: Pick<Ground, 'database' | 'clock'>,
   contracts: Contracts,
 ): Subscriptions {
-  growMembership(database);
+  migrateMembership(database);
   const find = database.prepare('SELECT identity FROM memberships WHERE account = ?');
   const identify = database.prepare(
     `INSERT INTO memberships (account, identity, provider, checked) VALUES (?, ?, ?, ?)
@@ -106,7 +106,7 @@ export interface Customers {
 
 /** Where invoices go. */
 export function createCustomers({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Customers {
-  growMembership(database);
+  migrateMembership(database);
   const find = database.prepare('SELECT customer FROM billing_customers WHERE account = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');
   function registered(account: string): InvoiceParty {

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE institutions (
@@ -94,4 +94,4 @@ const STEPS = [
   CREATE TABLE restores (backup INTEGER PRIMARY KEY, at INTEGER NOT NULL, documents INTEGER NOT NULL);`,
 ];
 
-export const growMembership = (database: DatabaseSync): void => growTables(database, 'membership', STEPS);
+export const migrateMembership = (database: DatabaseSync): void => migrate(database, 'membership', STEPS);

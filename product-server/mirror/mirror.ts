@@ -14,11 +14,11 @@ import {
 import { takesOrder } from '../../app/shared/console/mirror-rules.ts';
 import type { StorageReport } from '../../app/shared/console/storage-actions.ts';
 import { check } from '../actions.ts';
-import type { OwnWork } from '../background-work.ts';
+import type { BackgroundWork } from '../background-work.ts';
 import { healthOfSpace } from '../disk.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import { repeating } from '../schedule.ts';
+import { scheduleEvery } from '../schedule.ts';
 import { whole } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import { changedMeanwhile, type Setting } from '../settings.ts';
@@ -75,7 +75,7 @@ const told = object({ at: number(), report: nullable(pcReport) });
 /** They begin work, for which there are hours. */
 const WAIT_FOR_HOURS: readonly MirrorOrder[] = ['start', 'resume', 'verify'];
 
-export interface Mirror extends OwnWork {
+export interface Mirror extends BackgroundWork {
   readonly settings: Setting<MirrorValues>;
   /** But for who may change it. */
   state(): Omit<LocalMirrorState, 'canEdit'>;
@@ -146,7 +146,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
     else hear(check(pcReport, report));
   }
 
-  const asks = repeating(
+  const asks = scheduleEvery(
     () => mirror.look(),
     () => EVERY,
   );

@@ -16,7 +16,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { seconds } from '../seconds.ts';
 import { createContextOf, type KeptRow, previewOf, publicContextOf } from './kept-texts.ts';
-import { growReports } from './report-tables.ts';
+import { migrateReports } from './report-tables.ts';
 import { createRestoring } from './restoring.ts';
 import { isWithin, type Scope, within } from './scope.ts';
 
@@ -60,7 +60,7 @@ export const filesOf = (rows: readonly KeptRow[]): string[] =>
 
 export function createArchive(ground: Ground): Archive {
   const { database, search, copies, clock } = ground;
-  growReports(database);
+  migrateReports(database);
   const restoring = createRestoring(ground);
   const contextOf = createContextOf(ground);
   const one = database.prepare(`${CASES} WHERE cases.removal = ?`);

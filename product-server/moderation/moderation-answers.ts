@@ -19,7 +19,7 @@ import { id, layerId, offset } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import { createOverview } from './overview.ts';
 import { createPublished } from './published.ts';
-import { createTidying } from './remove-content.ts';
+import { createRemoveContent } from './remove-content.ts';
 import { createReportClosing } from './report-handling.ts';
 import { createReporting } from './reports.ts';
 import { scopeOf } from './scope.ts';
@@ -65,7 +65,7 @@ export function listAnswer(ground: Ground): OperatorAnswers<ByRight, typeof BY_R
 
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const report = createReporting(ground);
-  const tidy = createTidying(ground, createReportClosing(ground));
+  const tidy = createRemoveContent(ground, createReportClosing(ground));
   const overview = createOverview(ground);
   ground.copies.files.checkPending().catch(console.error);
   return {

@@ -1,7 +1,7 @@
 // What was public and is deleted is kept, whole enough to be put back. One removal is one case, with all that went along.
 import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { createRowsOf } from './copied-rows.ts';
 import { type FileChecks, openFileChecks } from './file-checks.ts';
@@ -103,7 +103,7 @@ export function openProtectedCopies(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers'>,
 ): ProtectedCopies {
   const { database, clock, accounts } = ground;
-  growTables(database, 'protected-copies', STEPS);
+  migrate(database, 'protected-copies', STEPS);
   const files = openFileChecks(ground);
   const rowsOf = createRowsOf(database);
   const insert = database.prepare(
@@ -139,7 +139,7 @@ export function openProtectedCopies(
   return {
     files,
     remove: ({ kind, id, by, role, reason = '' }, take) =>
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         const removal = newId();
         for (const [at, { part, target, author, record }] of rowsOf(kind, id).entries()) {
           const copy = [removal, part, target, author, JSON.stringify(record), by, role, clock.now()] as const;

@@ -58,7 +58,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     const account = row.author === null ? undefined : accounts.find(String(row.author));
     if (!account) return { username: String(row.name ?? '') };
     const { id, username } = account;
-    const displayName = displayNameOf(account, people.profiles.of(account), membership.marks.of(id));
+    const displayName = displayNameOf(account, people.profiles.of(account), membership.badges.of(id));
     return { username, publicAuthor: { id, displayName, username } };
   }
   /** What the stars are for, and how many of them. */

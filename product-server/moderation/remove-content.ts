@@ -1,4 +1,4 @@
-// Takes away what is public, for everybody. Whatever goes leaves a protected copy.
+// Removes what is public, for everybody. Whatever goes leaves a protected copy.
 import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import { forbidden } from '../actions.ts';
 import { createMessageTaking } from '../chat/moderating.ts';
@@ -10,12 +10,12 @@ import { scopeOf } from './scope.ts';
 export const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 
 /** The note is for the archive. What was reported about it, and about what went along, is done. */
-export type Tidy = (
+export type RemoveContent = (
   thing: { readonly kind: PublicKind; readonly id: string; readonly reason?: string },
   operator: Pick<Acting, 'member' | 'rights' | 'afterwards'>,
 ) => void;
 
-export function createTidying(ground: Ground, closeReports: (removal: string) => void): Tidy {
+export function createRemoveContent(ground: Ground, closeReports: (removal: string) => void): RemoveContent {
   const { database, copies, accounts, people, layers } = ground;
   const takeMessage = createMessageTaking(ground);
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');

@@ -18,7 +18,7 @@ import { fingerprintOf } from '../fingerprint.ts';
 import { displayNameOf } from '../people/profile-settings.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { growReports } from './report-tables.ts';
+import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { type Scope, scopeOf, within } from './scope.ts';
 
@@ -119,7 +119,7 @@ const missingRight = ({ rights: { effective } }: Pick<Operator, 'rights'>): stri
 
 export function createReportCards(ground: Ground): ReportCards {
   const { database, search, accounts, people, membership, operators, restrictions } = ground;
-  growReports(database);
+  migrateReports(database);
   const shared = createSharedItems(ground);
   const things = createReportedThings(ground);
 
@@ -130,7 +130,7 @@ export function createReportCards(ground: Ground): ReportCards {
     return {
       id,
       username: account.username,
-      displayName: displayNameOf(account, people.profiles.of(account), membership.marks.of(id)),
+      displayName: displayNameOf(account, people.profiles.of(account), membership.badges.of(id)),
       role: operators.rightsOf(account).role,
       blocked: restrictions.of(`u:${id}`) !== undefined,
       joined: seconds(account.created),

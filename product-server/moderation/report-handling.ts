@@ -7,11 +7,11 @@ import type {
 } from '../../app/shared/console/reports-actions.ts';
 import type { Acting, Operator } from '../console/operators.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { openMadeBefore } from '../idempotency.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
 import { changedMeanwhile } from '../settings.ts';
-import type { Tidy } from './remove-content.ts';
+import type { RemoveContent } from './remove-content.ts';
 import { othersSeen, type ReportRow, refusalOf, SOURCE, versionOf, WAITING } from './report-cards.ts';
-import { growReports } from './report-tables.ts';
+import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { isWithin, scopeOf } from './scope.ts';
 
@@ -29,16 +29,16 @@ export function createReportClosing({
   database,
   clock,
 }: Pick<Ground, 'database' | 'clock'>): (removal: string) => void {
-  growReports(database);
+  migrateReports(database);
   const close = database.prepare(`UPDATE reports SET status = 'resolved', changed = ?
     WHERE ${WAITING} AND target IN (SELECT target FROM protected_copies WHERE removal = ?)`);
   return (removal) => void close.run(clock.now(), removal);
 }
 
-export function createReportHandling(ground: Ground, tidy: Tidy): ReportHandling {
+export function createReportHandling(ground: Ground, tidy: RemoveContent): ReportHandling {
   const { database, clock } = ground;
   const things = createReportedThings(ground);
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT * FROM reports WHERE id = ?');
   const update = database.prepare('UPDATE reports SET status = ?, note = ?, changed = ? WHERE id = ?');
   const close = database.prepare(

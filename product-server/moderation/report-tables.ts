@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growChat } from '../chat/tables.ts';
-import { growTables } from '../migrations.ts';
+import { migrateChat } from '../chat/tables.ts';
+import { migrate } from '../migrations.ts';
 
 const ANSWERED = `CASE
   WHEN kind = 'content' THEN coalesce((SELECT type FROM layer_contents WHERE id = target),
@@ -45,7 +45,7 @@ const STEPS = [
   CREATE INDEX reports_waiting ON reports (number) WHERE status IN ('open', 'working');`,
 ];
 
-export function growReports(database: DatabaseSync): void {
-  growChat(database);
-  growTables(database, 'reports', STEPS);
+export function migrateReports(database: DatabaseSync): void {
+  migrateChat(database);
+  migrate(database, 'reports', STEPS);
 }

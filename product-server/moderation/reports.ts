@@ -2,10 +2,10 @@
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { growReports } from './report-tables.ts';
+import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 
 const HOUR = 3_600_000;
@@ -30,7 +30,7 @@ export type AddReport = (report: NewReport, member: Member) => Answer;
 
 export function createReporting(ground: Ground): AddReport {
   const { database, clock, accounts } = ground;
-  growReports(database);
+  migrateReports(database);
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
   // Whoever wrote it may take it back while somebody says what is wrong with it.
@@ -77,7 +77,7 @@ export function createReporting(ground: Ground): AddReport {
     if (!earlier && Number(recent.get(member.id, now - HOUR)?.count) >= MOST) {
       throw new Refused('Das waren viele Meldungen. Bitte versuche es in einer Stunde noch einmal.', 429);
     }
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       remember.run(member.id, requestId, earlier ? 1 : 0);
       const { author, title, body, files = [] }: Reported = item;
       const as = [category, details, title, body, JSON.stringify(files)] as const;

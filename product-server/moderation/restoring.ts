@@ -3,8 +3,8 @@
 
 import type { RatedKind } from '../../app/shared/layers/ratings.ts';
 import type { Ground } from '../endpoint.ts';
-import { createPuttingBack } from '../layers/restore.ts';
-import { createProfilePuttingBack } from '../people/restore.ts';
+import { createLayerRestore } from '../layers/restore.ts';
+import { createProfileRestore } from '../people/restore.ts';
 import { isPublicPost } from '../people/rights.ts';
 import type { KeptRow } from './kept-texts.ts';
 
@@ -30,8 +30,8 @@ const RATED: Readonly<Record<RatedKind, string>> = {
 };
 
 export function createRestoring({ database, accounts, people, layers }: Ground): Restoring {
-  const toLayers = createPuttingBack({ database });
-  const toProfiles = createProfilePuttingBack({ database });
+  const toLayers = createLayerRestore({ database });
+  const toProfiles = createProfileRestore({ database });
   const has = (sql: string) => {
     const find = database.prepare(sql);
     return (...values: unknown[]) => find.get(...values.map(String)) !== undefined;

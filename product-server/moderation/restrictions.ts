@@ -1,10 +1,10 @@
 // Who was shut out by the operators: an account (`u:` and its id) or a guest (`g:` and what is known of their key), with
 // the reason and maybe an end. What holds for an account holds for the guests of its apps, too.
 import type { Block } from '../../app/shared/console/users-actions.ts';
-import { growGuests } from '../chat/guests.ts';
+import { migrateGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { shortLived } from '../expiring-map.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { withoutLine } from '../networks.ts';
 import { seconds } from '../seconds.ts';
 
@@ -49,7 +49,7 @@ const STEPS = [
 ];
 const DAY = 86_400_000;
 
-export const growRestrictions = (database: Ground['database']): void => growTables(database, 'restrictions', STEPS);
+export const migrateRestrictions = (database: Ground['database']): void => migrate(database, 'restrictions', STEPS);
 
 /** For queries: the person, and the accounts in whose apps this guest was. */
 const CONCERNING = "(SELECT ?1 UNION ALL SELECT 'u:' || account FROM guest_accounts WHERE guest = ?1)";
@@ -62,8 +62,8 @@ export function openRestrictions({
   accounts,
   membership,
 }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'membership'>): Restrictions {
-  growGuests(database);
-  growRestrictions(database);
+  migrateGuests(database);
+  migrateRestrictions(database);
   const find = database.prepare(
     `SELECT reason, until FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2)
       ORDER BY until IS NOT NULL, until DESC`,
@@ -78,7 +78,7 @@ export function openRestrictions({
   const guestsOf = database.prepare('SELECT guest FROM guest_accounts WHERE account = ?');
   const close = database.prepare('INSERT OR REPLACE INTO closed_networks VALUES (?, ?, ?)');
   const closed = database.prepare('SELECT 1 FROM closed_networks WHERE network = ? AND until > ?');
-  const networks = shortLived<string>(clock, DAY);
+  const networks = createExpiringMap<string>(clock, DAY);
 
   const restrictions: Restrictions = {
     of: (person) => find.get(person, clock.now()) as Restriction | undefined,
@@ -95,7 +95,7 @@ export function openRestrictions({
     },
     add(person, { reason, until }) {
       const account = accountIn(person);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         add.run(person, reason, until, clock.now());
         if (account === undefined) return;
         accounts.shutOut(account);
@@ -105,7 +105,7 @@ export function openRestrictions({
       return [person, ...guestsOf.all(account).map(({ guest }) => String(guest))];
     },
     lift(person) {
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         // A guest may be out because of accounts.
         const concerned = lifted.all(person).map((row) => accountIn(String(row.person)));
         lift.run(person);

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE saved_pages (
@@ -11,4 +11,4 @@ const STEPS = [
   );`,
 ];
 
-export const growPages = (database: DatabaseSync): void => growTables(database, 'pages', STEPS);
+export const migratePages = (database: DatabaseSync): void => migrate(database, 'pages', STEPS);

@@ -2,8 +2,8 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { UNHEARD } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
-import { allOrNone } from '../migrations.ts';
+import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import type { PeopleRights } from './rights.ts';
@@ -32,7 +32,7 @@ export function createProfileComments(
   { database, clock, search, layers, people, membership, roleOf }: Ground,
   rights: PeopleRights,
 ): ProfileComments {
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT post, author, body FROM people_comments WHERE id = ?');
   const same = database.prepare(
     'SELECT id FROM people_comments WHERE author = ? AND created > ? AND post = ? AND body = ?',
@@ -61,14 +61,14 @@ export function createProfileComments(
         id: String(row.id),
         author: String(row.author),
         username: String(row.username),
-        ...membership.marks.of(String(row.author)),
+        ...membership.badges.of(String(row.author)),
         created: seconds(row.created),
         edited: seconds(row.edited),
         body: String(row.body),
         moderatorRole: row.moderator === 1,
       }));
       // Whoever reads what others say to their post needs no notice of it any more.
-      if (author === reader) for (const { id } of items) layers.notices.answered(author, id);
+      if (author === reader) for (const { id } of items) layers.notifications.answered(author, id);
       return { items, more: rows.length > PAGE };
     },
     add({ post, body, asModerator, requestId }, member) {
@@ -83,12 +83,12 @@ export function createProfileComments(
       if (before) return String(before.id);
       const id = newId();
       const isModerator = asModerator && roleOf(member) !== 'user';
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());
         madeBefore.remember(member.id, requestId, id);
       });
       if (author !== member.id) {
-        layers.notices.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });
+        layers.notifications.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });
       }
       return id;
     },

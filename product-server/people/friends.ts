@@ -22,8 +22,8 @@ export interface Friends {
   online(member: Member): Promise<PeopleActions['friends-online']['out']>;
 }
 
-export function createFriends({ accounts, search, layers, people, membership: { marks }, writing }: Ground): Friends {
-  const { presence, preferences, pages, notices } = layers;
+export function createFriends({ accounts, search, layers, people, membership: { badges }, writing }: Ground): Friends {
+  const { presence, preferences, pages, notifications } = layers;
 
   function activityOf(account: string): OnlineFriend['activity'] {
     if (!preferences.of(account).shareActivity) return [];
@@ -36,7 +36,7 @@ export function createFriends({ accounts, search, layers, people, membership: { 
     async list({ id }, offset) {
       const rows = await search(PAGES, id, offset);
       return {
-        items: rows.slice(0, PAGE).map((row) => ({ ...row, ...marks.of(String(row.id)) }) as unknown as Friendship),
+        items: rows.slice(0, PAGE).map((row) => ({ ...row, ...badges.of(String(row.id)) }) as unknown as Friendship),
         more: rows.length > PAGE,
       };
     },
@@ -53,15 +53,15 @@ export function createFriends({ accounts, search, layers, people, membership: { 
       const changed = relationships.change(id, user, operation);
       if (!changed) return;
       const about = changed === 'asked' ? friendshipOf(id, user) : friendshipOf(user, id);
-      if (changed === 'accepted') notices.answered(id, about);
-      notices.add({ account: user, kind: 'friends', actor: id, about });
+      if (changed === 'accepted') notifications.answered(id, about);
+      notifications.add({ account: user, kind: 'friends', actor: id, about });
     },
     async online({ id }) {
       const there = (await search(FRIENDS, id)).flatMap((row): OnlineFriend[] => {
         const friend = String(row.id);
         const seen = presence.of(friend);
         return seen
-          ? [{ id: friend, username: String(row.username), ...marks.of(friend), presence: seen, activity: [] }]
+          ? [{ id: friend, username: String(row.username), ...badges.of(friend), presence: seen, activity: [] }]
           : [];
       });
       return {

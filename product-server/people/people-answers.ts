@@ -12,8 +12,8 @@ import { createSharedItems } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
 import { audience, profileShape } from './profile-shape.ts';
-import { createViewing } from './read-profile.ts';
-import { createSaving } from './save-profile.ts';
+import { createReadProfile } from './read-profile.ts';
+import { createSaveProfile } from './save-profile.ts';
 import { createTimeline } from './timeline.ts';
 
 const list = { user: id, offset, preview: exactOptional(boolean()) };
@@ -31,11 +31,11 @@ export function peopleAnswers(
   talks: Pick<ConversationRights, 'canMessage'>,
 ): Answers<PeopleActions, typeof PEOPLE_ACTIONS> {
   const findShared = createSharedItems(ground);
-  const viewing = createViewing(ground, findShared, talks);
+  const viewing = createReadProfile(ground, findShared, talks);
   const timeline = createTimeline(ground, findShared);
   const comments = createProfileComments(ground, ground.people.rights);
   const friends = createFriends(ground);
-  const saving = createSaving(ground);
+  const saving = createSaveProfile(ground);
 
   return {
     'profile-get': {

@@ -294,7 +294,7 @@ test('whoever is blocked is missing from everything that the blocker reads', asy
   const below = await lea.ask('comment', { ...write, content: his, body: 'Stimmt' });
   const guest = { sender: 's', name: 'Paula', person: `g:${'a'.repeat(32)}` };
   const said = JSON.parse(openMessages(server).add(GLOBAL_ROOM, guest, 'Hallo'));
-  server.blocks.set(`u:${mira.id}`, guest.person, true);
+  server.blockedPeople.set(`u:${mira.id}`, guest.person, true);
   for (const [kind, { id }] of Object.entries({ comment: below, chat: said })) {
     await lea.ask('profile-share', { kind, target: id, body: '', audience: 'public', requestId: id });
   }

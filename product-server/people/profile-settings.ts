@@ -1,5 +1,5 @@
 // What each account tells of itself, and to whom.
-import type { PersonMarks } from '../../app/shared/membership/badges.ts';
+import type { PersonBadges } from '../../app/shared/membership/badges.ts';
 import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
@@ -46,7 +46,7 @@ export function openProfiles({ database }: Pick<Ground, 'database'>): Profiles {
 export function displayNameOf(
   { username, profile }: Account,
   { displayNameMode }: ProfileSettings,
-  { organization }: PersonMarks,
+  { organization }: PersonBadges,
 ): string {
   // Who speaks for nobody any more has their own name again.
   if (displayNameMode === 'company') return organization?.name ?? username;

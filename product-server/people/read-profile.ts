@@ -1,5 +1,5 @@
-// Profiles as each reader gets them, and the lists on them.
-import type { PersonMarks } from '../../app/shared/membership/badges.ts';
+// Reads profiles as each reader gets them, and the lists on them.
+import type { PersonBadges } from '../../app/shared/membership/badges.ts';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
@@ -46,7 +46,7 @@ type List<Name extends keyof Lists> = (
   member: Member | undefined,
 ) => Promise<Lists[Name]['out']>;
 
-export interface Viewing {
+export interface ReadProfile {
   profile(wanted: PeopleActions['profile-get']['in'], member: Member | undefined): Promise<ProfileRecord>;
   readonly posts: List<'profile-posts'>;
   readonly friends: List<'profile-friends'>;
@@ -60,7 +60,7 @@ export function factsFor(
   account: Account,
   settings: ProfileSettings,
   audiences: readonly Audience[],
-  marks: PersonMarks,
+  marks: PersonBadges,
 ) {
   const seen = PROFILE_FIELDS.filter(
     (field) => settings.fields[field] !== '' && audiences.includes(settings.visibility[field]),
@@ -71,14 +71,14 @@ export function factsFor(
   };
 }
 
-export function createViewing(
+export function createReadProfile(
   ground: Ground,
   findShared: FindShared,
   talks: Pick<ConversationRights, 'canMessage'>,
-): Viewing {
+): ReadProfile {
   const { accounts, search } = ground;
   const { profiles, relationships, rights } = ground.people;
-  const { marks } = ground.membership;
+  const { badges } = ground.membership;
 
   function wantedAccount({ self, user, username }: PeopleActions['profile-get']['in'], member: Member | undefined) {
     if (self && !member) throw new Refused(SIGNED_OUT, 401);
@@ -101,7 +101,7 @@ export function createViewing(
       const mine = id === member?.id;
       const relationship = member && !mine ? relationships.of(member.id, id) : '';
       if (relationship === 'blocked') {
-        const blockedByMe = ground.blocks.of(`u:${member?.id}`).includes(`u:${id}`);
+        const blockedByMe = ground.blockedPeople.of(`u:${member?.id}`).includes(`u:${id}`);
         return { id, username, relationship, blockedByMe, fields: {} };
       }
       const settings = profiles.of(account);
@@ -113,7 +113,7 @@ export function createViewing(
       return {
         id,
         username,
-        ...marks.of(id),
+        ...badges.of(id),
         mine,
         relationship: preview ? '' : relationship,
         blockedByMe: false,
@@ -123,7 +123,7 @@ export function createViewing(
         avatar: settings.avatar,
         joined: seconds(account.created),
         friendsCount: audiences.includes(settings.friendsVisibility) ? Number(friends[0]?.count) : null,
-        fields: factsFor(account, settings, audiences, marks.of(id)),
+        fields: factsFor(account, settings, audiences, badges.of(id)),
         contacts: settings.contacts
           .filter(({ audience }) => audiences.includes(audience))
           .map(({ kind, label, value }) => ({ kind, label, value })),
@@ -148,7 +148,7 @@ export function createViewing(
           id: String(row.id),
           author: String(row.author),
           username: String(row.username),
-          ...marks.of(String(row.author)),
+          ...badges.of(String(row.author)),
           created: seconds(row.created),
           edited: seconds(row.edited),
           audience: row.audience as Audience,
@@ -174,7 +174,7 @@ export function createViewing(
         items: rows.slice(0, PAGE).map(({ id, username }) => ({
           id: String(id),
           username: String(username),
-          ...marks.of(String(id)),
+          ...badges.of(String(id)),
         })),
         more: rows.length > PAGE,
       };

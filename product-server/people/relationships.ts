@@ -28,7 +28,10 @@ const EFFECTS: Readonly<
 /** What the notices of a friendship are about. */
 export const friendshipOf = (asker: string, asked: string): string => `${asker} ${asked}`;
 
-export function createRelationships({ database, blocks }: Pick<Ground, 'database' | 'blocks'>): Relationships {
+export function createRelationships({
+  database,
+  blockedPeople,
+}: Pick<Ground, 'database' | 'blockedPeople'>): Relationships {
   const find = database.prepare('SELECT accepted FROM people_friendships WHERE asker = ? AND asked = ?');
   const ask = database.prepare('INSERT INTO people_friendships (asker, asked) VALUES (?, ?)');
   const accept = database.prepare('UPDATE people_friendships SET accepted = 1 WHERE asker = ? AND asked = ?');
@@ -45,7 +48,7 @@ export function createRelationships({ database, blocks }: Pick<Ground, 'database
       return mine ? 'outgoing' : '';
     },
     areFriends: (one, other) => relationships.of(one, other) === 'friends',
-    areBlocked: (one, other) => blocks.between(`u:${one}`, `u:${other}`),
+    areBlocked: (one, other) => blockedPeople.between(`u:${one}`, `u:${other}`),
     change(member, other, operation) {
       const effect = EFFECTS[operation][relationships.of(member, other)];
       if (effect === undefined) throw new Refused('Das geht gerade nicht. Bitte lade das Profil neu.', 409);

@@ -1,19 +1,20 @@
-// What stood on profiles and was deleted, as it was. Who may put it back, and whether it still has a place, is asked before.
+// Restores what stood on profiles and was deleted. Who may put it back, and whether it still has a place, is asked
+// before.
 import type { Ground } from '../endpoint.ts';
-import { createPutBack, type Kept } from '../restore-rows.ts';
+import { createRestoreRows, type Kept } from '../restore-rows.ts';
 
-export interface ProfilePuttingBack {
+export interface ProfileRestore {
   post(row: Kept): void;
   comment(row: Kept): void;
   /** The post shows the file again, after its others. */
   attach(post: string, file: string): void;
 }
 
-export function createProfilePuttingBack({ database }: Pick<Ground, 'database'>): ProfilePuttingBack {
+export function createProfileRestore({ database }: Pick<Ground, 'database'>): ProfileRestore {
   const attach = database.prepare("UPDATE people_posts SET files = json_insert(files, '$[#]', ?) WHERE id = ?");
   return {
-    post: createPutBack(database, 'people_posts'),
-    comment: createPutBack(database, 'people_comments'),
+    post: createRestoreRows(database, 'people_posts'),
+    comment: createRestoreRows(database, 'people_comments'),
     attach: (post, file) => void attach.run(file, post),
   };
 }

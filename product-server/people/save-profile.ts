@@ -1,18 +1,18 @@
-// What members say of themselves: their profile with its pictures.
+// Saves a profile: what members say of themselves, with its pictures.
 import type { ProfileSettings } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 
-export interface Saving {
+export interface SaveProfile {
   /** All of it, or nothing. */
   save(settings: ProfileSettings, member: Member): void;
 }
 
-export function createSaving({ database, accounts, people, layers, membership }: Ground): Saving {
+export function createSaveProfile({ database, accounts, people, layers, membership }: Ground): SaveProfile {
   return {
     save(settings, member) {
-      if (settings.displayNameMode === 'company' && !membership.marks.of(member.id).organization) {
+      if (settings.displayNameMode === 'company' && !membership.badges.of(member.id).organization) {
         throw new Refused('Du vertrittst gerade keine Institution.', 409);
       }
       const before = people.profiles.of(accounts.find(member.id) as Account);
@@ -22,7 +22,7 @@ export function createSaving({ database, accounts, people, layers, membership }:
         const isOwn = file?.owner === member.id && file.profileKind === kind;
         if (settings[kind] && !isOwn) throw new Refused('Dieses Bild ist nicht mehr da. Bitte wähle es neu.', 409);
       }
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         for (const kind of changed) {
           layers.files.show(settings[kind], null);
           layers.files.remove(before[kind]);

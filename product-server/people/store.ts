@@ -17,7 +17,9 @@ export interface PeopleStore {
   readonly consent: Consent;
 }
 
-export function openPeopleStore(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blocks'>): PeopleStore {
+export function openPeopleStore(
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople'>,
+): PeopleStore {
   const profiles = openProfiles(ground);
   const relationships = createRelationships(ground);
   function agrees(from: string, to: string, what: 'messages' | 'groupInvitations'): boolean {

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE people_profiles (
@@ -89,4 +89,4 @@ const STEPS = [
   UPDATE people_posts SET target = '' WHERE kind IN ('user', 'rating-user') AND target NOT IN (SELECT id FROM accounts);`,
 ];
 
-export const growPeople = (database: DatabaseSync): void => growTables(database, 'people', STEPS);
+export const migratePeople = (database: DatabaseSync): void => migrate(database, 'people', STEPS);

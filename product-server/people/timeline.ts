@@ -2,8 +2,8 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { openMadeBefore, SAME_WRITE } from '../idempotency.ts';
-import { allOrNone } from '../migrations.ts';
+import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
+import { inTransaction } from '../migrations.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { postGone } from './rights.ts';
 
@@ -21,7 +21,7 @@ export function createTimeline(
 ): Timeline {
   const { database, clock, layers } = ground;
   const { posts } = ground.people;
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare(
     `SELECT author, audience, body, files, kind IS NOT NULL OR id IN (SELECT post FROM level_milestones) AS speaks
       FROM people_posts WHERE id = ?`,
@@ -63,7 +63,7 @@ export function createTimeline(
       if (written) return String(written.id);
       checkFiles(all, member, id ?? null);
       if (id === undefined || !before) {
-        return allOrNone(database, () => {
+        return inTransaction(database, () => {
           const post = posts.add({ author: member.id, audience, body, files: all });
           for (const file of all) layers.files.show(file, post);
           madeBefore.remember(member.id, requestId, post);
@@ -72,7 +72,7 @@ export function createTimeline(
       }
       // Nobody has edited what is merely sent again.
       if (before.audience === audience && before.body === body && before.files === list) return id;
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         update.run(audience, body, list, clock.now(), id);
         for (const file of filesOf(before)) if (!all.includes(file)) layers.files.remove(file);
         for (const file of all) layers.files.show(file, id);
@@ -89,7 +89,7 @@ export function createTimeline(
         return made;
       }
       if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         const post = posts.add({ author: member.id, audience, body, kind, target });
         madeBefore.remember(member.id, requestId, post);
         return post;

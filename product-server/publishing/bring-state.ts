@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { designOf } from './changes.ts';
 import { type FileList, textOf } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';
@@ -58,7 +58,7 @@ export async function bringState(
   const isOpen = replaced && !states.history().some(({ digest }) => digest === replaced.digest);
   const kept =
     isOpen && (await work({ kind: 'copy', from: place, folder: states.folderOf(replaced.id), files: replaced.files }));
-  return allOrNone(database, () => {
+  return inTransaction(database, () => {
     refuseWhilePublishing();
     if (kept && kept.wrong.length === 0) states.keep(replaced.id, true);
     const design = designOf(states.served(), files);

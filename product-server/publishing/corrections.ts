@@ -8,9 +8,9 @@ import type { ReleaseItem } from '../../app/shared/console/review-workspace.ts';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Implementation, PageText } from '../ai/implement-service.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { createRounds, type Rounds } from '../schedule.ts';
+import { createSchedule, type Schedule } from '../schedule.ts';
 import { seconds } from '../seconds.ts';
-import { inTime } from '../timeout.ts';
+import { withTimeout } from '../timeout.ts';
 import { changesOf } from './changes.ts';
 import type { FileList } from './file-list.ts';
 import type { PageState } from './states.ts';
@@ -18,7 +18,7 @@ import type { PageState } from './states.ts';
 export interface Corrections {
   /** Why a job that may be carried out isn't. */
   waits(job: Pick<FeedbackJob, 'state'>): string | undefined;
-  readonly rounds: Rounds;
+  readonly rounds: Schedule;
 }
 
 const PATIENCE = 600_000;
@@ -99,7 +99,7 @@ export function openCorrections({
         ? 'Der KI-Dienst hat nicht geantwortet: Der Vorgang wartet höchstens eine Stunde auf den nächsten Versuch.'
         : undefined;
     },
-    rounds: createRounds(next, clock.now),
+    rounds: createSchedule(next, clock.now),
   };
 
   /** Another one only once everybody knows how the one before it ended, whatever has become of the state meanwhile. */
@@ -129,7 +129,7 @@ export function openCorrections({
       uses: [{ of: 'feedback', per: 'day', most }],
       async ask(call) {
         const asked = implement({ title, description, diff, files }, { key, model, call });
-        const given = await inTime(asked, PATIENCE).catch((error) => {
+        const given = await withTimeout(asked, PATIENCE).catch((error) => {
           outside.rest();
           throw error;
         });

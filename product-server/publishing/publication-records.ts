@@ -1,7 +1,7 @@
 // What is remembered of each publication: also after a kill, and whoever looks then.
 import type { PublicationProgress } from '../../app/shared/console/publication-progress.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE page_publications (
@@ -36,7 +36,7 @@ export interface PublicationRecords {
 }
 
 export function openRecords(database: Ground['database']): PublicationRecords {
-  growTables(database, 'page-publications', STEPS);
+  migrate(database, 'page-publications', STEPS);
   const latest = database.prepare('SELECT * FROM page_publications ORDER BY number DESC LIMIT ?');
   const write = database.prepare(
     'INSERT OR REPLACE INTO page_publications (state, started, open, record, request) VALUES (?, ?, ?, ?, ?)',

@@ -10,7 +10,7 @@ import {
   type PublicationStage,
 } from '../../app/shared/console/publication-progress.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { seconds } from '../seconds.ts';
 import { isFull } from '../storage.ts';
 import { changesOf } from './changes.ts';
@@ -83,7 +83,7 @@ export function openPublication(
     const { served, steps, isBaseWhole } = stepsOf(state, from, parts, tell);
     function finalize(): void {
       const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
-      mine.now = allOrNone(database, () => {
+      mine.now = inTransaction(database, () => {
         states.publish(state.id, changes);
         if (served && !isBaseWhole()) states.keep(served.id, false);
         const version = states.served()?.published?.version ?? '';
@@ -109,7 +109,7 @@ export function openPublication(
     const stage = PUBLICATION_STAGES.find(({ id }) => id === (now.failedPhase ?? now.phase))?.id;
     const failed = { phase: 'failed', message: reason, ...ENDED, ...(stage && { failedPhase: stage }) } as const;
     const record = further(now, failed);
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       records.keep(open, record, false);
       logEnd(open, 'failed');
     });

@@ -8,7 +8,7 @@ import { openAlone } from '../../tests/endpoint.ts';
 import { lay } from '../../tests/page-states.ts';
 import { HEADING, killedAt, openPublishingRoom, PAGES } from '../../tests/publishing-room.ts';
 import { until } from '../../tests/waiting.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { openLayers } from '../server-actions.ts';
 import { LIST } from './file-list.ts';
 import { openPublication } from './publication.ts';
@@ -177,7 +177,7 @@ test('a start whose pages find no space shows them until the owner publishes oth
   assert.ok(state);
   const changes = areas.flatMap(({ items }) => items);
   next.approvals.tick(next.approvals.revision, changes, true);
-  allOrNone(database, () => {
+  inTransaction(database, () => {
     operators.log.write({ request: 'one', actor, action: 'release-publish', policy: '', outcome: 'unknown' });
     next.begin(state, 'one');
   });
@@ -314,7 +314,7 @@ test('killed at any moment, the server shows the old pages or the new ones, and 
     doomed.approvals.tick(doomed.approvals.revision, changes, true);
     const before = publishedBefore();
     const request = `request-${moments}`;
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       operators.log.write({ request, actor, action: 'release-publish', policy: '', outcome: 'unknown' });
       doomed.begin(exact, request);
     });

@@ -10,9 +10,9 @@ import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ExactState, Published } from '../../app/shared/console/review-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { repeating } from '../schedule.ts';
+import { scheduleEvery } from '../schedule.ts';
 import { type Approvals, openApprovals } from './approvals.ts';
 import { createAudits, type StateAudits } from './audits.ts';
 import { type BroughtState, bringState } from './bring-state.ts';
@@ -99,7 +99,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     const owner = areas.find(({ items }) => items.length > 0)?.automaticBy;
     if (!state || !isReady || !isAutomatic || !owner || publication.progress()?.id === state.id) return;
     const request = newId();
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       operators.log.write({
         request,
         actor: owner,
@@ -114,7 +114,7 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   }
 
   let seen: string | undefined;
-  const watching = repeating(
+  const watching = scheduleEvery(
     async () => {
       if (!start.isTaken) return inTurn(start.take);
       const now = working.seen();

@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { object, string } from 'valibot';
 import type { Ground } from '../endpoint.ts';
-import { allOrNone } from '../migrations.ts';
+import { inTransaction } from '../migrations.ts';
 import { changesOf, designOf } from './changes.ts';
 import { type BuiltState, readList } from './file-list.ts';
 import type { FileWork } from './file-thread.ts';
@@ -50,7 +50,7 @@ export function createStartPages(
     const { wrong } = await work({ kind: 'copy', folder: states.folderOf(state.id), from, files });
     if (wrong.length > 0) throw new Error(`The pages changed while they were taken: ${wrong}`);
     const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
-    allOrNone(database, () => states.publish(state.id, changes));
+    inTransaction(database, () => states.publish(state.id, changes));
   }
 
   return {

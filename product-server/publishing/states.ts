@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { releaseInfo, versionLabel } from '../../app/shared/updates/release-info.ts';
 import { namesIn } from '../../platform/files/folders.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { FileList } from './file-list.ts';
 
@@ -90,7 +90,7 @@ export interface States {
 }
 
 export function openStates({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): States {
-  growTables(database, 'page-states', STEPS);
+  migrate(database, 'page-states', STEPS);
   const all = join(folder, 'pages');
   const select = (rest: string) => database.prepare(`SELECT * FROM page_states ${rest}`);
   const published = select('WHERE place IS NOT NULL ORDER BY place DESC LIMIT ?');

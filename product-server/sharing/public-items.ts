@@ -55,23 +55,23 @@ export type FindShared = (
 
 export function createSharedItems({
   database,
-  blocks,
+  blockedPeople,
   membership,
-}: Pick<Ground, 'database' | 'blocks' | 'membership'>): FindShared {
+}: Pick<Ground, 'database' | 'blockedPeople' | 'membership'>): FindShared {
   const prepared = Object.entries(QUERIES).map(([kind, sql]) => [kind, database.prepare(sql)]);
   const queries: Readonly<Record<ShareKind, StatementSync>> = Object.fromEntries(prepared);
   return (kind, id, reader) => {
     const row = queries[kind].get(id);
     if (!row) return undefined;
     const people = [`u:${row.author}`, String(row.beside)];
-    if (reader && people.some((person) => blocks.between(`u:${reader}`, person))) return undefined;
+    if (reader && people.some((person) => blockedPeople.between(`u:${reader}`, person))) return undefined;
     const { author, username, title, body, files } = row as Readonly<Record<string, string>>;
     return {
       kind,
       id,
       author: author ?? '',
       username: username ?? '',
-      ...(author ? membership.marks.of(author) : {}),
+      ...(author ? membership.badges.of(author) : {}),
       title: title || (author ? '' : hostOf(body)),
       body: body ?? '',
       files: JSON.parse(files ?? '[]').map(mediaFileIn),

@@ -18,7 +18,7 @@ import { languageAsked } from '../language-asked.ts';
 import { pictureSize } from '../layers/picture-size.ts';
 import { isForm, readFields } from '../multipart.ts';
 import { refuseForeign } from '../page-sign-in.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 
 const HOUR = 3_600_000;
 const MOST = 20;
@@ -45,7 +45,7 @@ const report = object({
 
 export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf }) => {
   const { arrivals, outside, rounds } = feedback;
-  const reports = createLimit(clock, MOST, HOUR);
+  const reports = createRateLimit(clock, MOST, HOUR);
 
   return {
     path: '/feedback.php',

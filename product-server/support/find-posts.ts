@@ -47,7 +47,9 @@ export interface Posts {
   isCurrent(token: string): boolean;
 }
 
-export function openPosts(ground: Pick<Ground, 'find' | 'database' | 'blocks' | 'membership' | 'layers'>): Posts {
+export function openPosts(
+  ground: Pick<Ground, 'find' | 'database' | 'blockedPeople' | 'membership' | 'layers'>,
+): Posts {
   const shared = createSharedItems(ground);
   const say = (text: Text, language: Language) => translate(text, language, catalogue);
   return {

@@ -32,9 +32,9 @@ import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { LANGUAGES, type Language, translate } from '../../app/shared/texts/language.ts';
 import { check } from '../actions.ts';
 import { type Ground, type Member, Refused, type Reply, type Request } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { COOKIE_RULES, cookieToken, isPage, isSame, refuseForeign } from '../page-sign-in.ts';
-import { createLimit } from '../rate-limits.ts';
+import { createRateLimit } from '../rate-limits.ts';
 import { openPosts } from './find-posts.ts';
 import { findSections } from './find-section.ts';
 import { afterName, guideText, linkTo, TOPICS } from './guide-answer.ts';
@@ -75,8 +75,8 @@ export function openHelp(ground: Ground): AnswerHelp {
   const { clock, database, memberOf, networkOf } = ground;
   const outside = openHelpOutside(ground);
   const posts = openPosts(ground);
-  const inConversation = createLimit(clock, QUESTIONS, MINUTE);
-  const fromPlace = createLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
+  const inConversation = createRateLimit(clock, QUESTIONS, MINUTE);
+  const fromPlace = createRateLimit(clock, QUESTIONS_FROM_ONE_PLACE, MINUTE);
   const key = storedKey(database);
   const wordFor = (conversation: string) => createHmac('sha256', key).update(conversation).digest('hex');
 
@@ -168,7 +168,7 @@ export function openHelp(ground: Ground): AnswerHelp {
 }
 
 function storedKey(database: Ground['database']): string {
-  growTables(database, 'help', STEPS);
+  migrate(database, 'help', STEPS);
   const stored = database.prepare('SELECT key FROM help_keys').get()?.key;
   if (typeof stored === 'string') return stored;
   const key = randomBytes(32).toString('hex');

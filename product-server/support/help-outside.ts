@@ -6,7 +6,7 @@ import type { HelpQuestion } from '../ai/help-service.ts';
 import type { Use } from '../ai/uses.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { LINE_HAS, lineOf, withoutLine } from '../networks.ts';
-import { inTime } from '../timeout.ts';
+import { withTimeout } from '../timeout.ts';
 import { helpSettingsOf } from './help-settings.ts';
 import { secondsOfWav } from './wav.ts';
 
@@ -67,7 +67,9 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
       ]);
       if (!counted) return undefined;
       // What the service doesn't tell of its use stays counted as the most that it was allowed.
-      return inTime(help.answer(asked, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(() => undefined);
+      return withTimeout(help.answer(asked, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(
+        () => undefined,
+      );
     },
     async transcribe(recording, language, visitor) {
       const key = listening();
@@ -81,7 +83,7 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
         { of: 'voice-seconds', per: 'month', most: voiceMonthlySeconds, amount },
       ]);
       if (!counted) throw new Refused('Für heute ist die Spracheingabe aufgebraucht. Bitte schreibe deine Frage.', 429);
-      return inTime(help.transcribe(recording, language, { key, model: voiceModel }), PATIENCE).catch(() => {
+      return withTimeout(help.transcribe(recording, language, { key, model: voiceModel }), PATIENCE).catch(() => {
         throw notUnderstood(502);
       });
     },

@@ -18,7 +18,7 @@ import {
 import { LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
+import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
 import { id, text } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import type { Asker } from './automatic-messages.ts';
@@ -59,7 +59,7 @@ export function messageAnswers({
   messages: { written, automatic, receipts, receivers, settings },
 }: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
   /** What pages leave here: anybody can make up pages and errors. */
-  const traces = createLimit(clock, LEFT_BY_STRANGERS, HOUR);
+  const traces = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
   /** Beyond that they still hear all that is for them, and nothing of them is written down. */
   function mayLeave(events: number, client: string, owner: string): boolean {
     const amount = events + (receivers.isKnown(client) ? 0 : 1);

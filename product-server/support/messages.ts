@@ -3,10 +3,10 @@
 import { isNewer } from '../../app/shared/browsers/plugin-versions.ts';
 import type { MessageTargets } from '../../app/shared/console/messages-actions.ts';
 import type { OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
-import type { OwnWork } from '../background-work.ts';
+import type { BackgroundWork } from '../background-work.ts';
 import type { Ground } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
-import { repeating } from '../schedule.ts';
+import { migrate } from '../migrations.ts';
+import { scheduleEvery } from '../schedule.ts';
 import type { Setting } from '../settings.ts';
 import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
 import { FIRST_SETTINGS } from './first-rules.ts';
@@ -25,11 +25,11 @@ export interface Messages {
   readonly receivers: Receivers;
   readonly settings: Setting<MessageSettings>;
   /** The privacy page tells how long what is known of their readers. */
-  readonly forgetting: OwnWork;
+  readonly forgetting: BackgroundWork;
 }
 
 export function openMessages(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'settings'>): Messages {
-  growTables(ground.database, 'service-messages', MESSAGE_TABLES);
+  migrate(ground.database, 'service-messages', MESSAGE_TABLES);
   const written = openWrittenMessages(ground);
   const automatic = openAutomaticMessages(ground);
   function forget(): void {
@@ -39,7 +39,7 @@ export function openMessages(ground: Pick<Ground, 'database' | 'clock' | 'accoun
   return {
     written,
     automatic,
-    forgetting: repeating(forget, () => HOUR),
+    forgetting: scheduleEvery(forget, () => HOUR),
     receipts: openReceipts(ground),
     receivers: createReceivers(ground.clock),
     settings: ground.settings.of('service-messages', messageSettings, FIRST_SETTINGS),

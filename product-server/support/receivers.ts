@@ -2,7 +2,7 @@
 import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { shortLived } from '../expiring-map.ts';
+import { createExpiringMap } from '../expiring-map.ts';
 
 const DAY = 86_400_000;
 const FRESH = 300_000;
@@ -26,7 +26,7 @@ export interface Receivers {
 }
 
 export function createReceivers(clock: Clock): Receivers {
-  const known = shortLived<Receiver>(clock, DAY);
+  const known = createExpiringMap<Receiver>(clock, DAY);
   return {
     isKnown: (client) => known.get(client) !== undefined,
     heard({ client, platform, version, capabilities: { appRepair } }, account, error) {

@@ -6,9 +6,9 @@ import { pageAddress } from '../../app/shared/site-pages.ts';
 import { languageOf } from '../../app/shared/texts/language.ts';
 import type { Ground, OpenEndpoint } from '../endpoint.ts';
 import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
-import { allOrNone, growTables } from '../migrations.ts';
+import { inTransaction, migrate } from '../migrations.ts';
 import { operatingOf } from '../operating.ts';
-import { growPeople } from '../people/tables.ts';
+import { migratePeople } from '../people/tables.ts';
 import { stopPage } from '../stop-page.ts';
 
 const STEPS = [
@@ -24,9 +24,9 @@ const STEPS = [
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, key TEXT NOT NULL UNIQUE
   ) WITHOUT ROWID;`,
 ];
-export const growReleaseNews = (database: Ground['database']): void => {
-  growPeople(database);
-  growTables(database, 'release-news', STEPS);
+export const migrateReleaseNews = (database: Ground['database']): void => {
+  migratePeople(database);
+  migrate(database, 'release-news', STEPS);
 };
 
 export const NEWS_STOP_PAGE = '/neuigkeiten-abbestellen.php';
@@ -97,7 +97,7 @@ export function createReleaseNews(
   settle: () => Promise<unknown> = async () => {},
 ): ReleaseNewsJob {
   const { database, clock, settings } = ground;
-  growReleaseNews(database);
+  migrateReleaseNews(database);
   const operating = operatingOf(settings);
   const remember = database.prepare('INSERT OR IGNORE INTO release_news (build, version, published) VALUES (?, ?, ?)');
   const clear = database.prepare('DELETE FROM release_letters');
@@ -121,7 +121,7 @@ export function createReleaseNews(
   };
   /** They are off the list before they go out. */
   const batch = () =>
-    allOrNone(database, () =>
+    inTransaction(database, () =>
       next.all().map(({ username, email, version, language, ...row }) => {
         const [id, build] = [String(row.id), String(row.build)];
         take.run(id);
@@ -153,7 +153,7 @@ export function createReleaseNews(
 
   return {
     announce({ version, build }) {
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         if (remember.run(build, version, clock.now()).changes === 0) return;
         // Nobody needs to hear of the one before any more.
         clear.run();
@@ -170,7 +170,7 @@ export function createReleaseNews(
 
 /** Where the link in a letter leads. */
 export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
-  growReleaseNews(database);
+  migrateReleaseNews(database);
   const known = database.prepare('SELECT account FROM release_stops WHERE key = ?');
   const accountOf = (key: string) => known.get(key)?.account as string | undefined;
   return stopPage({

@@ -12,7 +12,7 @@ import {
 } from '../../app/shared/usage/usage.ts';
 import { check, textOf } from '../actions.ts';
 import { type OpenEndpoint, Refused } from '../endpoint.ts';
-import { growTables } from '../migrations.ts';
+import { migrate } from '../migrations.ts';
 import { whole } from '../schemas.ts';
 
 const STEPS = [
@@ -36,10 +36,10 @@ const record = union([
 ]);
 
 /** The console reads it. */
-export const growUsage = (database: DatabaseSync): void => growTables(database, 'usage', STEPS);
+export const migrateUsage = (database: DatabaseSync): void => migrate(database, 'usage', STEPS);
 
 export const openUsage: OpenEndpoint = ({ database, clock }) => {
-  growUsage(database);
+  migrateUsage(database);
   const add = database.prepare(`INSERT INTO usage_sums VALUES (?, ?, ?, 1, ?)
     ON CONFLICT DO UPDATE SET samples = samples + 1, seconds = seconds + excluded.seconds`);
   return {

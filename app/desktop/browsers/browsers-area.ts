@@ -5,7 +5,7 @@ import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { Fetch } from '../../../platform/network/client.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
-import { calmly } from '../../../platform/time/throttle.ts';
+import { throttle } from '../../../platform/time/throttle.ts';
 import { timers } from '../../../platform/time/timers.ts';
 import type { AppState, BrowserGroup, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
@@ -137,7 +137,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     for (const key of reported) observe(key);
     reported.clear();
   };
-  const rebuild = calmly(settle, drawing);
+  const rebuild = throttle(settle, drawing);
 
   function observe(key: string): void {
     const snapshot = browsers.snapshots.get(key);

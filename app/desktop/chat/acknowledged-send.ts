@@ -1,5 +1,5 @@
-// What the user writes over a WebSocket. No message there has an answer of its own: one that was taken comes back to its
-// room, and a refusal names no message. So they go out one after another, and what is heard belongs to the last.
+// Acknowledged sending over a WebSocket. No message there has an answer of its own: one that was taken comes back to
+// its room, and a refusal names no message. So they go out one after another, and what is heard belongs to the last.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { isRecord, recordIn } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -17,7 +17,7 @@ export interface Spoken {
 /** A server that says nothing has refused nothing, if it is still there. */
 const PATIENCE = 3000;
 
-export function createHeardBack(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
+export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
   let before: Promise<void> = Promise.resolve();
   return (spoken) => {
     const answer = before.then(() => heardBack(spoken, clock));

@@ -11,7 +11,7 @@ import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
-import { createHeardBack } from './acknowledged-send.ts';
+import { createAcknowledgedSend } from './acknowledged-send.ts';
 import type { LinkParts } from './chat-area.ts';
 import type { ChatLink } from './chat-link.ts';
 import { type ChatTransport, isOpen, openTransport, type TransportParts } from './chat-transport.ts';
@@ -62,7 +62,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       if (rooms.store.standing(room, text) > stood) unanswered.delete(room);
   }
 
-  const heardBack = createHeardBack(clock);
+  const heardBack = createAcknowledgedSend(clock);
   /** Whether the user has written since the server last refused something. */
   let wroteSince = false;
   const hear = createServerMessages({

@@ -1,7 +1,7 @@
 // News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
 import { isRecord } from '../../shared/is-record.ts';
 import type { ActivityNotification } from '../../shared/layers/layer-actions.ts';
-import type { PersonMarks } from '../../shared/membership/badges.ts';
+import type { PersonBadges } from '../../shared/membership/badges.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import { isSignedIn } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -9,7 +9,7 @@ import type { LayerRequests } from './layer-requests.ts';
 
 const MOST_KNOWN = 2000;
 
-type Item = Omit<ActivityNotification, 'username' | keyof PersonMarks>;
+type Item = Omit<ActivityNotification, 'username' | keyof PersonBadges>;
 
 const BODIES = {
   invitations: 'Du hast eine Gruppeneinladung.',

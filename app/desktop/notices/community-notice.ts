@@ -1,6 +1,6 @@
 // Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
 import type { System } from '../../../platform/system/system.ts';
-import { calmly } from '../../../platform/time/throttle.ts';
+import { throttle } from '../../../platform/time/throttle.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import { notificationOptions } from './notification-options.ts';
 
@@ -37,7 +37,7 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
     else taken?.();
   }
 
-  const raise = calmly(
+  const raise = throttle(
     () => {
       // A moment later the user may have come to read.
       if (!parts.isPaused() && !parts.isReading()) void show();

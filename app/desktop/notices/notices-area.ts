@@ -9,7 +9,7 @@ import type { NotificationTarget } from '../../shared/notices/notification-link.
 import type { Chat } from '../chat/chat-area.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
-import type { Desk } from '../windows/app-windows.ts';
+import type { AppWindows } from '../windows/app-windows.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import type { Workspace } from '../workspace/workspace-area.ts';
 import { createCommunityNotice } from './community-notice.ts';
@@ -25,7 +25,7 @@ export interface NoticeParts {
   readonly config: AppSettings;
   readonly system: System;
   readonly t: Translator;
-  readonly desk: Desk;
+  readonly desk: AppWindows;
   readonly chat: Chat;
   readonly workspace: Workspace;
   isReady(): boolean;

@@ -49,15 +49,15 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
     }
   };
   // The profiles may lie aside, in the folder of the run that broke off.
-  const brokeOff = before === 'unclear' || before?.phase === 'switching';
-  write(brokeOff ? 'switching' : 'copying');
+  const isConnectionLost = before === 'unclear' || before?.phase === 'switching';
+  write(isConnectionLost ? 'switching' : 'copying');
   return {
     switching() {
       if (!holds()) throw taken();
-      if (!brokeOff) write('switching');
+      if (!isConnectionLost) write('switching');
     },
     giveUp() {
-      if (!brokeOff) remove();
+      if (!isConnectionLost) remove();
     },
     succeeded: remove,
   };

@@ -10,7 +10,7 @@ import { cleanName } from '../../shared/clean-text.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { selection } from './browser-selection.ts';
 import { unsealValue } from './encrypted-value.ts';
-import { type SealedAway, sealedAway } from './locked-credentials.ts';
+import { type LockedCredentials, lockedCredentials } from './locked-credentials.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 
 /** Whose settings a profile holds; a guest has no account. */
@@ -33,7 +33,7 @@ export interface GlobalSettings {
   autoStart: boolean;
   pairingToken: string;
   /** Credentials that can't be read now, and must not be lost for that. */
-  sealedAway: SealedAway;
+  lockedCredentials: LockedCredentials;
   deploymentApplied: string;
   browserSetupSelected: string[];
   browserSetupRequest: string;
@@ -61,7 +61,7 @@ export function globalSettings(
   pairing = secrets,
 ): GlobalSettings {
   const guest = () => `Gast-${randomBytes(2).toString('hex')}`;
-  const away = sealedAway(stored, secrets);
+  const away = lockedCredentials(stored, secrets);
   const guestKey = unsealValue(secrets, stored.guestKey);
   const accountToken = unsealValue(secrets, stored.accountToken);
   const known = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
@@ -89,7 +89,7 @@ export function globalSettings(
       normalizePairing(unsealValue(pairing, stored.pairingToken)) ??
       normalizePairing(stored.pairingToken) ??
       newPairing(),
-    sealedAway: away,
+    lockedCredentials: away,
     deploymentApplied: text(stored.deploymentApplied),
     browserSetupSelected: selection(stored.browserSetupSelected),
     browserSetupRequest: text(stored.browserSetupRequest),

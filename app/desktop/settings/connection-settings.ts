@@ -47,8 +47,8 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
   else if (value.clearToken || !sameHost) {
     config.serverToken = '';
     // One that can't be read now goes as well: it must not come back for another host.
-    const { serverToken: _, ...others } = config.sealedAway;
-    config.sealedAway = others;
+    const { serverToken: _, ...others } = config.lockedCredentials;
+    config.lockedCredentials = others;
   }
 
   config.name = config.accountToken && config.account ? config.account.username : name;

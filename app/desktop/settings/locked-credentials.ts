@@ -1,5 +1,5 @@
-// A keyring that is locked or gone for one start keeps its credentials: they stay in the file as it sealed them,
-// until a new sign-in or key takes their place. Otherwise the next save would empty them for good.
+// Locked credentials: a keyring that is locked or gone for one start keeps its credentials: they stay in the file as it
+// sealed them, until a new sign-in or key takes their place. Otherwise the next save would empty them for good.
 import type { Secrets } from '../../../platform/system/system.ts';
 import type { GlobalSettings } from './app-settings.ts';
 import { isSealed, sealValue } from './encrypted-value.ts';
@@ -8,20 +8,20 @@ const CREDENTIALS = ['guestKey', 'serverToken', 'accountToken'] as const;
 type Credentials = { [Name in (typeof CREDENTIALS)[number]]?: string };
 
 /** With the account that the sign-in belongs to. */
-export type SealedAway = Credentials & { account?: GlobalSettings['account'] };
+export type LockedCredentials = Credentials & { account?: GlobalSettings['account'] };
 
-export function sealedAway(stored: Readonly<Record<string, unknown>>, secrets: Secrets): SealedAway {
+export function lockedCredentials(stored: Readonly<Record<string, unknown>>, secrets: Secrets): LockedCredentials {
   const sealed = CREDENTIALS.filter((name) => isSealed(stored[name]));
   // Asked before anything is read: a keyring that is unlocked only now opens all of them.
   if (sealed.length === 0 || secrets.available()) return {};
-  const away: SealedAway = Object.fromEntries(sealed.map((name) => [name, stored[name]]));
+  const away: LockedCredentials = Object.fromEntries(sealed.map((name) => [name, stored[name]]));
   if (away.accountToken) away.account = stored.account as GlobalSettings['account'];
   return away;
 }
 
 /** The credentials as they go into the file. */
 export function sealedCredentials(config: GlobalSettings, secrets: Secrets) {
-  const { sealedAway: away, guestKey, serverToken, accountToken } = config;
+  const { lockedCredentials: away, guestKey, serverToken, accountToken } = config;
   if (serverToken) delete away.serverToken;
   if (accountToken) {
     delete away.accountToken;

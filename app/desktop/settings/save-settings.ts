@@ -45,7 +45,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
   const save = () => {
     parts.markSession();
     parts.snapshot();
-    const { sealedAway: _, ...settings } = config;
+    const { lockedCredentials: _, ...settings } = config;
     const value = {
       ...settings,
       ...sealedCredentials(config, secrets),

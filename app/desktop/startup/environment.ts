@@ -1,4 +1,4 @@
-// What a start does to the world outside its profile folder. Whole apps run in memory with another one.
+// The environment of a start: what it does to the world outside its profile folder. Tests hand in another one.
 import { type HostMapping, readHostMapping } from '../../../platform/network/host-mapping.ts';
 import { createShell } from '../../../platform/shell/chromium.ts';
 import type { Shell, ShellOptions } from '../../../platform/shell/shell.ts';
@@ -15,7 +15,7 @@ import { openLauncher } from '../updates/launch-installer.ts';
 import type { Failures } from './failures.ts';
 import { PROGRAM, type Program } from './program.ts';
 
-export interface World {
+export interface Environment {
   /** What was installed, and where. */
   readonly program: Program;
   /** For what the network waits for. */
@@ -35,7 +35,7 @@ export interface World {
   onFailure(failures: Failures): void;
 }
 
-export const realWorld: World = {
+export const realEnvironment: Environment = {
   program: PROGRAM,
   clock: timers,
   openShell: createShell,

@@ -15,7 +15,7 @@ import { argumentsFor } from '../updates/startup-recovery.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
-import type { World } from './environment.ts';
+import type { Environment } from './environment.ts';
 import type { Program } from './program.ts';
 import type { Prepared, StartGiven } from './start.ts';
 import { withoutLinks } from './start-options.ts';
@@ -24,7 +24,7 @@ import { install, registerIdentity } from './windows-identity.ts';
 export interface Ground extends StartGiven, Prepared {
   readonly program: Program;
   readonly clock: Timers;
-  readonly openRelay: World['openRelay'];
+  readonly openRelay: Environment['openRelay'];
   readonly mapping: HostMapping | undefined;
   readonly fetch: Fetch;
   /** For files. */
@@ -54,7 +54,7 @@ export interface Ground extends StartGiven, Prepared {
   readonly launchInstaller: LaunchInstaller;
 }
 
-export function layGround(given: StartGiven, prepared: Prepared, world: World): Ground {
+export function layGround(given: StartGiven, prepared: Prepared, world: Environment): Ground {
   const { options, system, dataDir, preview } = given;
   const { bundles, log, shutdown } = prepared;
   const { program } = world;

@@ -8,7 +8,7 @@ import type { RepairJob } from '../recovery/repair-thread.ts';
 import { openRepair } from '../recovery/repair-window.ts';
 import { isolate } from '../settings/profile-folder.ts';
 import { argumentsFor } from '../updates/startup-recovery.ts';
-import { realWorld } from './environment.ts';
+import { realEnvironment } from './environment.ts';
 import type { Language, Translator } from './native-ui-language.ts';
 import type { StartOptions } from './start-options.ts';
 
@@ -23,7 +23,7 @@ export interface RepairStart {
 export async function repairProfile({ system, options, systemLanguage, t, reason }: RepairStart): Promise<void> {
   const { appData, temporary } = system.folders();
   const dataDir = isolate(temporary);
-  const { executable, pages, starter } = realWorld.program;
+  const { executable, pages, starter } = realEnvironment.program;
   // What started us may wait for our end, under the app's name.
   const ignorePids = starter && starter !== executable ? [process.pid, process.ppid] : [process.pid];
   const { headless, debuggingPort } = options;
@@ -42,8 +42,8 @@ export async function repairProfile({ system, options, systemLanguage, t, reason
       },
       openPath: system.openPath,
       relaunch: () => relaunch(argumentsFor(options.args)),
-      exit: realWorld.exit,
-      onSignal: realWorld.onSignal,
+      exit: realEnvironment.exit,
+      onSignal: realEnvironment.onSignal,
     });
   } catch (error) {
     removeFolder(dataDir);

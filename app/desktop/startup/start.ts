@@ -8,7 +8,7 @@ import { createInterfaceBundles } from '../updates/interface-bundles.ts';
 import { createLifecycleLog } from '../updates/lifecycle-log.ts';
 import { argumentsFor, FAILED_AT, recover } from '../updates/startup-recovery.ts';
 import { createApp } from './app.ts';
-import { realWorld, type World } from './environment.ts';
+import { type Environment, realEnvironment } from './environment.ts';
 import { createFailures } from './failures.ts';
 import { layGround } from './ground.ts';
 import { type Language, nativeTranslator, resolveLanguage } from './native-ui-language.ts';
@@ -35,7 +35,7 @@ export interface StartGiven {
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
-function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, world: World) {
+function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, world: Environment) {
   const { exit, program, relaunch } = world;
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, program.version);
@@ -73,7 +73,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
 }
 export type Prepared = ReturnType<typeof prepare>;
 
-export async function start(given: StartGiven, world: World = realWorld): Promise<void> {
+export async function start(given: StartGiven, world: Environment = realEnvironment): Promise<void> {
   const prepared = prepare(given, world);
   try {
     const app = createApp(layGround(given, prepared, world));

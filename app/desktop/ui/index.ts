@@ -7,7 +7,7 @@ import { letCursorRest } from '../../page/kit/cursor.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../page/kit/keep-focus.ts';
-import { tellCutWords } from '../../page/kit/paste-limit.ts';
+import { tellPasteLimit } from '../../page/kit/paste-limit.ts';
 import { measureScrollbar } from '../../page/kit/scrollbar.ts';
 import { sounds } from '../../page/kit/sounds.ts';
 import { startOperatorMessages } from '../../page/support/messages/install.ts';
@@ -70,7 +70,7 @@ async function boot(): Promise<void> {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
-  tellCutWords();
+  tellPasteLimit();
   letPicturesTravel();
   keepFocus();
   tellWriting();

@@ -7,7 +7,7 @@ import { afterAnswer } from './after-answer.ts';
 import { onNewBounds } from './on-new-bounds.ts';
 import { unawaited } from './unawaited.ts';
 
-export interface DeskParts {
+export interface AppWindowsParts {
   startShell(): Promise<Shell>;
   isQuitting(): boolean;
   /** The system ends all programs. */
@@ -37,7 +37,7 @@ export interface DeskParts {
   focused(): void;
 }
 
-export interface Desk {
+export interface AppWindows {
   readonly shell: Shell | undefined;
   readonly main: ShellWindow | undefined;
   /** Opens the main window, hidden unless it shall stand before its page does, and loads that page. */
@@ -71,7 +71,7 @@ export async function comeUnasked(window: ShellWindow): Promise<void> {
   await window.show();
 }
 
-export function createDesk(parts: DeskParts): Desk {
+export function createAppWindows(parts: AppWindowsParts): AppWindows {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
   let leaving: ShellWindow | undefined;

@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../tests/waiting.ts';
-import { askTogether } from './coalesce-requests.ts';
+import { coalesceRequests } from './coalesce-requests.ts';
 
 test('what several windows ask at once is asked once, and anew after a moment, a change, or for somebody else', async () => {
   let asked = 0;
   let owner = 'mira';
   let pass = () => {};
   const clock = { after: (_: number, run: () => void) => (pass = run), every: () => () => {} };
-  const call = askTogether(
+  const call = coalesceRequests(
     async () => ++asked,
     () => owner,
     clock,
@@ -31,7 +31,7 @@ test('what several windows ask at once is asked once, and anew after a moment, a
 
 test('a failure holds for who asked at the same time, and for nobody later', async () => {
   const replies = [{ ok: false }, { ok: true }];
-  const call = askTogether(
+  const call = coalesceRequests(
     async () => replies.shift(),
     () => 'mira',
   );

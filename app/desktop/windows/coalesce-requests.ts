@@ -1,5 +1,5 @@
-// Each window keeps itself current, and all of them ask the server for the same. They begin one shortly after another,
-// and go on in that rhythm: what the first was told holds for the others, too.
+// Coalesces requests: each window keeps itself current, and all of them ask the server for the same. They begin one
+// shortly after another, and go on in that rhythm: what the first was told holds for the others, too.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { Trait } from '../../shared/action-traits.ts';
 import { isRecord } from '../../shared/is-record.ts';
@@ -21,7 +21,7 @@ function kindOf(name: RequestName, value: unknown): 'regular' | 'reading' | 'cha
 }
 
 /** `owner` is whom the answers are for. */
-export function askTogether(call: CallHandler, owner: () => string, clock: Timers = timers): CallHandler {
+export function coalesceRequests(call: CallHandler, owner: () => string, clock: Timers = timers): CallHandler {
   const told = new Map<string, unknown>();
   const forget = () => told.clear();
   return (name, value, from) => {

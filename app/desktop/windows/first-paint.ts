@@ -1,4 +1,5 @@
-// What a window looks like before its scripts run is already its own: colours, hidden parts, and the sizes of the others.
+// The first paint: what a window looks like before its scripts run is already its own, colours, hidden parts, and the
+// sizes of the others.
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/is-record.ts';
@@ -18,7 +19,7 @@ export function likesDark(dataDir: string): boolean {
 
 type Look = Readonly<Record<string, string>>;
 
-export interface FirstSight {
+export interface FirstPaint {
   readonly document: string;
   /** What the document's own policy has to allow. */
   readonly styles: string;
@@ -27,7 +28,7 @@ export interface FirstSight {
 /** Nobody knows yet how large the window's page will be: the scripts fit the sizes into it. */
 const ROOMY = { width: 2000, height: 1200 };
 
-export function firstSight(markup: string, surface: string | null, look: Look): FirstSight {
+export function firstPaint(markup: string, surface: string | null, look: Look): FirstPaint {
   const shown = /^(?:websites|inbox)$/.exec(surface ?? '')?.[0] ?? 'main';
   const store = { getItem: (key: string) => look[key] ?? null, setItem: async () => {} };
   const layout = createFrameLayout(store, () => ROOMY);

@@ -11,7 +11,7 @@ import {
   MAIN_PAGE,
   rendererPath,
 } from '../../shared/updates/bundle-rules.ts';
-import { firstSight } from './first-paint.ts';
+import { firstPaint } from './first-paint.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -83,7 +83,7 @@ export function createPageServer(
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
       if (!type.startsWith('text/html')) return { body, headers };
       if (path === ADMIN_PAGE) return { body, headers: { ...headers, ...guards(request, ADMIN_POLICY) } };
-      const { document, styles } = firstSight(body.toString('utf8'), url.searchParams.get('surface'), look());
+      const { document, styles } = firstPaint(body.toString('utf8'), url.searchParams.get('surface'), look());
       const rules = policy(mediaOrigin(), path === LAYER_PAGE || path === LAYER_FRAME, styles);
       return { body: document, headers: { ...headers, ...guards(request, rules) } };
     } catch (error) {

@@ -6,7 +6,7 @@ import type { WindowState } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
-import { createDesk, type DeskParts } from './app-windows.ts';
+import { type AppWindowsParts, createAppWindows } from './app-windows.ts';
 import { type CallHandler, createCalls, openGate } from './gate.ts';
 import { rememberBounds } from './on-new-bounds.ts';
 import { pageBridge } from './page-bridge.ts';
@@ -70,12 +70,12 @@ test('all changes of one turn reach the windows as one snapshot, and none after 
   assert.equal(pushes, 1);
 });
 
-async function openDesk(change: Partial<DeskParts> = {}) {
+async function openDesk(change: Partial<AppWindowsParts> = {}) {
   const shells: RecordingShell[] = [];
   const seen: string[] = [];
   const note = (what: string) => () => void seen.push(what);
   const saved: { bounds?: SavedBounds } = {};
-  const desk = createDesk({
+  const desk = createAppWindows({
     async startShell() {
       const shell = createRecordingShell();
       shells.push(shell);

@@ -1,5 +1,5 @@
 // What the user allows. During the first use the boxes are a proposal: nothing is stored before the user's choice.
-import { dropSecondClick } from '../../page/kit/ignore-double-click.ts';
+import { ignoreSecondClick } from '../../page/kit/ignore-double-click.ts';
 import { isSharing } from '../builds.ts';
 import { HINTS_CONSENT } from '../switches.ts';
 import { element, type Fields, optional, type Popup, write } from './page.ts';
@@ -78,7 +78,7 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   function complete(values: Choice): void {
     if (busy || isSetUp()) return;
     // Both buttons go, and all below them moves up, under the pointer.
-    dropSecondClick();
+    ignoreSecondClick();
     void save({ ...values, grantSetupComplete: true });
   }
 

@@ -5,7 +5,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../shared/levels/levels.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { icon } from '../kit/icon.ts';
-import { dropSecondClick } from '../kit/ignore-double-click.ts';
+import { ignoreSecondClick } from '../kit/ignore-double-click.ts';
 import { t, tAny } from '../texts.ts';
 import { festive } from './festive.ts';
 
@@ -90,7 +90,7 @@ export function celebrate(
     const words = t('Dein Aufstieg ist bestätigt. Viel Freude mit deinen neuen Möglichkeiten!');
     show('confirmed', html`${icon('check')} ${words}`);
     // The button closes from now on, and somebody may have pressed it twice.
-    dropSecondClick();
+    ignoreSecondClick();
     const { element, signal } = dialog;
     try {
       const effect = festive.start({ host: element, kind: 'level', isCurrent: isShown, duration: DURATION });

@@ -7,7 +7,7 @@ import { html, nothing, type RootPart, render, type TemplateResult } from 'lit-h
 import { t } from '../texts.ts';
 import { leaveCursorAround } from './cursor.ts';
 import { icon } from './icon.ts';
-import { dropSecondClick, enterOnceIn } from './ignore-double-click.ts';
+import { enterOnceIn, ignoreSecondClick } from './ignore-double-click.ts';
 import { wayBack } from './keep-focus.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
@@ -80,7 +80,7 @@ export function openDialog({
   let drawn: RootPart | undefined;
   const end = (reason?: typeof DISMISSED) => {
     ended.abort(reason);
-    dropSecondClick();
+    ignoreSecondClick();
     dropSecondEnter();
     if (!known) {
       element.remove();
@@ -116,7 +116,7 @@ export function openDialog({
   dialog.redraw();
   if (!known) document.body.append(element);
   element.showModal();
-  dropSecondClick();
+  ignoreSecondClick();
   // By itself, the focus may go to the middle as a whole, because that scrolls, or to the cross. What is still to load
   // begins with its heading.
   const controls = [

@@ -1,5 +1,5 @@
-// Of a long list, most rows are never touched: what shows only under the pointer or the focus is drawn when either
-// first comes to the row.
+// Draws on hover or focus. Of a long list, most rows are never touched: what shows only under the pointer or the focus
+// is drawn when either first comes to the row.
 import { nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { type ChildPart, directive, type PartInfo } from 'lit-html/directive.js';
@@ -26,4 +26,4 @@ class WhenTouched extends AsyncDirective {
 }
 
 /** `now` is for a row that always shows it, `before` stands there until then. */
-export const whenTouched = directive(WhenTouched);
+export const drawOnHover = directive(WhenTouched);

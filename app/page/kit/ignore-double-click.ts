@@ -1,10 +1,11 @@
+// Ignores the second click of a double click.
 import { reachableFrames } from './reachable-frames.ts';
 
 /**
  * For the `click` event of what comes up, or moves, under a pointer that has just clicked: the second click of a
  * double click doesn't count there. `where` selects it within the element.
  */
-export const firstClickOnly = (where: string) => ({
+export const ignoreDoubleClicks = (where: string) => ({
   capture: true,
   handleEvent(event: MouseEvent) {
     if (event.detail > 1 && (event.target as Element).closest(where)) event.stopPropagation();
@@ -17,7 +18,7 @@ let dropping: AbortController | undefined;
  * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
  * presses nor marks what is under the pointer now. Ends with the next press.
  */
-export function dropSecondClick(): void {
+export function ignoreSecondClick(): void {
   // Who works by keyboard opens and closes hundreds of dialogues without any press.
   dropping?.abort();
   const over = new AbortController();

@@ -1,5 +1,6 @@
-// News never move the line that somebody reads: what comes above it scrolls away upwards.
-//   holdLine(board.querySelectorAll('.inside'), () => redraw())
+// Keeps the scroll position while news come: they never move the line that somebody reads, what comes above it scrolls
+// away upwards.
+//   keepScroll(board.querySelectorAll('.inside'), () => redraw())
 // Rows that a link can point to are the lines; the last argument names others.
 
 import { boxOf } from './lengths.ts';
@@ -21,7 +22,7 @@ function linesIn(scroller: Element, rows: string): Line[] {
   return lines;
 }
 
-export function holdLine(scrollers: Iterable<Element>, draw: () => void, rows = '[data-share-id]'): void {
+export function keepScroll(scrollers: Iterable<Element>, draw: () => void, rows = '[data-share-id]'): void {
   const held = [...scrollers].map((scroller) => ({ scroller, lines: linesIn(scroller, rows) }));
   draw();
   for (const { scroller, lines } of held) {

@@ -7,7 +7,7 @@ import { t } from '../texts.ts';
 import { failureText } from './failure.ts';
 import { floatAt } from './floating.ts';
 import { icon } from './icon.ts';
-import { dropSecondClick } from './ignore-double-click.ts';
+import { ignoreSecondClick } from './ignore-double-click.ts';
 import { toast } from './toast.ts';
 
 export interface MenuEntry {
@@ -96,7 +96,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
   }
   floatAt(menu, button, { end: true });
   // Who clicks twice wants it open.
-  dropSecondClick();
+  ignoreSecondClick();
   button.ariaExpanded = 'true';
   menu.querySelector<HTMLElement>('button:enabled')?.focus();
 }

@@ -1,9 +1,9 @@
-// A field takes only so many characters. The browser drops the rest of what is pasted, and says nothing.
+// Tells when a paste hits a field's limit: the browser drops the rest, and says nothing.
 import { t } from '../texts.ts';
 import { count } from './count.ts';
 import { toast } from './toast.ts';
 
-export function tellCutWords(): void {
+export function tellPasteLimit(): void {
   document.addEventListener('paste', (event) => {
     const { target: field, clipboardData } = event;
     if (!(field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)) return;

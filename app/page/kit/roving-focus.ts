@@ -1,4 +1,5 @@
-// A long list or a tool bar is one stop for Tab; inside, the arrows lead on. Markup says which way:
+// A roving focus (tabindex): a long list or a tool bar is one stop for Tab; inside, the arrows lead on. Markup says
+// which way:
 //   data-stop="row"    ← → along its controls, Home and End to the outer ones
 //   data-stop="list"   ↑ ↓ Home End from line to line, ← → to the buttons of one
 // Who comes back finds the control that had the focus, or the one that is current.
@@ -12,7 +13,7 @@ const usable = (element: HTMLElement) =>
 const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(CONTROLS)];
 const stopOf = (target: EventTarget | null) => (target as Element | null)?.closest?.<HTMLElement>('[data-stop]');
 
-export function leadByArrows(): void {
+export function rovingFocus(): void {
   const last = new WeakMap<Element, HTMLElement>();
   let tabbing = false;
 

@@ -1,8 +1,9 @@
-// The browser says at the field itself what is missing there, but in its own language. In that of the page:
-//   html`<form @invalid=${ownWords} …>`
+// Validation messages in the page's language. The browser says at the field itself what is missing there, but in its
+// own language. In that of the page:
+//   html`<form @invalid=${translateValidation} …>`
 import { complaint, type Field } from './sending.ts';
 
-export const ownWords = {
+export const translateValidation = {
   // It doesn't bubble.
   capture: true,
   handleEvent({ target }: Event): void {

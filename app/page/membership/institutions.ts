@@ -13,7 +13,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
 import { type Status, statusLine } from '../kit/status.ts';
-import { ownWords } from '../kit/validation-messages.ts';
+import { translateValidation } from '../kit/validation-messages.ts';
 import { t, tAny } from '../texts.ts';
 import { type InstitutionFields, institutionFields } from './institution-fields.ts';
 import { openMembership } from './open.ts';
@@ -140,7 +140,7 @@ export async function manageInstitutions(
   };
 
   const beginning =
-    () => html`<form @invalid=${ownWords} @submit=${act(() => ask('organization-create', { organization: entryOf('') }), true)}>
+    () => html`<form @invalid=${translateValidation} @submit=${act(() => ask('organization-create', { organization: entryOf('') }), true)}>
       <p>${t('Du kannst dein persönliches Konto als namentlichen Vertreter einer Institution kennzeichnen.')}</p>
       ${forms.get('')?.node}<div class="acts"><button class="btn main">${t('Institutionszugang erstellen')}</button></div></form>`;
 
@@ -184,10 +184,10 @@ export async function manageInstitutions(
               ${membersMore ? html`<button type="button" class="btn line" @click=${turnTo(offset + MEMBER_PAGE)}>${t('Weitere Vertreter')}</button>` : nothing}</div>`
             : nothing
         }
-        <form class="invite" @invalid=${ownWords} @submit=${invite}><label class="field"><span>${t('Registrierten persönlichen Benutzernamen einladen')}</span>
+        <form class="invite" @invalid=${translateValidation} @submit=${invite}><label class="field"><span>${t('Registrierten persönlichen Benutzernamen einladen')}</span>
           <input class="input" name="username" required maxlength="24" autocomplete="off" spellcheck="false"></label>
           <button class="btn line">${t('Vertreter einladen')}</button></form>
-        <form @invalid=${ownWords} @submit=${save}>${forms.get(id)?.node}<div class="acts"><button class="btn line">${t('Institutionsangaben speichern')}</button></div></form>
+        <form @invalid=${translateValidation} @submit=${save}>${forms.get(id)?.node}<div class="acts"><button class="btn line">${t('Institutionsangaben speichern')}</button></div></form>
       </details>`;
   }
 

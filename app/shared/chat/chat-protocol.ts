@@ -1,7 +1,7 @@
 // The messages between the app and a chat server: JSON objects with a `type`, the same over a WebSocket
 // (one text frame each) and over HTTP (see chat-exchange.ts). Both sides ignore a type they don't know.
 import { isRecord } from '../is-record.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 import { isServerId } from '../server-ids.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 
@@ -16,7 +16,7 @@ export const KEPT_MESSAGES = 300;
 export const isPeer = (value: unknown): value is string =>
   typeof value === 'string' && /^[gu]:[0-9a-f]{32}$/.test(value);
 
-export interface ChatMessage extends PersonMarks {
+export interface ChatMessage extends PersonBadges {
   readonly id: string;
   readonly room: string;
   /** The `welcome` id of the connection that wrote it. */
@@ -69,7 +69,7 @@ export interface ParticipantList {
   readonly checkedAt: number;
 }
 
-export interface Participant extends PersonMarks {
+export interface Participant extends PersonBadges {
   /** An account's id; null where the server knows none. */
   readonly id: string | null;
   readonly username: string;

@@ -7,7 +7,7 @@ import { rightsIn } from './rights.ts';
 export type OperatingValues = Readonly<Record<string, boolean | number>>;
 export type OperatingSettings = OperatingValues & { readonly revision: number };
 
-/** Each of them has its row in `product-server/console/operating.ts`. */
+/** Each of them has its row in `product-server/operating.ts`. */
 export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'recovery' | 'backup' | 'releaseMail';
 
 export interface SettingsFieldSpec {

@@ -1,6 +1,6 @@
 // Private and group conversations as their members get them. Times are Unix seconds, lengths UTF-16 code units.
 import type { MediaFile, PublicPresence } from '../layers/layer-contents.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 
 export const MESSAGE_LENGTH = 10_000;
 export const MOST_FILES = 8;
@@ -8,7 +8,7 @@ export const GROUP_NAME_LENGTH = 100;
 /** Messages on a page. */
 export const MESSAGE_PAGE = 50;
 
-export interface ConversationMember extends PersonMarks {
+export interface ConversationMember extends PersonBadges {
   readonly user: string;
   readonly username: string;
   /** Invited people have yet to accept. */
@@ -37,7 +37,7 @@ export interface Conversation extends ConversationHead {
   readonly activity: number;
 }
 
-export interface ConversationMessage extends PersonMarks {
+export interface ConversationMessage extends PersonBadges {
   readonly id: string;
   readonly conversation: string;
   /** One more than that of the message before. */
@@ -53,7 +53,7 @@ export interface ConversationMessage extends PersonMarks {
   readonly canDelete: boolean;
 }
 
-export interface MessageHit extends PersonMarks {
+export interface MessageHit extends PersonBadges {
   readonly conversation: string;
   readonly id: string;
   readonly username: string;

@@ -2,7 +2,7 @@
 
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 import type { LayerTarget } from '../workspace/workspace.ts';
 import { BOARD_ACTIONS, type BoardActions } from './board-actions.ts';
 import type { LayerLayout } from './layer-contents.ts';
@@ -45,7 +45,7 @@ export interface PresenceReport {
   readonly layer: readonly string[];
 }
 
-export interface ActivityNotification extends PersonMarks {
+export interface ActivityNotification extends PersonBadges {
   readonly id: string;
   readonly kind: string;
   readonly seen: boolean;

@@ -1,6 +1,6 @@
 // What people publish in a Second Layer, as its readers get it. Times are Unix seconds, lengths UTF-16 code units.
 import type { LevelMark } from '../levels/levels.ts';
-import type { Organization, PersonMarks } from '../membership/badges.ts';
+import type { Organization, PersonBadges } from '../membership/badges.ts';
 import type { RatingSummary } from './ratings.ts';
 import type { MODULES } from './second-layer.ts';
 
@@ -31,7 +31,7 @@ export interface ContentMarks {
 }
 
 /** With the marks of its author. */
-export interface LayerContent extends PersonMarks {
+export interface LayerContent extends PersonBadges {
   readonly id: string;
   readonly layer: string;
   readonly layerTitle: string;
@@ -57,7 +57,7 @@ export interface LayerContent extends PersonMarks {
   readonly canDelete: boolean;
 }
 
-export interface LayerComment extends PersonMarks {
+export interface LayerComment extends PersonBadges {
   readonly id: string;
   /** The comment that it answers. */
   readonly parent: string | null;
@@ -106,7 +106,7 @@ export interface AvatarTarget {
   readonly username?: string;
   // What stands beside the name from the start, where it is known.
   readonly organization?: Organization | null;
-  readonly verifiedMembership?: PersonMarks['verifiedMembership'] | null;
+  readonly verifiedMembership?: PersonBadges['verifiedMembership'] | null;
 }
 
 /** Where somebody is at this moment, as far as they let others see it. */
@@ -117,7 +117,7 @@ export interface PublicPresence {
   readonly chat: boolean;
 }
 
-export interface AvatarRecord extends PersonMarks {
+export interface AvatarRecord extends PersonBadges {
   readonly id: string;
   readonly username: string;
   readonly displayName: string;

@@ -1,7 +1,7 @@
 // What can be asked of the Second Layer by who looks for something there, or for somebody.
 
 import type { Traits } from '../action-traits.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 import type { ContentType, LayerContent } from './layer-contents.ts';
 import type { RatedKind, RatingSummary, WrittenReview } from './ratings.ts';
 
@@ -51,7 +51,7 @@ export interface MeetingActions {
   people: {
     in: { readonly layer: string };
     out: {
-      readonly people: readonly (PersonMarks & {
+      readonly people: readonly (PersonBadges & {
         readonly user: string;
         readonly username: string;
         readonly place: 'website' | 'layer';

@@ -1,4 +1,4 @@
-// What stands beside a person's name: whom they speak for, and that they are who they say.
+// Badges: what stands beside a person's name, whom they speak for, and that they are who they say.
 
 /** The institution that somebody speaks for. */
 export interface Organization {
@@ -10,7 +10,7 @@ export interface Organization {
   readonly verificationLabel: string;
 }
 
-export interface PersonMarks {
+export interface PersonBadges {
   readonly organization?: Organization;
   /** Their identity is confirmed, and their membership paid. */
   readonly verifiedMembership?: { readonly verified: boolean };

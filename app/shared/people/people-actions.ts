@@ -3,7 +3,7 @@
 import type { Traits } from '../action-traits.ts';
 import type { ShareKind } from '../addresses/share-target.ts';
 import type { PublicPresence } from '../layers/layer-contents.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 import type {
   Audience,
   ProfileComment,
@@ -36,7 +36,7 @@ interface ListOf {
   readonly preview?: boolean;
 }
 
-export interface Person extends PersonMarks {
+export interface Person extends PersonBadges {
   readonly id: string;
   readonly username: string;
 }

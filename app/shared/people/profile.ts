@@ -4,7 +4,7 @@ import type { ProfileFact } from '../chat/chat-protocol.ts';
 import type { MediaFile } from '../layers/layer-contents.ts';
 import type { RatingSummary } from '../layers/ratings.ts';
 import type { LevelProgress, Rewards } from '../levels/level-state.ts';
-import type { PersonMarks } from '../membership/badges.ts';
+import type { PersonBadges } from '../membership/badges.ts';
 
 /** In the order in which they are offered. */
 export const AUDIENCES = ['public', 'friends', 'private'] as const;
@@ -74,7 +74,7 @@ export interface BlockedProfile {
   readonly fields: Readonly<Record<string, never>>;
 }
 
-export interface OpenProfile extends PersonMarks {
+export interface OpenProfile extends PersonBadges {
   readonly id: string;
   readonly username: string;
   /** The reader's own, also when shown as others see it. */
@@ -104,7 +104,7 @@ export type ProfileRecord = OpenProfile | BlockedProfile;
 
 export type SharedItem =
   | { readonly unavailable: true }
-  | (PersonMarks & {
+  | (PersonBadges & {
       readonly unavailable?: false;
       readonly kind: ShareKind;
       readonly id: string;
@@ -123,7 +123,7 @@ export interface Milestone {
   readonly group: { readonly name: string };
 }
 
-export interface ProfilePost extends PersonMarks {
+export interface ProfilePost extends PersonBadges {
   readonly id: string;
   readonly author: string;
   readonly username: string;
@@ -142,7 +142,7 @@ export interface ProfilePost extends PersonMarks {
   readonly canDelete: boolean;
 }
 
-export interface ProfileComment extends PersonMarks {
+export interface ProfileComment extends PersonBadges {
   readonly id: string;
   readonly author: string;
   readonly username: string;

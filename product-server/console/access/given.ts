@@ -1,7 +1,7 @@
 // What operators were given beside their role: groups, and personal exceptions.
 import type { Role } from '../../../app/shared/console/roles.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 import type { Given, Group } from './policy.ts';
 
 export interface GivenRights {
@@ -28,7 +28,7 @@ const NOTHING: Given = { groups: [], overrides: {} };
 
 /** Needs the roles' own tables. */
 export function openGivenRights({ database }: Pick<Ground, 'database'>): GivenRights {
-  growTables(database, 'operator-given', STEPS);
+  migrate(database, 'operator-given', STEPS);
   const groups = database.prepare('SELECT id, name, mode, grants FROM operator_groups ORDER BY number');
   const find = database.prepare('SELECT groups, overrides FROM operator_given WHERE account = ? AND role = ?');
   const saveGroup = database.prepare(

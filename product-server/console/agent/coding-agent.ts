@@ -6,10 +6,10 @@ import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
 import { isProjectChat } from '../../../app/shared/console/served.ts';
 import type { AgentTold } from '../../ai/agent-service.ts';
 import type { Ground } from '../../endpoint.ts';
-import { allOrNone, growTables } from '../../migrations.ts';
-import { repeating } from '../../schedule.ts';
+import { inTransaction, migrate } from '../../migrations.ts';
+import { scheduleEvery } from '../../schedule.ts';
 import { seconds } from '../../seconds.ts';
-import { inTime } from '../../timeout.ts';
+import { withTimeout } from '../../timeout.ts';
 import { AGENT_REPORT } from './agent-report.ts';
 import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 
@@ -41,7 +41,7 @@ type Told = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<Agent
 
 export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): CodingAgent {
   const { database, clock, agent } = ground;
-  growTables(database, 'agent-report', STEPS);
+  migrate(database, 'agent-report', STEPS);
   const questions = openAgentQuestions(ground);
   const write = database.prepare('INSERT OR REPLACE INTO agent_report VALUES (1, ?)');
   const kept = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();
@@ -54,11 +54,11 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     questions.closeOld();
     const answers = questions.waiting();
     try {
-      const report = safeParse(AGENT_REPORT, await inTime(agent(answers), PATIENCE));
+      const report = safeParse(AGENT_REPORT, await withTimeout(agent(answers), PATIENCE));
       if (isClosed) return;
       if (!report.success) throw new Error(`The coding agent's report can't be read: ${report.issues[0].message}`);
       const { questions: _, taken: __, ...rest } = report.output;
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         questions.follow(report.output, answers);
         write.run(JSON.stringify(rest));
       });
@@ -73,7 +73,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     round ??= ask().finally(() => (round = undefined));
     return round;
   };
-  const asks = repeating(look, () => MINUTE);
+  const asks = scheduleEvery(look, () => MINUTE);
 
   return {
     questions: questions.list,

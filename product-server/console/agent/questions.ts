@@ -2,7 +2,7 @@
 import { type AgentQuestion, QUESTIONS_SHOWN, type QuestionState } from '../../../app/shared/console/agent-actions.ts';
 import type { AgentTold, StoredAnswer } from '../../ai/agent-service.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 import { seconds } from '../../seconds.ts';
 
 const STEPS = [
@@ -32,7 +32,7 @@ export interface AgentQuestions {
 }
 
 export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' | 'clock'>): AgentQuestions {
-  growTables(database, 'agent-questions', STEPS);
+  migrate(database, 'agent-questions', STEPS);
   const listOf = (isOpen: 0 | 1, most: number) =>
     database.prepare(
       `SELECT id, question, choices, state, updated, answer FROM agent_questions WHERE (state = 'open') = ${isOpen}

@@ -60,7 +60,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
   }
   assert.deepEqual(decided, [200, 200, 409]);
   assert.equal((await page('private')).identities[0]?.reference, ' Termin ');
-  assert.deepEqual(membership.marks.of(jonas.id), { verifiedMembership: { verified: true } });
+  assert.deepEqual(membership.badges.of(jonas.id), { verifiedMembership: { verified: true } });
 
   membership.disputes.begin(ledger, 'stripe');
   const refund = () => admin('admin-billing-refund', { ledger, reason: 'Versehen' });
@@ -86,7 +86,7 @@ test('a payment is given back once, with its mark, and all figures agree', async
   );
   assert.deepEqual([counts.paidCents, counts.refundCents, counts.paidPrivate], [138, 138, 0]);
   assert.equal(subscriptions[0]?.status, 'refunded');
-  assert.deepEqual(membership.marks.of(jonas.id), {});
+  assert.deepEqual(membership.badges.of(jonas.id), {});
 
   // An older month is given back, and the contract goes on.
   const first = pay({ membership }, jonas.id);
@@ -379,7 +379,7 @@ test('an institution that was checked says so, loses that with its name, and pay
   const decide = (status: string) =>
     admin('admin-organization-save', { organizationId, verified: true, status, color: 'rose' });
   const mark = () => {
-    const { organization } = membership.marks.of(jonas.id);
+    const { organization } = membership.badges.of(jonas.id);
     return organization && [organization.verified, organization.color, organization.verificationLabel];
   };
   await decide('active');

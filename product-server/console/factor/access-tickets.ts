@@ -5,7 +5,7 @@
 import { randomBytes } from 'node:crypto';
 import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
-import { shortLived } from '../../expiring-map.ts';
+import { createExpiringMap } from '../../expiring-map.ts';
 
 const LIFETIME = 60_000;
 
@@ -16,7 +16,7 @@ export interface AccessTickets {
 }
 
 export function createAccessTickets({ clock, accounts }: Pick<Ground, 'clock' | 'accounts'>): AccessTickets {
-  const tickets = shortLived<string>(clock, LIFETIME);
+  const tickets = createExpiringMap<string>(clock, LIFETIME);
   return {
     issue(token) {
       const ticket = randomBytes(32).toString('hex');

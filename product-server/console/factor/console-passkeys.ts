@@ -6,7 +6,7 @@ import type { ConsolePasskey } from '../../../app/shared/console/factor-actions.
 import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from '../../account/passkey-proofs.ts';
 import { createPasskeyQuestions, namedPasskey } from '../../account/passkey-questions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 import { seconds } from '../../seconds.ts';
 import type { Operator } from '../operators.ts';
 
@@ -50,7 +50,7 @@ function asWrongInput<T>(work: () => T): T {
 }
 
 export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database' | 'clock'>): ConsolePasskeys {
-  growTables(database, 'console-passkeys', STEPS);
+  migrate(database, 'console-passkeys', STEPS);
   const all = database.prepare('SELECT * FROM console_passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT key, counter FROM console_passkeys WHERE id = ? AND account = ?');
   const add = database.prepare('INSERT OR IGNORE INTO console_passkeys VALUES (?, ?, ?, ?, ?, ?, NULL)');

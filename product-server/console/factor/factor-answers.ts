@@ -5,7 +5,7 @@ import { type FACTOR_ACTIONS, type FactorActions, PASSKEY_LABEL } from '../../..
 import { authenticatorUri, newSecret } from '../../account/authenticator.ts';
 import { passkeyAnswer } from '../../account/passkey-questions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { shortLived } from '../../expiring-map.ts';
+import { createExpiringMap } from '../../expiring-map.ts';
 import type { Area } from '../console-answers.ts';
 import type { Acting } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';
@@ -39,7 +39,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
   const access = createOwnAccess(ground);
   const { passkeys, codes } = access;
   /** By the sign-in that began. */
-  const begun = shortLived<Enrolment>(clock, WAITS);
+  const begun = createExpiringMap<Enrolment>(clock, WAITS);
 
   function enable(who: Acting, typed: string | undefined, codesSaved = false): void {
     const { id } = who.member;

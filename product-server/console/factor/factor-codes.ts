@@ -1,7 +1,7 @@
 // Codes that operators type, wherever in the console: each counts once, and guessing ends.
 import { stepOf } from '../../account/authenticator.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { createLimit } from '../../rate-limits.ts';
+import { createRateLimit } from '../../rate-limits.ts';
 import type { Operator } from '../operators.ts';
 import type { Factor } from './second-factor.ts';
 
@@ -24,7 +24,7 @@ export interface FactorCodes {
 
 export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | 'operators'>): FactorCodes {
   const { factor, unlocked } = operators;
-  const wrong = createLimit(clock, WRONG, WITHIN);
+  const wrong = createRateLimit(clock, WRONG, WITHIN);
 
   function look<Found>({ member, token }: Typing, find: () => Found | undefined, refusal: string): Found {
     // Who stole a sign-in has never unlocked with it, and can't keep out its owner, who has.

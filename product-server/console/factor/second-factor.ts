@@ -3,7 +3,7 @@ import { createHmac, randomBytes } from 'node:crypto';
 import { RECOVERY_CODES } from '../../../app/shared/console/factor-actions.ts';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 
 interface Modes {
   /** The time step of the last code that was taken: each counts once. */
@@ -47,7 +47,7 @@ const group = () => Array.from(randomBytes(4), (byte) => LETTERS[byte & 31]).joi
 export const newRecoveryCodes = (): string[] => Array.from({ length: RECOVERY_CODES }, () => `${group()}-${group()}`);
 
 export function openSecondFactor({ database, folder }: Pick<Ground, 'database' | 'folder'>): SecondFactor {
-  growTables(database, 'second-factor', STEPS);
+  migrate(database, 'second-factor', STEPS);
   const exists = database.prepare('SELECT 1 FROM console_factors WHERE account = ?');
   const find = database.prepare('SELECT secret, step, unlocks, manages FROM console_factors WHERE account = ?');
   const add = database.prepare('INSERT INTO console_factors (account, secret, step) VALUES (?, ?, ?)');

@@ -2,7 +2,7 @@
 import type { Clock } from '../../../platform/time/clock.ts';
 import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 import type { Operator } from '../operators.ts';
 
 const LIFETIME = 8 * 3_600_000;
@@ -33,7 +33,7 @@ const STEPS = [
 ];
 
 export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
-  growTables(database, 'console-unlocked', STEPS);
+  migrate(database, 'console-unlocked', STEPS);
   const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
   const open = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
   const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');

@@ -6,7 +6,7 @@ import { HIGHEST_LEVEL } from '../../../app/shared/levels/levels.ts';
 import { POINTS_KINDS } from '../../../app/shared/levels/points.ts';
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { openMadeBefore } from '../../idempotency.ts';
+import { openIdempotencyKeys } from '../../idempotency.ts';
 import { id, offset, whole } from '../../schemas.ts';
 import { changedMeanwhile } from '../../settings.ts';
 import type { Area } from '../console-answers.ts';
@@ -29,7 +29,7 @@ export function pointsArea(ground: Ground): Area<PointsActions, typeof POINTS_AC
   const { weights, levelUps } = levels;
   const overview = createPointsOverview(ground);
   const plans = createLevelPlans(ground);
-  const madeBefore = openMadeBefore(database);
+  const madeBefore = openIdempotencyKeys(database);
 
   return {
     answers: {

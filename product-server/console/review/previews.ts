@@ -12,7 +12,7 @@ import { CONSOLE_HOSTS, PREVIEWS } from '../../../app/shared/console/served.ts';
 import { escaped } from '../../../app/shared/escaped.ts';
 import { LONGEST_RECORDING } from '../../../app/shared/support/help.ts';
 import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
-import { shortLived } from '../../expiring-map.ts';
+import { createExpiringMap } from '../../expiring-map.ts';
 import { newId } from '../../new-id.ts';
 import { cookieToken } from '../../page-sign-in.ts';
 import type { FileList } from '../../publishing/file-list.ts';
@@ -70,7 +70,7 @@ const MISSING = says(404, 'Diese Seite gibt es in diesem Stand nicht.', 'Geh zur
 export const openPreviews: OpenEndpoint = (ground) => {
   const { operators, clock, publishing, memberOf } = ground;
   const { pagesOf = (site, change) => createWebPages(site, {}, change) } = ground;
-  const previews = shortLived<Preview>(clock, HOUR);
+  const previews = createExpiringMap<Preview>(clock, HOUR);
   const trial = openTrial(ground);
 
   /** Nothing while it is built anew, or once nobody keeps it any more. */

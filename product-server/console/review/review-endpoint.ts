@@ -12,7 +12,7 @@ import type { ReviewWorkspace } from '../../../app/shared/console/review-workspa
 import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
 import { recordIn } from '../../../app/shared/is-record.ts';
 import { SIGNED_OUT, textOf } from '../../actions.ts';
-import { packed } from '../../compression.ts';
+import { compress } from '../../compression.ts';
 import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
 import { cookieToken, refuseForeign, refuseForged, wordFor } from '../../page-sign-in.ts';
 import type { Change } from '../operators.ts';
@@ -62,7 +62,7 @@ export const openReview: OpenEndpoint = (ground) => {
   const views: Readonly<Record<keyof ReviewViews, (request: Request) => Promise<Reply>>> = {
     async workspace(request) {
       const csrf = wordFor(cookieToken(request));
-      return packed(request, { csrf }, { ok: true, workspace: await workspace() });
+      return compress(request, { csrf }, { ok: true, workspace: await workspace() });
     },
     async progress() {
       const progress = parts.map((part) => part.progress?.()).find((told) => told !== undefined);

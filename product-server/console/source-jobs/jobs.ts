@@ -6,7 +6,7 @@ import type {
   SourceWorkState,
 } from '../../../app/shared/console/source-jobs-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 import { newId } from '../../new-id.ts';
 import { seconds } from '../../seconds.ts';
 import { changedMeanwhile } from '../../settings.ts';
@@ -80,7 +80,7 @@ export interface SourceJobList {
 }
 
 export function openSourceJobList({ database, clock }: Pick<Ground, 'database' | 'clock'>): SourceJobList {
-  growTables(database, 'development-jobs', STEPS);
+  migrate(database, 'development-jobs', STEPS);
   const latest = database.prepare(
     `SELECT id, title, state, updated FROM development_jobs WHERE created > 0 ORDER BY created DESC LIMIT ${LISTED}`,
   );

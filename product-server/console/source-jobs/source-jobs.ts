@@ -7,9 +7,9 @@ import {
   MOST_EURO,
   type SourceWorkState,
 } from '../../../app/shared/console/source-jobs-actions.ts';
-import type { OwnWork } from '../../background-work.ts';
+import type { BackgroundWork } from '../../background-work.ts';
 import type { Ground } from '../../endpoint.ts';
-import { createRounds, type Rounds } from '../../schedule.ts';
+import { createSchedule, type Schedule } from '../../schedule.ts';
 import { whole } from '../../schemas.ts';
 import { seconds } from '../../seconds.ts';
 import type { Setting } from '../../settings.ts';
@@ -28,11 +28,11 @@ interface Settings {
   readonly monthlyLimitEuro: number;
 }
 
-export interface SourceJobs extends OwnWork {
+export interface SourceJobs extends BackgroundWork {
   readonly settings: Setting<Settings>;
   readonly jobs: SourceJobList;
   readonly source: Source;
-  readonly rounds: Rounds;
+  readonly rounds: Schedule;
   /** Only who may give jobs is told of all files, unless they know those of this digest. */
   worker(isOwner: boolean, known?: string): Promise<DevelopmentWorker>;
 }
@@ -52,7 +52,7 @@ export function openSourceJobs(
     const { enabled, monthlyLimitEuro } = settings.now().values;
     return enabled ? monthlyLimitEuro * EURO : undefined;
   };
-  const rounds = createRounds(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
+  const rounds = createSchedule(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
 
   function stateOf(configured: boolean, enabled: boolean, remaining: number): SourceWorkState {
     const { ok, at } = rounds.last;

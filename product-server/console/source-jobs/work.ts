@@ -4,7 +4,7 @@ import { sha256 } from '../../../platform/files/digest.ts';
 import type { DevelopAccess, DevelopmentAnswer, DevelopService } from '../../ai/develop-service.ts';
 import { NotDone } from '../../ai/functions.ts';
 import type { Ground } from '../../endpoint.ts';
-import { inTime } from '../../timeout.ts';
+import { withTimeout } from '../../timeout.ts';
 import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
 import type { Source } from './source.ts';
@@ -48,7 +48,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
 
   async function look(service: DevelopService, { id, response = '' }: StoredJob, access: DevelopAccess): Promise<void> {
     try {
-      const answer = await inTime(service.look(response, access), PATIENCE);
+      const answer = await withTimeout(service.look(response, access), PATIENCE);
       // It has no end yet: the next round looks again.
       if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
     } catch {
@@ -80,7 +80,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
         jobs.move(id, 'running', { event: 'Aufruf begonnen' });
         const task = { title, instruction, files };
         const access = { key, model: service.model, call, mostMicros: MOST_A_CALL };
-        return inTime(service.develop(task, access), PATIENCE);
+        return withTimeout(service.develop(task, access), PATIENCE);
       },
       keep: keep(id),
     });

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import type { FeedbackCategory } from '../../../app/shared/support/feedback.ts';
 import type { Language } from '../../../app/shared/texts/language.ts';
 import type { Ground } from '../../endpoint.ts';
-import { allOrNone } from '../../migrations.ts';
+import { inTransaction } from '../../migrations.ts';
 import { assessByRules } from './assess-by-rules.ts';
 import type { FeedbackJobs } from './jobs.ts';
 
@@ -91,7 +91,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       if (!before) return undefined;
       const { category, text, email, version, diagnostics, screenshot } = arrival;
       const ticket = String(before.ticket);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         const receipt = before.receipt === 'none' ? receiptFor(arrival) : String(before.receipt);
         reword.run(category, text, email, version, diagnostics, receipt, ticket);
         unshow.run(ticket);
@@ -104,7 +104,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       const { category, text, email, version, diagnostics, screenshot, language = 'de' } = arrival;
       const ticket = randomBytes(12).toString('hex');
       const receipt = receiptFor(arrival);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         insert.run(
           ticket,
           request || null,
@@ -124,7 +124,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
     },
     assessOlder(most) {
       const begun = clock.steady();
-      return allOrNone(database, () => {
+      return inTransaction(database, () => {
         let count = 0;
         for (const { ticket } of older.all(most)) {
           assess(String(ticket));

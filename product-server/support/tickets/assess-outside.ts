@@ -5,7 +5,7 @@ import type { FeedbackWorkerStatus } from '../../../app/shared/console/feedback-
 import type { Assessment } from '../../ai/assess-service.ts';
 import type { Ground } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
-import { inTime } from '../../timeout.ts';
+import { withTimeout } from '../../timeout.ts';
 import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
 
@@ -99,7 +99,7 @@ export function createOutsideAssessment(
         job: ticket,
         uses: [{ of: 'feedback', per: 'day', most }],
         ask: (call) =>
-          inTime(assess(report, { key, model, call }), PATIENCE).catch((error) => {
+          withTimeout(assess(report, { key, model, call }), PATIENCE).catch((error) => {
             outside.rest();
             throw error;
           }),

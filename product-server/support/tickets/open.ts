@@ -1,6 +1,6 @@
 // What people report: taken in, looked at, confirmed by mail, and worked on.
 import type { Ground } from '../../endpoint.ts';
-import { createRounds, type Rounds } from '../../schedule.ts';
+import { createSchedule, type Schedule } from '../../schedule.ts';
 import { unlessFull } from '../../storage.ts';
 import { type Arrivals, openArrivals } from './arrivals.ts';
 import { createOutsideAssessment, type OutsideAssessment } from './assess-outside.ts';
@@ -8,7 +8,7 @@ import { type Desk, openDesk } from './desk.ts';
 import { openEvents } from './events.ts';
 import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
 import { openReceipts } from './receipts.ts';
-import { growFeedback } from './tables.ts';
+import { migrateFeedback } from './tables.ts';
 
 /** In one round. */
 const TEXTS = 20;
@@ -19,7 +19,7 @@ export interface Feedback {
   readonly desk: Desk;
   readonly jobs: FeedbackJobs;
   /** What the server does for them by itself. */
-  readonly rounds: Pick<Rounds, 'last' | 'begin' | 'go' | 'close'>;
+  readonly rounds: Pick<Schedule, 'last' | 'begin' | 'go' | 'close'>;
   readonly outside: Omit<OutsideAssessment, 'next'>;
 }
 
@@ -27,7 +27,7 @@ export function openFeedbackStore(
   ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail' | 'ai' | 'assess'>,
 ): Feedback {
   const { database, clock, accounts } = ground;
-  growFeedback(database);
+  migrateFeedback(database);
   const jobs = openFeedbackJobs(ground);
   const tell = openEvents(ground);
   const arrivals = openArrivals(ground, jobs);
@@ -51,9 +51,9 @@ export function openFeedbackStore(
     const sent = await receipts.send(LETTERS);
     return assessed > 0 || sent === LETTERS;
   }
-  const own = createRounds(round, clock.now);
+  const own = createSchedule(round, clock.now);
   // It may take minutes, and no mail waits behind it.
-  const both = [own, createRounds(outside.next, clock.now)];
+  const both = [own, createSchedule(outside.next, clock.now)];
   const rounds: Feedback['rounds'] = {
     get last() {
       return own.last;

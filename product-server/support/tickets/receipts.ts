@@ -2,7 +2,7 @@
 // got one gets no other.
 import type { Ground } from '../../endpoint.ts';
 import { type LetterWords, wordsIn } from '../../mail.ts';
-import { allOrNone } from '../../migrations.ts';
+import { inTransaction } from '../../migrations.ts';
 import type { TellEvent } from './events.ts';
 
 export interface Receipts {
@@ -57,7 +57,7 @@ export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail
   );
   const move = database.prepare('UPDATE feedback SET receipt = ? WHERE ticket = ?');
   const end = (ticket: string, receipt: string, words: string) =>
-    allOrNone(database, () => {
+    inTransaction(database, () => {
       move.run(receipt, ticket);
       tell(ticket, words);
     });
@@ -77,7 +77,7 @@ export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail
     },
     async send(most) {
       const waiting = pending.all(most).map((row) => [String(row.ticket), String(row.email), row.language] as const);
-      allOrNone(database, () => {
+      inTransaction(database, () => {
         for (const [ticket] of waiting) move.run('sending', ticket);
       });
       await Promise.all(waiting.map((one) => deliver(...one)));

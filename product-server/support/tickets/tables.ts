@@ -1,6 +1,6 @@
 // The tables of what people report, with what becomes of it.
 import type { DatabaseSync } from 'node:sqlite';
-import { growTables } from '../../migrations.ts';
+import { migrate } from '../../migrations.ts';
 
 const STEPS = [
   `CREATE TABLE feedback (
@@ -61,4 +61,4 @@ const STEPS = [
   "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
 ];
 
-export const growFeedback = (database: DatabaseSync): void => growTables(database, 'feedback', STEPS);
+export const migrateFeedback = (database: DatabaseSync): void => migrate(database, 'feedback', STEPS);

@@ -15,7 +15,7 @@ import { openLayers } from '../../server-actions.ts';
 import type { Arrival } from './arrivals.ts';
 import { assessByRules } from './assess-by-rules.ts';
 import { openFeedbackStore } from './open.ts';
-import { growFeedback } from './tables.ts';
+import { migrateFeedback } from './tables.ts';
 
 const HOUR = 3_600_000;
 
@@ -59,7 +59,7 @@ test('a stored report keeps its picture when the tables grow, and gets its first
       text TEXT NOT NULL, email TEXT NOT NULL, version TEXT NOT NULL, diagnostics TEXT, screenshot BLOB) WITHOUT ROWID;
     INSERT INTO feedback VALUES ('b', 'one', 1000, 'layout', 'Alles ist schief.', '', '0.1.0', NULL, x'0102'),
       ('a', NULL, 2000, 'idea', 'Ein Merkzettel wäre schön.', 'mira@post.example', '', NULL, NULL)`);
-  growFeedback(database);
+  migrateFeedback(database);
   const { ai, clock, accounts } = openAlone(openLayers);
   const search: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   // On a machine so busy that no slice of time is long enough.

@@ -17,7 +17,7 @@ import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protoco
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
 import { isBlank } from '../../../shared/workspace/unsent-words.ts';
 import { standingIn } from '../faces/own-words.ts';
-import { notices } from '../ground/banners.ts';
+import { banners } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
 import { drafts } from '../ground/drafts.ts';
@@ -180,7 +180,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${notices(state)} ${silent && (heard || !connected) ? nothingYet(chat, heard) : ''}
+        ${banners(state)} ${silent && (heard || !connected) ? nothingYet(chat, heard) : ''}
         ${list.draw({ place: room.id, messages: restricted || silent ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),

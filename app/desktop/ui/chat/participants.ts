@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { person } from '../../../page/kit/person.ts';
 import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -23,7 +23,7 @@ import { shownName } from './guests.ts';
 
 const REFRESH = 10_000;
 /** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 /** Beside what they say about themselves. */
 const facts = (): [ProfileFact, string][] => [

@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { jumpTo } from '../../../page/kit/jump-to.ts';
 import { crew } from '../../../page/kit/person.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
@@ -22,14 +22,14 @@ import { presenceIn } from '../faces/presence.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import type { Preferences } from '../ground/preferences.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { unsentMark } from '../ground/tell-unsent.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 import { keyOf } from './talk-writing.ts';
 
 /** An answered invitation lets the rows below it move up, under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 const PREFERENCE = 'inbox-filter';
 const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
 type Filter = (typeof FILTERS)[number];
@@ -110,7 +110,7 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   }
 
   async function answer(item: Conversation, operation: 'accept' | 'decline'): Promise<void> {
-    const waits = waiting();
+    const waits = stillWaiting();
     try {
       await askServer('conversation-manage', { conversation: item.id, operation });
       if (operation === 'decline') return left(item.id);

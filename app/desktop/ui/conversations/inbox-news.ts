@@ -7,7 +7,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openProfile } from '../ground/dialogues.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
 
 export interface InboxNews {
@@ -38,7 +38,7 @@ export function createInboxNews(parts: {
   readonly signal: AbortSignal;
 }): InboxNews {
   async function open({ id, kind, actor, conversation }: ActivityNotification): Promise<void> {
-    const waits = waiting();
+    const waits = stillWaiting();
     try {
       await askServer('notification-read', { id });
       if (!waits()) return void news.list.refresh();

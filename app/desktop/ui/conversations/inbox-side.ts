@@ -7,7 +7,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { communityButton } from '../chat/community-chat.ts';
 import { openChatSettings, openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import type { ConversationList } from './conversation-list.ts';
 import { createInboxNews } from './inbox-news.ts';
 
@@ -46,7 +46,7 @@ export function createInboxSide({
     signal: new AbortController().signal,
     async openConversation(id) {
       show('list');
-      const waits = waiting();
+      const waits = stillWaiting();
       await list.refresh();
       if (!waits()) return;
       if (list.items.some((item) => item.id === id && item.status === 'active')) open(id);

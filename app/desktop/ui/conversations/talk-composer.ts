@@ -6,7 +6,7 @@ import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { underWay } from '../../../page/kit/under-way.ts';
 import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
@@ -30,7 +30,7 @@ export interface TalkComposer {
 
 const FIELD = 'private-message';
 /** Without the last file, the one above it comes down under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
   let shown = '';

@@ -4,7 +4,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { boxOf } from '../../../page/kit/lengths.ts';
 import { createMessageList } from '../../../page/kit/message-list.ts';
 import { crew } from '../../../page/kit/person.ts';
@@ -61,7 +61,7 @@ const ROUNDING = 2;
 /** Nobody has told yet who is in it. */
 const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined, isOver: false };
 /** A double click mutes, and doesn't end that again. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 export function createTalkPane({ talk, composer, own, join, changed, left, redraw }: TalkPaneParts): TalkPane {
   let wanted = '';

@@ -13,7 +13,7 @@ import { tellChatsOff } from '../chat/chats-off.ts';
 import { createCommunityChat } from '../chat/community-chat.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { shownChat } from '../chat/scope-texts.ts';
-import { notices } from '../ground/banners.ts';
+import { banners } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { capture } from '../ground/drafts.ts';
@@ -232,7 +232,7 @@ export function createDock(
         ${site ? siteStage(site) : web?.draw()}
         ${pane('website', view, '', open ? undefined : () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
-        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${notices(state)} ${welcome(state)}`))}
+        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${banners(state)} ${welcome(state)}`))}
         ${pane('inbox', view, '', () => inboxPane(state, community, conversation, openCommunity))}
         ${split.divider(share.split)}
         ${open ? '' : placeholder(view)}

@@ -1,7 +1,7 @@
 // The small tool bar of a pane: its grip, its sides, a window of its own, and the way out.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { PaneDrag } from './pane-drag.ts';
@@ -19,7 +19,7 @@ export interface PaneActions {
 }
 
 /** Where one pane goes, the other one's button may come up: nobody means to close both. */
-const ways = firstClickOnly('button');
+const ways = ignoreDoubleClicks('button');
 
 const button = (sign: string, name: string, run: () => void) =>
   html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;

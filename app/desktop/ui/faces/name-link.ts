@@ -7,7 +7,7 @@ import { nameCard } from '../../../page/kit/name-card.ts';
 import type { MenuEntry } from '../../../page/kit/options-menu.ts';
 import { t } from '../../../page/texts.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
-import type { PersonMarks } from '../../../shared/membership/badges.ts';
+import type { PersonBadges } from '../../../shared/membership/badges.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
@@ -73,7 +73,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
   });
 
 /** With the marks that came along: they stand there at once, and nothing moves. */
-export const markedMember = (user: string, { organization, verifiedMembership }: PersonMarks): AvatarTarget => ({
+export const markedMember = (user: string, { organization, verifiedMembership }: PersonBadges): AvatarTarget => ({
   user,
   organization: organization ?? null,
   verifiedMembership: verifiedMembership ?? null,

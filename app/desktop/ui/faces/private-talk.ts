@@ -1,13 +1,13 @@
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
-import { makeWay } from '../ground/close-dialogs-behind.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { askPeople } from './ask-people.ts';
 
 /** Two people have one private conversation: it opens, also when it began long ago, for who still waits for it. */
 export async function openPrivateTalk(username: string): Promise<void> {
-  const [waits, leave] = [waiting(), makeWay()];
+  const [waits, leave] = [stillWaiting(), closeDialogsBehind()];
   const { id } = await askPeople('conversation-create', { type: 'dm', username });
   if (!waits()) return;
   const reply = await request('open-inbox', id);

@@ -1,4 +1,5 @@
-// What the app has to say about itself: what went wrong, at the edge of every window, and the connection, above a chat.
+// Banners, in which the app tells of itself: what went wrong, at the edge of every window, and the connection, above a
+// chat.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { label } from '../../../page/kit/label.ts';
@@ -40,7 +41,7 @@ export const ownPause = ({ error, paused, signInEnd }: AppState): TemplateResult
   </div>`
     : nothing;
 
-export const notices = ({ local, config }: AppState): TemplateResult => html`
+export const banners = ({ local, config }: AppState): TemplateResult => html`
   <div id="local-notice" class="status notice" ?hidden=${!local}>
     <p class="grow"><span class="eyebrow">${t('LOKAL VERBUNDEN')}</span>
       ${t('Wähle einen gemeinsamen Chatserver, um Menschen auf anderen Rechnern zu treffen.')}</p>

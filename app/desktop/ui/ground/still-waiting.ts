@@ -16,7 +16,7 @@ function viewNow(): string {
 }
 const dialogIn = (page: Document) => [...page.querySelectorAll('dialog:modal')].at(-1);
 
-export function waiting(): () => boolean {
+export function stillWaiting(): () => boolean {
   const [view, dialogs, wish] = [viewNow(), pages().map(dialogIn), wishForCursor()];
   return () => viewNow() === view && pages().every((page, at) => dialogIn(page) === dialogs[at]) && !wish.hasWritten();
 }

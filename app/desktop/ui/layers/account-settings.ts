@@ -1,6 +1,6 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
 import type { Text } from '../../../shared/texts/sources.ts';
@@ -14,7 +14,7 @@ import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
 
 /** Who is heard again leaves their place, under the pointer, to the next one. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 /** What one can be told of, and how that is called. */
 type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;

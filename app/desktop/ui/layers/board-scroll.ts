@@ -1,18 +1,18 @@
-// How the reader left the board: it stands there again when they come back from a post.
+// The board's scroll position and order: it stands there again when its reader comes back from a post.
 
 import type { Page } from '../../../page/kit/paged-list.ts';
 import type { LayerContent, LayerModule } from '../../../shared/layers/layer-contents.ts';
 
 export type Sort = 'new' | 'activity';
 
-export interface LeftBoard {
+export interface BoardScroll {
   readonly lists: Map<LayerModule, { readonly sort: Sort; readonly page?: Page<LayerContent> }>;
   /** The post. */
   item?: string | undefined;
 }
 
 /** It isn't there any more when the reader comes back. */
-export function forget(left: LeftBoard, id: string): void {
+export function forget(left: BoardScroll, id: string): void {
   left.item = undefined;
   for (const [module, { sort, page }] of left.lists) {
     const items = page?.items.filter((item) => item.id !== id);
@@ -21,7 +21,7 @@ export function forget(left: LeftBoard, id: string): void {
 }
 
 /** Whoever comes back from what they have just published finds it on the board. */
-export function beginWith(left: LeftBoard, module: LayerModule, id: string): void {
+export function beginWith(left: BoardScroll, module: LayerModule, id: string): void {
   left.item = id;
   left.lists.set(module, { sort: left.lists.get(module)?.sort ?? 'new' });
 }

@@ -4,7 +4,7 @@ import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { holdLine } from '../../../page/kit/keep-scroll.ts';
+import { keepScroll } from '../../../page/kit/keep-scroll.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { hiding, moved, resized, shownIn } from '../../../shared/layers/board-layouts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
@@ -42,7 +42,7 @@ export function openBoard(around: Around): View {
   function redraw(): void {
     // First what scrolls inside, then the board itself.
     if (board && (complete || board.scrollTop > 0))
-      holdLine([...board.querySelectorAll('.inside'), board], around.redraw);
+      keepScroll([...board.querySelectorAll('.inside'), board], around.redraw);
     else around.redraw();
   }
   function openPart(module: LayerModule, changed: () => void): Contents {

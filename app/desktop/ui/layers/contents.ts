@@ -8,7 +8,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { openRating } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 import { ratingOf } from '../ratings/rating.ts';
-import { turnMark } from '../writing/bookmarks.ts';
+import { toggleBookmark } from '../writing/bookmarks.ts';
 import { checkMedium, dropTarget } from '../writing/drop-media.ts';
 import { ratedAddress } from '../writing/rich-text.ts';
 import { openUpload } from '../writing/upload-dialog.ts';
@@ -54,7 +54,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
       void around.navigate('detail', { type: 'layer', id: layer.id, item: id });
     },
     async bookmark(item: LayerContent) {
-      const actions = await turnMark(around, item, 'bookmark');
+      const actions = await toggleBookmark(around, item, 'bookmark');
       // Others may have written below it meanwhile.
       const now = list.shown.items.find(({ id }) => id === item.id);
       if (actions && now) list.change({ ...now, actions });

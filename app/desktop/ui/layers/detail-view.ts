@@ -4,7 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText } from '../../../page/kit/failure.ts';
-import { holdLine } from '../../../page/kit/keep-scroll.ts';
+import { keepScroll } from '../../../page/kit/keep-scroll.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { calendar } from '../../../page/kit/time.ts';
@@ -14,7 +14,7 @@ import type { ContentMarks, Discussion, LayerComment } from '../../../shared/lay
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
-import { commentWords, sayWhy, turnMark } from '../writing/bookmarks.ts';
+import { commentWords, sayWhy, toggleBookmark } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { forget } from './board-scroll.ts';
 import { createCommentForm, type Written } from './comment-form.ts';
@@ -84,7 +84,7 @@ export function openDetail(around: Around): View {
 
   function calmly(): void {
     const view = document.querySelector('.post');
-    if (view) holdLine([...view.querySelectorAll('article, ol'), view], redraw, 'p, li, figure');
+    if (view) keepScroll([...view.querySelectorAll('article, ol'), view], redraw, 'p, li, figure');
     else redraw();
   }
   const again = () => {
@@ -138,7 +138,7 @@ export function openDetail(around: Around): View {
     }
   }
   async function turn(kind: keyof ContentMarks): Promise<void> {
-    const actions = content && (await turnMark(around, content, kind));
+    const actions = content && (await toggleBookmark(around, content, kind));
     if (!actions || !content) return;
     // Another one may have been turned meanwhile, and be answered already.
     content = { ...content, actions: { ...content.actions, [kind]: actions[kind] } };

@@ -16,7 +16,7 @@ export interface Wanted {
   readonly comment?: string | undefined;
 }
 
-function inTime<Value>(answer: Promise<Value>): Promise<Value> {
+function withTimeout<Value>(answer: Promise<Value>): Promise<Value> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, fail) => {
     const text = t('Die Diskussion konnte nicht rechtzeitig geladen werden. Bitte erneut versuchen.');
@@ -26,7 +26,7 @@ function inTime<Value>(answer: Promise<Value>): Promise<Value> {
 }
 
 const page = async (id: string, commentsOffset: number): Promise<Discussion> =>
-  (await inTime(askServer('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
+  (await withTimeout(askServer('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
 
 export async function loadDiscussion(id: string, { offset, least = 0, comment }: Wanted): Promise<Discussion> {
   const first = await page(id, offset);

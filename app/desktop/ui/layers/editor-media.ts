@@ -3,7 +3,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
@@ -26,7 +26,7 @@ function drawAnyway({ currentTarget }: Event): void {
 }
 
 /** The next one comes up under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 export interface AttachmentParts {
   readonly around: Around;

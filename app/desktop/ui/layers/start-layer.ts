@@ -3,8 +3,8 @@
 import { closeByBackdrop } from '../../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../page/kit/keep-focus.ts';
-import { tellCutWords } from '../../../page/kit/paste-limit.ts';
-import { leadByArrows } from '../../../page/kit/roving-focus.ts';
+import { tellPasteLimit } from '../../../page/kit/paste-limit.ts';
+import { rovingFocus } from '../../../page/kit/roving-focus.ts';
 import { measureScrollbar } from '../../../page/kit/scrollbar.ts';
 import { showTooltips } from '../../../page/kit/tooltips.ts';
 import { locale, TivoraAppI18n } from '../../../page/texts.ts';
@@ -88,10 +88,10 @@ export function startLayer(ownWindow: boolean): void {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
-  tellCutWords();
+  tellPasteLimit();
   letPicturesTravel();
   keepFocus();
   tellWriting();
   showTooltips();
-  leadByArrows();
+  rovingFocus();
 }

@@ -2,7 +2,7 @@
 // to its views, and the view that somebody has turned to.
 import { html, render, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { dropSecondClick, firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks, ignoreSecondClick } from '../../../page/kit/ignore-double-click.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { empty, failed, loading } from '../../../page/kit/states.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
@@ -21,7 +21,7 @@ import type { RatingSaved } from '../ratings/rating-dialog.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { refreshRating } from '../writing/rated.ts';
 import { type Arrangement, type Change, createArrangement } from './arrangement.ts';
-import { beginWith, type LeftBoard } from './board-scroll.ts';
+import { type BoardScroll, beginWith } from './board-scroll.ts';
 import { createCameFor } from './came-for.ts';
 import { type ComposeTarget, compose } from './compose.ts';
 import { openEditor } from './editor.ts';
@@ -38,7 +38,7 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
 }
 
 /** A double click turns a bookmark on, and not off again. */
-const marks = firstClickOnly('[aria-pressed]');
+const marks = ignoreDoubleClicks('[aria-pressed]');
 /** What isn't an error has been read by then. */
 const READ = 6000;
 
@@ -61,7 +61,7 @@ export function createSurface(ownWindow: boolean): Surface {
   let arrangement: Arrangement | undefined;
   /** What the user came for last: a layer that is loaded anew opens no editor again. */
   let wanted: ComposeTarget | undefined;
-  let left: LeftBoard = { lists: new Map() };
+  let left: BoardScroll = { lists: new Map() };
   /** On a slow line the reader turns on before the last view is there: what they wanted last counts. */
   let turns = 0;
   const cameFor = createCameFor();
@@ -143,7 +143,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const content = VIEWS[name].open(around);
     view = { name, content, around, ended };
     // Who opens a post with a double click presses nothing in it.
-    dropSecondClick();
+    ignoreSecondClick();
   }
 
   function mayWrite(): boolean {

@@ -5,7 +5,7 @@ import type { Text } from '../../../shared/texts/sources.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { openActivity } from './activity-view.ts';
 import type { Arrangement } from './arrangement.ts';
-import type { LeftBoard } from './board-scroll.ts';
+import type { BoardScroll } from './board-scroll.ts';
 import { openBoard } from './board-view.ts';
 import { openBookmarks } from './bookmarks-view.ts';
 import { openDetail } from './detail-view.ts';
@@ -19,7 +19,7 @@ export interface Around {
   readonly target: LayerTarget | undefined;
   readonly signal: AbortSignal;
   readonly arrangement: Arrangement;
-  readonly left: LeftBoard;
+  readonly left: BoardScroll;
   redraw(): void;
   navigate(to: ViewName, target?: LayerTarget): Promise<void>;
   /** Asked before every write: who can't is told why. */

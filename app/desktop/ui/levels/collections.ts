@@ -8,7 +8,7 @@ import type { AccountFavorite } from '../../../shared/pages/account-favourites.t
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { memberKey } from './collection-filter.ts';
 import { nameMissing } from './name-missing.ts';
@@ -34,7 +34,7 @@ function collection(
 }
 
 export async function openCollections(): Promise<void> {
-  const waits = waiting();
+  const waits = stillWaiting();
   const [{ benefits, settings }, { items }] = await Promise.all([
     askLevels('xp-state', {}),
     askLevels('favorites', {}),

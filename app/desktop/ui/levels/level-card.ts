@@ -7,7 +7,7 @@ import type { LevelProgress, Rewards } from '../../../shared/levels/level-state.
 import { groupOf, LEVEL_GROUPS } from '../../../shared/levels/levels.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { request } from '../ground/bridge.ts';
-import { makeWay } from '../ground/close-dialogs-behind.ts';
+import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
 import { openRoadmap } from '../ground/dialogues.ts';
 import { openPage } from '../ground/open-page.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -41,7 +41,7 @@ const open = async (page: { readonly url: string; readonly title: string }) =>
 
 /** It opens in the window, and the profile makes way for it. */
 async function visit({ url, label }: ShownPlace): Promise<void> {
-  const leave = makeWay();
+  const leave = closeDialogsBehind();
   const reply = await open({ url, title: label }).catch(() => undefined);
   // A Second Layer's own window has no place for it.
   if (!reply) await requestOrTell('open-share-service', url);

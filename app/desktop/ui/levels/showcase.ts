@@ -14,7 +14,7 @@ import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';
 
@@ -36,7 +36,7 @@ function place(index: number, stored: ShowcasePlace | undefined): TemplateResult
 }
 
 export async function openShowcase(changed: () => void): Promise<void> {
-  const waits = waiting();
+  const waits = stillWaiting();
   const { benefits, settings } = await askLevels('xp-state', {});
   if (!waits()) return;
   const places = Array.from({ length: benefits.showcase }, (_, index) => index);

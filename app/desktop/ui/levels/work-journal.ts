@@ -5,11 +5,11 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { t } from '../../../page/texts.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 
 export async function openWorkJournal(): Promise<void> {
-  const waits = waiting();
+  const waits = stillWaiting();
   const { workRules, work } = await askLevels('xp-state', {});
   if (!workRules || !waits()) return;
   const dialog = openDialog({

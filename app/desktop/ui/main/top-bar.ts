@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { count, unreadWords } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -28,7 +28,7 @@ import { updateButton } from '../updates/update-button.ts';
 import { inviteFriends } from './invite-friends.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */
-const once = firstClickOnly('#pause');
+const once = ignoreDoubleClicks('#pause');
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;

@@ -2,7 +2,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { CursorWish } from '../../../page/kit/cursor.ts';
 import { label } from '../../../page/kit/label.ts';
-import { leadByArrows } from '../../../page/kit/roving-focus.ts';
+import { rovingFocus } from '../../../page/kit/roving-focus.ts';
 import { showTooltips } from '../../../page/kit/tooltips.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -161,7 +161,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
   if (first) take(first);
   frame.apply();
   showTooltips();
-  leadByArrows();
+  rovingFocus();
   onState(take);
   showRestartBanner();
   listen('open-updates', openUpdates);

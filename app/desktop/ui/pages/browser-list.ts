@@ -4,7 +4,7 @@ import { html, noChange, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { CursorWish } from '../../../page/kit/cursor.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -31,7 +31,7 @@ const LONG = 200;
 const TYPING = 400;
 
 /** They come up under the pointer that opens a row. */
-const rowButtons = firstClickOnly('.acts');
+const rowButtons = ignoreDoubleClicks('.acts');
 
 export interface BrowserList {
   draw(state: AppState, filter: string): TemplateResult;

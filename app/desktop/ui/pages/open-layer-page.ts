@@ -9,7 +9,7 @@ import { leaveEditorFor } from '../ground/around-frame.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { showPane } from '../ground/show-pane.ts';
 import { appState } from '../ground/state.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { choosePage, layerPageChoices, type PlaceRecord } from './page-choice.ts';
 
 /** `turn` also leaves what is shown now for it. */
@@ -20,7 +20,7 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     toast(t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.'), { tone: 'bad' });
     return undefined;
   }
-  const waits = waiting();
+  const waits = stillWaiting();
   const chosen = await choosePage(choices);
   if (!chosen) return undefined;
   const before = addressOf(appState()?.workspace.layerTarget);

@@ -4,11 +4,11 @@ import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
-import { whenTouched } from '../../../page/kit/draw-on-hover.ts';
+import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { unfold } from '../../../page/kit/unfold.ts';
@@ -34,7 +34,7 @@ type Control = HTMLButtonElement | HTMLSelectElement;
 const AT_ONCE = 40;
 const NEAR = '800px';
 /** The next one comes up under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 let open: OpenDialog | undefined;
 
@@ -108,7 +108,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     const choice = (each: SavedFolder) =>
       html`<option value=${each.id} ?selected=${each.id === folder}>${pages.folderName(each)}</option>`;
     // Many pages times many folders: the others are there as soon as one comes near.
-    const choices = whenTouched(
+    const choices = drawOnHover(
       false,
       () => html`${folders.map(choice)}`,
       () => html`${folders.filter(({ id }) => id === folder).map(choice)}`,

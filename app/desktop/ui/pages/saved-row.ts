@@ -1,7 +1,7 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
-import { whenTouched } from '../../../page/kit/draw-on-hover.ts';
+import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
@@ -74,6 +74,6 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
       }
     </button>
     ${tab ? unreadBadge(tab, rows) : ''}
-    <span class="acts">${whenTouched(here, () => buttons(page, tab, rows))}</span>
+    <span class="acts">${drawOnHover(here, () => buttons(page, tab, rows))}</span>
   </li>`;
 }

@@ -1,7 +1,7 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
 import { wishForCursor } from '../../../page/kit/cursor.ts';
-import { whenTouched } from '../../../page/kit/draw-on-hover.ts';
+import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
@@ -123,6 +123,6 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): T
       ${rowLine(tab, display, trouble(tab, state), rows)}
     </button>
     ${unreadBadge(tab, rows)}
-    <span class="acts">${whenTouched(here, () => buttons(group, tab, rows))}</span>
+    <span class="acts">${drawOnHover(here, () => buttons(group, tab, rows))}</span>
   </li>`;
 }

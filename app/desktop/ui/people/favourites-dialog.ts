@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
@@ -16,7 +16,7 @@ import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
 
 /** The next one comes up under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 function openFavourites(): void {
   if (!requireAccount()) return;

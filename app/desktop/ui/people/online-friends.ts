@@ -18,7 +18,7 @@ import { whenRelationsChange } from '../faces/relations.ts';
 import { openFriends } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState, onState } from '../ground/state.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 
 const EVERY = 15_000;
@@ -76,7 +76,7 @@ export function followFriends(redraw: () => void): void {
 async function goTo({ place, url, title }: OnlineFriend['activity'][number]): Promise<void> {
   dialog?.close();
   if (place !== 'chat') return void (await openLayerPage({ url, title }));
-  const waits = waiting();
+  const waits = stillWaiting();
   if ((await requestOrTell('add-page', url)) && waits()) await requestOrTell('chat-scope', 'page');
 }
 

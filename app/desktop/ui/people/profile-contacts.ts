@@ -1,7 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import {
   type Audience,
@@ -14,7 +14,7 @@ import {
 import { audienceField } from '../faces/audiences.ts';
 
 /** The next address comes up under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
@@ -20,7 +20,7 @@ import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
 
 /** Somebody who was answered leaves their place, under the pointer, to the next one. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 /** It is about somebody in the list, and not about the name in the field above. */
 const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });

@@ -4,7 +4,7 @@ import { counted } from '../../../page/kit/count.ts';
 import { cssValues } from '../../../page/kit/css-values.ts';
 import { openConfirm, type Question } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import type { Sending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { badge } from '../../../page/membership/badge.ts';
@@ -24,7 +24,7 @@ import { closeWithAccount } from '../ground/close-with-account.ts';
 import { openAwards, openFriends, openUsage, showFavourites } from '../ground/dialogues.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
 import { moderationRights } from '../moderation/rights.ts';
@@ -50,7 +50,7 @@ export interface PersonParts {
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
 /** Who has asked for a friendship finds the way to withdraw that in the same place. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
@@ -65,7 +65,7 @@ function ownActions({ sending, reload, showPreview, close }: PersonParts): Templ
   /** Another device may have changed it since: saved from here, who may read what would be as before. */
   const edit = () =>
     sending.run(async () => {
-      const waits = waiting();
+      const waits = stillWaiting();
       const { profile: now } = await askPeople('profile-get', { self: true, preview: false });
       if (waits() && now.relationship !== 'blocked') openProfileEditor(now, refresh);
       return { ok: true };

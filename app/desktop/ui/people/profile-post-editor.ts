@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../page/kit/failure.ts';
 import { countAsTyped, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
-import { firstClickOnly } from '../../../page/kit/ignore-double-click.ts';
+import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
@@ -20,7 +20,7 @@ import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 /** The next file comes up under the pointer. */
-const once = firstClickOnly('button');
+const once = ignoreDoubleClicks('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
 

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { t } from '../../../page/texts.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 import type { AvatarTarget } from '../../../shared/layers/layer-contents.ts';
-import type { PersonMarks } from '../../../shared/membership/badges.ts';
+import type { PersonBadges } from '../../../shared/membership/badges.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { followMembership } from '../account/membership.ts';
 import type { Guests } from '../chat/guests.ts';
@@ -23,7 +23,7 @@ import { shareOriginal } from '../sharing/share-original.ts';
 import { checkSharedFocus, openPublicChat } from '../writing/linked-message.ts';
 import { friendPicker } from './friend-picker.ts';
 
-type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonMarks>;
+type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonBadges>;
 type GuestName = Guests['published']['name'];
 
 /** Of a chat line, where an account wrote it. */

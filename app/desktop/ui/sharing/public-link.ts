@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { ShareKind } from '../../../shared/addresses/share-target.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { waiting } from '../ground/still-waiting.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
 import { shareOriginal } from './share-original.ts';
@@ -18,7 +18,7 @@ async function publicLink(kind: ContentKind, id: string) {
 }
 
 export async function sharePublicly(kind: ContentKind, id: string): Promise<string> {
-  const waits = waiting();
+  const waits = stillWaiting();
   const { url, preview } = await publicLink(kind, id);
   if (!waits()) return url;
   const chronicle = async () => shareOriginal(kind as ShareKind, id);

@@ -1,4 +1,5 @@
-// What a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one to hear nothing of.
+// Bookmarks, and what else a reader keeps of somebody's post for themselves: a bookmark, a discussion to follow, or one
+// to hear nothing of.
 
 import { counted } from '../../../page/kit/count.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -13,7 +14,7 @@ export function sayWhy(around: Pick<Around, 'say'>, error: unknown): void {
 }
 
 /** Gives the marks as they are now, or nothing when it didn't work. */
-export async function turnMark(
+export async function toggleBookmark(
   around: Around,
   { id, actions }: LayerContent,
   kind: keyof ContentMarks,

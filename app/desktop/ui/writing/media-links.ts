@@ -2,7 +2,7 @@
 
 import { createMediaLinks } from '../../../page/media-links.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
-import { makeWay } from '../ground/close-dialogs-behind.ts';
+import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 
@@ -10,7 +10,7 @@ import { appState } from '../ground/state.ts';
 export function openLink(address: string): void {
   const target = parseTarget(address);
   if (!target) return void requestOrTell('open-share-service', address);
-  const leave = makeWay();
+  const leave = closeDialogsBehind();
   const toProfile = target.type === 'public-share' && /user|profile/.test(target.kind);
   void requestOrTell('open-link', address).then((opened) => {
     // Another profile opens above the one in which the link stands, and all else behind it.

@@ -1,4 +1,4 @@
-// How all pages are: what they draw themselves, what failed on them, and what the server knows of them.
+// The health of all pages: what they draw themselves, what failed on them, and what the server knows of them.
 import { type NavigationHealth, navigationHealth } from '../../../../shared/console/navigation-health.ts';
 import type { ShellActions } from '../../../../shared/console/shell-actions.ts';
 import type { Session } from './session.ts';
@@ -8,18 +8,18 @@ import { type StorageWarning, storageWarning } from './storage-warning.ts';
 const SUMMARY_EVERY = 30_000;
 const STORAGE_EVERY = 60_000;
 
-export interface Marks extends NavigationHealth {
+export interface PagesHealth extends NavigationHealth {
   readonly storage: StorageWarning | undefined;
   /** Asks the server when it is time, or at once. */
   ask(now?: true): Promise<void>;
 }
 
-export function createMarks(
+export function createPagesHealth(
   session: Session,
   redraw: () => void,
   /** What the server knows of the pages. */
   heard: (reply: ShellActions['admin-nav-health']['out']) => void,
-): Marks {
+): PagesHealth {
   const health = navigationHealth();
   let storage: StorageWarning | undefined;
   const next = { summary: 0, storage: 0 };

@@ -1,7 +1,7 @@
 // "Alles aktualisieren": the server reads every page anew, past its caches.
 import { toTheSecond } from '../../../../shared/console/formats.ts';
 import { isPage, PAGES } from '../../../../shared/console/pages.ts';
-import type { Marks } from './health.ts';
+import type { PagesHealth } from './health.ts';
 import type { Notice } from './notice.ts';
 import type { Session } from './session.ts';
 import type { Stage } from './stage.ts';
@@ -9,7 +9,7 @@ import type { Stage } from './stage.ts';
 export interface RefreshParts {
   readonly session: Session;
   readonly stage: Stage;
-  readonly marks: Marks;
+  readonly marks: PagesHealth;
   readonly notice: Notice;
 }
 

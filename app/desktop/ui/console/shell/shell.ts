@@ -21,7 +21,7 @@ import { createDoor } from './door.ts';
 import { frame } from './frame.ts';
 import { givenPage } from './given-page.ts';
 import { createHeaderButtons } from './header-buttons.ts';
-import { createMarks, type Marks } from './health.ts';
+import { createPagesHealth, type PagesHealth } from './health.ts';
 import { foldGroups } from './navigation.ts';
 import { createNotice } from './notice.ts';
 import { viewHealth } from './page-health.ts';
@@ -40,7 +40,7 @@ const fragment = () => location.hash.slice(1);
 export interface Shell {
   readonly session: Session;
   readonly stage: Stage;
-  readonly marks: Marks;
+  readonly marks: PagesHealth;
   go(page: string): void;
   draw(): void;
   keepPace(settings: ConsoleDisplaySettings): void;
@@ -84,7 +84,9 @@ export function openShell(areas: Areas): Shell {
     changed,
     pace: keepPace,
   });
-  const marks = createMarks(session, draw, (reply) => standing.told(reply.pages.overview, fieldsOf(reply).serverTime));
+  const marks = createPagesHealth(session, draw, (reply) =>
+    standing.told(reply.pages.overview, fieldsOf(reply).serverTime),
+  );
   const may = (right: string) => session.isOpen && !host.offline && session.rights.effective[right] === true;
 
   function identity(): string {
