@@ -1,7 +1,7 @@
 // Idempotency keys: what a request has made, for good. After a lost answer people press once more, and may have changed
 // their words meanwhile: then what is there takes the newest ones.
 import type { DatabaseSync } from 'node:sqlite';
-import { hashOf } from './account/accounts.ts';
+import { hashOf } from './hash.ts';
 import { migrate } from './migrations.ts';
 
 const STEPS = [

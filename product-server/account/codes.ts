@@ -5,8 +5,8 @@ import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';
 import { Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
+import { hashOf } from '../hash.ts';
 import { createRateLimit, LEFT_BY_STRANGERS, type OwnersRateLimit } from '../rate-limits.ts';
-import { hashOf } from './accounts.ts';
 
 const AGAIN = 30;
 const TRIES = 5;

@@ -5,8 +5,8 @@ import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { temporary } from '../../tests/temporary.ts';
+import { hashOf } from '../hash.ts';
 import { startProductServer } from '../server.ts';
-import { hashOf } from './accounts.ts';
 import { openAccount } from './actions.ts';
 
 test('a ticket signs in one page, once, and only by a cookie', async (t) => {

@@ -6,8 +6,9 @@ import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
+import { hashOf } from '../hash.ts';
 import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
-import { type Account, hashOf } from './accounts.ts';
+import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { challenge, requestId } from './shapes.ts';
 

@@ -6,8 +6,9 @@ import { CHALLENGE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
+import { hashOf } from '../hash.ts';
 import { createOwnersRateLimit, createRateLimit } from '../rate-limits.ts';
-import { type Account, hashOf } from './accounts.ts';
+import type { Account } from './accounts.ts';
 import { stepOf } from './authenticator.ts';
 import { isPassword } from './passwords.ts';
 

@@ -1,8 +1,8 @@
 // What somebody wants to pay for: it waits for a day. Only the payment page confirms it, by the secret in its address.
 import { randomBytes } from 'node:crypto';
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
-import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { hashOf } from '../hash.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';

@@ -11,8 +11,8 @@ import {
   type SupportPaymentLinks,
 } from '../../app/shared/console/billing-actions.ts';
 import { fileSecrets } from '../../platform/system/key-secrets.ts';
-import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { hashOf } from '../hash.ts';
 import { changedMeanwhile, type Setting } from '../settings.ts';
 import { publicAddress } from './billing-settings.ts';
 import { MODE, PROVIDER_NAMES } from './invoices.ts';

@@ -11,9 +11,9 @@ import {
 } from '../../app/shared/console/archive-actions.ts';
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
-import { hashOf } from '../account/accounts.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
+import { hashOf } from '../hash.ts';
 import { seconds } from '../seconds.ts';
 import { createContextOf, type KeptRow, previewOf, publicContextOf } from './kept-texts.ts';
 import { migrateReports } from './report-tables.ts';

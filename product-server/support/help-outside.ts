@@ -1,10 +1,10 @@
 // The service outside that answers questions and writes down spoken ones, as far as the owner's settings and limits go.
 // Beyond them, the guide answers.
 import type { Language } from '../../app/shared/texts/language.ts';
-import { hashOf } from '../account/accounts.ts';
 import type { HelpQuestion } from '../ai/help-service.ts';
 import type { Use } from '../ai/uses.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { hashOf } from '../hash.ts';
 import { LINE_HAS, lineOf, withoutLine } from '../networks.ts';
 import { withTimeout } from '../timeout.ts';
 import { helpSettingsOf } from './help-settings.ts';

@@ -1,8 +1,8 @@
 // Who has done what with a message: each of them counts once for each thing.
 import type { DeliveryCounters } from '../../app/shared/console/messages-actions.ts';
 import type { Receipt } from '../../app/shared/support/service-messages.ts';
-import { hashOf } from '../account/accounts.ts';
 import type { Ground } from '../endpoint.ts';
+import { hashOf } from '../hash.ts';
 
 /** Whom a message is for: an account, or a guest's page. Nobody learns from it who that is. */
 export const scopeOf = (account: string | undefined, page: string): string =>

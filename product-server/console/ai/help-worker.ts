@@ -2,8 +2,8 @@
 import type { AiWorker, HelpAssistantOverview } from '../../../app/shared/console/ai-actions.ts';
 import { GUIDE } from '../../../app/shared/support/guide/guide.ts';
 import { releaseInfo } from '../../../app/shared/updates/release-info.ts';
-import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
+import { hashOf } from '../../hash.ts';
 import { seconds } from '../../seconds.ts';
 import { openHelpOutside } from '../../support/help-outside.ts';
 import { HELP_SERIAL, helpSettingsOf } from '../../support/help-settings.ts';

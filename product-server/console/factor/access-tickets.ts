@@ -3,9 +3,9 @@
 //   const ticket = operators.tickets.issue(token);        `admin-control-access`
 //   const token = operators.tickets.take(ticket);         `review.php/access`; nothing once it is used, late or made up
 import { randomBytes } from 'node:crypto';
-import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
 import { createExpiringMap } from '../../expiring-map.ts';
+import { hashOf } from '../../hash.ts';
 
 const LIFETIME = 60_000;
 

@@ -1,7 +1,7 @@
 // Which sign-ins have unlocked the console, and until when.
 import type { Clock } from '../../../platform/time/clock.ts';
-import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
+import { hashOf } from '../../hash.ts';
 import { migrate } from '../../migrations.ts';
 import type { Operator } from '../operators.ts';
 

@@ -8,8 +8,8 @@ import type {
   MessagesActions,
 } from '../../../app/shared/console/messages-actions.ts';
 import { wholeIn } from '../../../app/shared/support/service-messages.ts';
-import { hashOf } from '../../account/accounts.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
+import { hashOf } from '../../hash.ts';
 import { id, revision } from '../../schemas.ts';
 import { changedMeanwhile } from '../../settings.ts';
 import { draft, messageSettings } from '../../support/message-shape.ts';

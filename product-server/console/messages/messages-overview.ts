@@ -7,8 +7,8 @@ import {
   type ReceiverCoverage,
 } from '../../../app/shared/console/messages-actions.ts';
 import type { Text } from '../../../app/shared/texts/sources.ts';
-import { hashOf } from '../../account/accounts.ts';
 import type { Ground } from '../../endpoint.ts';
+import { hashOf } from '../../hash.ts';
 import { seconds } from '../../seconds.ts';
 import { expiryOf, type WrittenMessage } from '../../support/written-messages.ts';
 import type { Operator } from '../operators.ts';

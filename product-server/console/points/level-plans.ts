@@ -1,8 +1,8 @@
 // Telling of levels that were reached without a word: first what would be told, then exactly that.
 import type { LevelPlan, PointsActions } from '../../../app/shared/console/points-actions.ts';
 import { groupOf, markOf } from '../../../app/shared/levels/levels.ts';
-import { hashOf } from '../../account/accounts.ts';
 import { type Ground, type Member, Refused } from '../../endpoint.ts';
+import { hashOf } from '../../hash.ts';
 
 type Wanted = PointsActions['admin-xp-feed-plan']['in'];
 
