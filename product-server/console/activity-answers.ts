@@ -55,23 +55,23 @@ const filters = {
 };
 
 export function activityArea({ search, find, clock }: Ground): Area<ActivityActions, typeof ACTIVITY_ACTIONS> {
-  /** `rest` is what the answer says beside its entries, for where the next page begins. */
+  /** `restOfAnswer` is what the answer says beside its entries, for where the next page begins. */
   async function list(
-    wanted: ActivityActions['admin-activity-export']['in'],
+    filter: ActivityActions['admin-activity-export']['in'],
     operator: Operator,
     most: number,
-    rest: (next: string | null) => object,
+    restOfAnswer: (next: string | null) => object,
   ): Promise<never> {
     const { member, rights } = operator;
-    const { query = '', actor = '', eventAction = '', outcome = '', cursor } = wanted;
-    const words = searchWords(query);
+    const { query = '', actor = '', eventAction = '', outcome = '', cursor } = filter;
+    const wordsSought = searchWords(query);
     const held = Object.entries(rights.effective).flatMap(([name, allowed]) => (allowed ? [name] : []));
     const { parts, self } = scopeOf(operator);
     const archived = rights.effective['admin-archive'] ? parts : [];
     const reader = [JSON.stringify(parts), JSON.stringify(archived), self] as const;
     // Owners also read what an older server did.
     const allowed = rights.role === 'owner' ? null : JSON.stringify(held);
-    const sought = words.length > 0 ? [JSON.stringify(words)] : [];
+    const sought = wordsSought.length > 0 ? [JSON.stringify(wordsSought)] : [];
     const rowsFrom = (from: number, read: Read) => {
       const narrowed = [from, allowed, member.id, actor.trim(), eventAction.trim(), outcome] as const;
       return read(sought.length > 0 ? SEARCHED : LISTED, ...reader, ...narrowed, most + 1, ...sought);
@@ -85,7 +85,7 @@ export function activityArea({ search, find, clock }: Ground): Area<ActivityActi
     }
     const [found] = await search(ENTRIES, ...reader, JSON.stringify(numbers.slice(0, most)));
     const next = numbers.length > Number(found?.count) ? String(found?.last) : null;
-    const frame = JSON.stringify({ ok: true, serverTime: seconds(clock.now()), ...rest(next) });
+    const frame = JSON.stringify({ ok: true, serverTime: seconds(clock.now()), ...restOfAnswer(next) });
     const entries = found?.entries as Uint8Array;
     return new ReadyJson([Buffer.from(`${frame.slice(0, -1)},"items":[`), entries, Buffer.from(']}')]) as never;
   }

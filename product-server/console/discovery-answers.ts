@@ -51,15 +51,16 @@ export function discoveryArea({ settings, clock, sitePage }: Ground): Area<Disco
             blockchain: object({ enabled: literal(false), publicProofs: literal(false), ...PLAN_SHAPE.entries }),
           }),
         ]),
-        async first(wanted, operator) {
+        async first(discoveryChange, operator) {
           operator.log(target);
           // Whether a text is there doesn't depend on which it is.
           const pages = await inspect(sitePage);
           return () => {
             const { purpose, network } =
-              wanted.section === 'blockchain' ? wanted.blockchain : discovery.now().values.blockchain;
-            const changes = wanted.section === 'seo' ? wanted.languages : { blockchain: { purpose, network } };
-            const { before, after } = discovery.change(wanted.revision, changes);
+              discoveryChange.section === 'blockchain' ? discoveryChange.blockchain : discovery.now().values.blockchain;
+            const changes =
+              discoveryChange.section === 'seo' ? discoveryChange.languages : { blockchain: { purpose, network } };
+            const { before, after } = discovery.change(discoveryChange.revision, changes);
             operator.log(target, before, after);
             return state(operator, pages);
           };

@@ -34,13 +34,13 @@ export const discoveryOf = (settings: Settings) =>
 /** For `web-pages.ts`: "title_de" and so on, each where somebody wrote one. */
 export function discoveryOnPages(settings: Settings) {
   const discovery = discoveryOf(settings);
-  const known = (language: Language, name: keyof SeoLanguageEntry) => () => {
+  const seoTextOf = (language: Language, name: keyof SeoLanguageEntry) => () => {
     const written = discovery.now().values[language][name].trim();
     return written ? { text: written } : undefined;
   };
   return Object.fromEntries(
     LANGUAGES.flatMap((language) =>
-      (['keywords', 'title', 'description'] as const).map((name) => [`${name}_${language}`, known(language, name)]),
+      (['keywords', 'title', 'description'] as const).map((name) => [`${name}_${language}`, seoTextOf(language, name)]),
     ),
   );
 }

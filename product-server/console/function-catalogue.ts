@@ -83,7 +83,7 @@ export function catalogueOf(pages: readonly ConsolePage[]): FeatureCatalogEntry[
   const placed = ROWS.map((row) => ({ ...row, place: placeOf(row) }));
   return pages.map((page) => {
     const { label, group, description = '', right } = PAGES[page];
-    const own = placed.filter(({ place, name }) => place === page || name === right);
+    const rowsOfPage = placed.filter(({ place, name }) => place === page || name === right);
     const settings = SETTINGS[page] ?? [];
     const [settingsGroup] = settings;
     return {
@@ -91,7 +91,7 @@ export function catalogueOf(pages: readonly ConsolePage[]): FeatureCatalogEntry[
       title: label,
       group,
       description,
-      controls: [...own.map((row) => row.label), ...settings.flatMap(namesIn)].join(' · '),
+      controls: [...rowsOfPage.map((row) => row.label), ...settings.flatMap(namesIn)].join(' · '),
       page,
       ...(settingsGroup && { settingsGroup }),
     };

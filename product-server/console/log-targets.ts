@@ -77,9 +77,9 @@ const payerIn = (table: string) => `(SELECT username FROM ${table} AS paid JOIN 
 const REPORTED = `iif(reports.kind IN ('comment', 'profile-comment') AND title <> '',
   replace('${nameOfThing({ kind: 'comment', title: '%' })}', '%', title), title)`;
 
-/** `told` makes words of a thing's title and its author's id. Deleted things have both in the archive's copy. */
-function nameFor({ parts, archived, self }: LogReader, told: (title: string, author: string) => string): string {
-  const seen = (part: string) => `${within(part, archived)} AND copy.author IS NOT ${self}`;
+/** `nameOf` makes words of a thing's title and its author's id. Deleted things have both in the archive's copy. */
+function nameFor({ parts, archived, self }: LogReader, nameOf: (title: string, author: string) => string): string {
+  const isVisibleCopy = (part: string) => `${within(part, archived)} AND copy.author IS NOT ${self}`;
   return `CASE operator_log.kind
     WHEN 'setting' THEN '${JSON.stringify(SETTINGS)}' ->> operator_log.target
     WHEN 'user' THEN (SELECT username FROM accounts WHERE id = operator_log.target)
@@ -92,19 +92,19 @@ function nameFor({ parts, archived, self }: LogReader, told: (title: string, aut
     WHEN 'appeal' THEN (SELECT coalesce(username, guests.name) FROM appeals
       LEFT JOIN accounts ON accounts.id = substr(person, 3) LEFT JOIN guests ON guests.id = person
       WHERE appeals.id = operator_log.target)
-    WHEN 'report' THEN (SELECT ${told(REPORTED, 'reports.author')} FROM reports
+    WHEN 'report' THEN (SELECT ${nameOf(REPORTED, 'reports.author')} FROM reports
       WHERE reports.id = operator_log.target AND ${within('part', parts)} AND reports.author IS NOT ${self})
-    WHEN 'case' THEN (SELECT ${told(COPIED, 'copy.author')}
+    WHEN 'case' THEN (SELECT ${nameOf(COPIED, 'copy.author')}
       FROM deletion_cases AS cases CROSS JOIN protected_copies AS copy USING (number)
-      WHERE cases.removal = operator_log.target AND ${seen('part')})
+      WHERE cases.removal = operator_log.target AND ${isVisibleCopy('part')})
     ELSE coalesce(
-      iif(operator_log.kind = 'content', (SELECT ${told('title', 'author')} FROM layer_contents
+      iif(operator_log.kind = 'content', (SELECT ${nameOf('title', 'author')} FROM layer_contents
         WHERE id = operator_log.target AND ${within('type', parts)}), NULL),
-      iif(operator_log.kind = 'rating', (SELECT ${told(rated('kind', 'rating_names.target'), 'account')} FROM rating_names
+      iif(operator_log.kind = 'rating', (SELECT ${nameOf(rated('kind', 'rating_names.target'), 'account')} FROM rating_names
         WHERE id = operator_log.target AND ${within("'rating'", parts)}), NULL),
-      iif(${within('operator_log.kind', `'${JSON.stringify(PUBLIC_KINDS)}'`)}, (SELECT ${told(COPIED, 'copy.author')}
+      iif(${within('operator_log.kind', `'${JSON.stringify(PUBLIC_KINDS)}'`)}, (SELECT ${nameOf(COPIED, 'copy.author')}
         FROM protected_copies AS copy WHERE copy.target = operator_log.target AND copy.kind = operator_log.kind
-          AND ${seen("iif(copy.kind = 'content', record ->> 'type', copy.kind)")}
+          AND ${isVisibleCopy("iif(copy.kind = 'content', record ->> 'type', copy.kind)")}
         ORDER BY number DESC LIMIT 1), NULL)) END`;
 }
 

@@ -63,16 +63,16 @@ export function operatingArea({ settings, proofs, clock }: Ground): Area<Operati
           log(target);
           const { fields, guarded = [], wrong, applies }: Group = OPERATING_GROUPS[group];
           const shapes = Object.entries(fields).map(([key, { shape }]) => [key, shape] as const);
-          const wanted = check(object(Object.fromEntries(shapes)), values);
-          const refusal = wrong?.(wanted);
+          const newValues = check(object(Object.fromEntries(shapes)), values);
+          const refusal = wrong?.(newValues);
           if (refusal !== undefined) throw Refused.of(refusal);
           const now: Readonly<Record<string, unknown>> = operating.now().values;
-          if (guarded.some((key) => wanted[key] && !now[key])) {
+          if (guarded.some((key) => newValues[key] && !now[key])) {
             if (!password) throw Refused.of('Zum Einschalten ist dein Inhaberpasswort nötig.', 403);
             await proofs.own(member, password);
           }
           return () => {
-            const { before, after } = operating.change(revision, wanted);
+            const { before, after } = operating.change(revision, newValues);
             log(target, before, after);
             return { settings: { ...after, revision: operating.now().revision }, applies };
           };

@@ -148,13 +148,13 @@ export function openOperators(
     answer: Change<object, object>,
     fields: unknown,
     operator: Operator,
-    begun: Omit<LogEntry, 'outcome'>,
+    logStart: Omit<LogEntry, 'outcome'>,
     enter: () => void,
   ): Promise<object> {
     const write = answer.isQuestion?.(fields) ? () => {} : log.write;
     const known = answer.about && safeParse(answer.takes, fields);
     const target = known?.success ? answer.about?.(known.output) : undefined;
-    let entry: LogEntry = { ...begun, outcome: 'unknown', target };
+    let entry: LogEntry = { ...logStart, outcome: 'unknown', target };
     let end: LogOutcome = 'ok';
     const later: (() => void)[] = [];
     const acting: Acting = {
@@ -166,16 +166,16 @@ export function openOperators(
       afterwards: (run) => void later.push(run),
       goesOn() {
         end = 'unknown';
-        return begun.request;
+        return logStart.request;
       },
     };
-    let out: object;
+    let result: object;
     try {
       enter();
       const wanted = check(answer.takes, fields);
       if (answer.first) write(entry);
       const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
-      out = inTransaction(database, () => {
+      result = inTransaction(database, () => {
         const out = run();
         write({ ...entry, outcome: end });
         return out;
@@ -187,7 +187,7 @@ export function openOperators(
       throw error;
     }
     for (const run of later) run();
-    return out;
+    return result;
   }
 
   const operators: Operators = {

@@ -17,13 +17,13 @@ import { id, layerId } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import type { Area } from './console-answers.ts';
 
-const named = { source: pipe(string(), maxLength(100)), id };
-const seen = { ...named, version: pipe(string(), maxLength(100)) };
+const reportKey = { source: pipe(string(), maxLength(100)), id };
+const seenReport = { ...reportKey, version: pipe(string(), maxLength(100)) };
 const staffNote = pipe(string(), maxLength(NOTE_LENGTH));
 /** The weight of the last row before, and its number. */
 const cursor = pipe(string(), regex(/^(?:\d{1,15}(?:-\d{1,15}){3})?$/));
 /** How many waited when somebody looked. */
-const others = exactOptional(pipe(string(), regex(/^\d{1,15}(?:-\d{1,15}){2}$/)));
+const othersSeen = exactOptional(pipe(string(), regex(/^\d{1,15}(?:-\d{1,15}){2}$/)));
 
 export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS_ACTIONS> {
   const cards = createReportCards(ground);
@@ -51,23 +51,23 @@ export function reportsArea(ground: Ground): Area<ReportsActions, typeof REPORTS
         },
       },
       'admin-content-report-update': {
-        takes: object({ ...seen, status: picklist(REPORT_STATES), staffNote, others }),
+        takes: object({ ...seenReport, status: picklist(REPORT_STATES), staffNote, others: othersSeen }),
         run(wanted, operator) {
           handling.update(wanted, operator);
           return {};
         },
       },
       'admin-content-report-delete': {
-        takes: object({ ...seen, staffNote, requestId: id }),
+        takes: object({ ...seenReport, staffNote, requestId: id }),
         about: ({ id }) => ({ kind: 'report', id }),
         run(wanted, operator) {
           handling.remove(wanted, operator);
           return { deleted: true };
         },
       },
-      'admin-content-report-chat-detail': { takes: object(seen), run: handling.review },
+      'admin-content-report-chat-detail': { takes: object(seenReport), run: handling.review },
       'admin-content-report-chat-resolve': {
-        takes: object({ ...named, room: layerId }),
+        takes: object({ ...reportKey, room: layerId }),
         run(wanted, operator) {
           handling.resolve(wanted, operator);
           return { deleted: true, resolved: true };

@@ -64,13 +64,13 @@ export function openRoles(
   /** What this server doesn't do at all, nobody may. */
   const withheld: readonly RightName[] = command ? [] : ['admin-console'];
   migrate(database, 'operator-roles', STEPS);
-  const beside = openGivenRights({ database });
+  const givenRights = openGivenRights({ database });
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
-  const given = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
-  const give = database.prepare('INSERT OR REPLACE INTO operator_roles VALUES (?, ?)');
+  const findGivenRole = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
+  const writeRole = database.prepare('INSERT OR REPLACE INTO operator_roles VALUES (?, ?)');
   const policy = database.prepare('SELECT revision FROM operator_policy');
   const renew = database.prepare('UPDATE operator_policy SET revision = lower(hex(randomblob(32)))');
-  const everybody = database.prepare(`SELECT id, username, role FROM accounts JOIN account_roles ON account = id
+  const listOperators = database.prepare(`SELECT id, username, role FROM accounts JOIN account_roles ON account = id
     WHERE role <> 'user' AND id IN (SELECT account FROM operator_roles UNION
       SELECT id FROM operator_start_roles CROSS JOIN accounts ON accounts.username = operator_start_roles.username)
     ORDER BY instr('owner admin moderator', role), username COLLATE NOCASE`);
@@ -83,32 +83,32 @@ export function openRoles(
   accounts.whenRemoved((id) => void endStart.run(id));
 
   const start = rolesIn(fromStart);
-  const before = database.prepare('SELECT username, role FROM operator_start_roles').all();
+  const earlierStartRoles = database.prepare('SELECT username, role FROM operator_start_roles').all();
   // A full disk keeps no server from starting: it only writes what is new.
-  if (!isDeepStrictEqual(Object.fromEntries(before.map(({ username, role }) => [username, role])), start)) {
+  if (!isDeepStrictEqual(Object.fromEntries(earlierStartRoles.map(({ username, role }) => [username, role])), start)) {
     inTransaction(database, () => {
       removeStart.run();
       for (const each of Object.entries(start)) addStart.run(...each);
-      beside.endOutdated();
+      givenRights.endOutdated();
       renew.run();
     });
   }
 
   const revision = () => String(policy.get()?.revision);
   /** Worked out once. What is undone has its earlier revision again. */
-  let known = { revision: '', groups: [] as readonly Group[], operators: new Map<string, Operator>() };
-  function now(): typeof known {
+  let cached = { revision: '', groups: [] as readonly Group[], operators: new Map<string, Operator>() };
+  function currentPolicy(): typeof cached {
     const newest = revision();
-    if (known.revision !== newest) known = { revision: newest, groups: beside.groups(), operators: new Map() };
-    return known;
+    if (cached.revision !== newest) cached = { revision: newest, groups: givenRights.groups(), operators: new Map() };
+    return cached;
   }
   function operatorOf(id: string, role: Role): Operator {
     if (role === 'user') return NOBODY;
-    const { groups, operators } = now();
+    const { groups, operators } = currentPolicy();
     const before = operators.get(id);
     // An account that the server's start names may begin at any time.
     if (before?.role === role) return before;
-    const operator = workOut(role, beside.of(id, role, groups), withheld);
+    const operator = workOut(role, givenRights.of(id, role, groups), withheld);
     operators.set(id, operator);
     return operator;
   }
@@ -116,25 +116,25 @@ export function openRoles(
   const rightsOf: Roles['rightsOf'] = ({ id }) => operatorOf(id, (find.get(id)?.role ?? 'user') as Role);
   return {
     rightsOf,
-    isGiven: (member) => rightsOf(member).role !== 'owner' && given.get(member.id) !== undefined,
+    isGiven: (member) => rightsOf(member).role !== 'owner' && findGivenRole.get(member.id) !== undefined,
     give(account, role) {
-      give.run(account, role);
-      beside.endOutdated();
+      writeRole.run(account, role);
+      givenRights.endOutdated();
       renew.run();
     },
     revision,
     all: () =>
-      everybody.all().map((row) => {
+      listOperators.all().map((row) => {
         const [id, username] = [String(row.id), String(row.username)];
         return { id, username, ...operatorOf(id, row.role as Role) };
       }),
-    groups: () => now().groups,
+    groups: () => currentPolicy().groups,
     saveGroup(group) {
-      beside.saveGroup(group);
+      givenRights.saveGroup(group);
       renew.run();
     },
     giveBeside({ id, role }, given) {
-      beside.save(id, role, given);
+      givenRights.save(id, role, given);
       renew.run();
     },
   };

@@ -53,7 +53,7 @@ const MENDED_BY: Readonly<Partial<Record<ConsolePage, RightName>>> = {
 export function shellArea(
   { clock }: Ground,
   health: Health,
-  read: ReadPage,
+  readPage: ReadPage,
 ): Area<Omit<ShellActions, 'admin-status'>, Omit<typeof SHELL_ACTIONS, 'admin-status'>> {
   return {
     answers: {
@@ -76,7 +76,7 @@ export function shellArea(
         async run(_, operator) {
           const errors: Partial<Record<ConsolePage, string>> = {};
           for (const page of pagesOf(operator.rights)) {
-            await read(page, { ...operator, anew: true }).catch((error) => {
+            await readPage(page, { ...operator, anew: true }).catch((error) => {
               if (!(error instanceof Refused)) console.error(error);
               errors[page] = error instanceof Refused ? error.message : 'Serverfehler';
             });

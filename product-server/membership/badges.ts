@@ -40,7 +40,7 @@ export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clo
   const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
   const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
   /** Hardly anybody has any. Who once joined an institution or a membership is looked up each time: those end by the clock. */
-  const some = createCache(database, {
+  const mayHaveAny = createCache(database, {
     most: MOST,
     changes: [
       { table: 'memberships', at: 'INSERT', keys: ['new.account'] },
@@ -48,5 +48,7 @@ export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clo
     ],
     find: (account) => mayHave.get(account)?.some === 1,
   });
-  return { of: (account) => (some.get(account) ? JSON.parse(String(find.get(account, clock.now())?.marks)) : NONE) };
+  return {
+    of: (account) => (mayHaveAny.get(account) ? JSON.parse(String(find.get(account, clock.now())?.marks)) : NONE),
+  };
 }

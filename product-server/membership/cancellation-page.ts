@@ -57,7 +57,7 @@ function formPage(language: Language, request: string, typed?: Typed): Reply {
       `<a href="?lang=${each}" lang="${each}" hreflang="${each}"${each === language ? ' aria-current="true"' : ''}>${LANGUAGE_NAMES[each]}</a>`,
   );
   // They would lead away from what was typed.
-  const beside = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
+  const languageLinks = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
   return sitePage(
     language,
     titleIn(language),
@@ -65,7 +65,7 @@ function formPage(language: Language, request: string, typed?: Typed): Reply {
 ${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
 <form method="post"><input type="hidden" name="request" value="${request}">${CANCELLATION_FIELDS.map(field).join('')}
 <button class="btn main">${say('Jetzt kündigen')}</button></form>`,
-    { beside, ...(typed && { status: typed.status }) },
+    { beside: languageLinks, ...(typed && { status: typed.status }) },
   );
 }
 
@@ -78,17 +78,17 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
       const { method, url, headers, body } = request;
       const language = languageOf(url.searchParams.get('lang')) ?? languageAsked(headers['accept-language']);
       if (method !== 'POST') return formPage(language, newId());
-      const sent = Object.fromEntries(new URLSearchParams(await textOf(body)));
+      const fields = Object.fromEntries(new URLSearchParams(await textOf(body)));
       // The form brings it along, so that pressing twice ends one contract.
-      const known = /^[0-9a-f]{32}$/.test(sent.request ?? '') ? String(sent.request) : newId();
+      const requestId = /^[0-9a-f]{32}$/.test(fields.request ?? '') ? String(fields.request) : newId();
       // Forms write every line's end in two signs.
-      const typed = (name: string) => (sent[name] ?? '').replaceAll('\r\n', '\n');
+      const typed = (name: string) => (fields[name] ?? '').replaceAll('\r\n', '\n');
       const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, typed(name)]));
       try {
-        const wanted = check(form, words);
+        const cancellation = check(form, words);
         // Whoever goes back to it, and corrects their address or names another contract, is heard anew.
-        const once = hashOf(known + JSON.stringify(wanted));
-        if (!cancellations.find(once)) {
+        const cancellationKey = hashOf(requestId + JSON.stringify(cancellation));
+        if (!cancellations.find(cancellationKey)) {
           if (forms.isReached(networkOf(request))) {
             throw new Refused(
               'Aus deinem Netzwerk kamen gerade sehr viele Kündigungen. Bitte versuche es in einer Stunde noch einmal.',
@@ -97,7 +97,7 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
           }
           forms.count(networkOf(request));
         }
-        const { id, created } = cancellations.receive(once, wanted, language);
+        const { id, created } = cancellations.receive(cancellationKey, cancellation, language);
         const say = sayIn(language);
         return sitePage(
           language,
@@ -107,7 +107,7 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
         );
       } catch (error) {
         if (!(error instanceof Refused)) throw error;
-        return formPage(language, known, { words, problem: error.message as Text, status: error.status });
+        return formPage(language, requestId, { words, problem: error.message as Text, status: error.status });
       }
     },
   };

@@ -102,7 +102,7 @@ export function createCancellations(
   // Nobody knows what became of those that were under way when the server ended.
   unlessFull(() => database.exec("UPDATE cancellations SET mail = 'failed' WHERE mail = 'sending'"));
 
-  const known = (id: string) => {
+  const findOrRefuse = (id: string) => {
     const row = byNumber.get(numberOf(id));
     if (!row) throw Refused.of('Diese Kündigung gibt es nicht.', 404);
     return row;
@@ -132,25 +132,25 @@ export function createCancellations(
       send(Number(lastInsertRowid), email, created, language).catch(console.error);
       return { id: idOf(lastInsertRowid), created };
     },
-    change(id, state, chosen, hasNone = false) {
-      const { number, state: before, contract } = known(id);
-      if (state === 'completed' && (chosen !== undefined || !hasNone)) {
-        const ended = contracts.find(chosen ?? String(contract ?? ''));
+    change(id, state, contractId, hasNone = false) {
+      const { number, state: before, contract } = findOrRefuse(id);
+      if (state === 'completed' && (contractId !== undefined || !hasNone)) {
+        const ended = contracts.find(contractId ?? String(contract ?? ''));
         if (!ended) throw Refused.of('Bitte zuerst den konkreten Vertrag auswählen.', 409);
         if (goesOn(ended)) {
           throw Refused.of('Dieser Vertrag verlängert sich noch. Beende zuerst die Verlängerung.', 409);
         }
       }
-      change.run(state, chosen ?? null, Number(number));
+      change.run(state, contractId ?? null, Number(number));
       return before as string | null;
     },
     assign(id, contract) {
-      const { number, state, created } = known(id);
+      const { number, state, created } = findOrRefuse(id);
       change.run(state === 'completed' ? 'completed' : 'processing', contract, Number(number));
       return Number(created);
     },
     async sendAgain(id) {
-      const { number, email, created, mail: state, language } = known(id);
+      const { number, email, created, mail: state, language } = findOrRefuse(id);
       if (state !== 'failed') return true;
       return send(Number(number), String(email), Number(created), languageOf(language) ?? 'de');
     },

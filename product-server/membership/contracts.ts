@@ -79,16 +79,16 @@ export function createContracts(
     `SELECT ${COLUMNS} FROM contracts WHERE account = ? AND ifnull(institution, '') = ?
       ORDER BY state IN ('active', 'resting') DESC, began DESC LIMIT 1`,
   );
-  const paid = database.prepare(
+  const findMonthly = database.prepare(
     `SELECT monthly FROM contracts WHERE institution = ? AND ${runsAt('?')} ORDER BY began DESC LIMIT 1`,
   );
-  const due = database.prepare(
+  const findDue = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE state = 'active' AND paid_until <= ? ORDER BY paid_until LIMIT 1`,
   );
-  const awake = database.prepare(
+  const findAwake = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE state = 'resting' AND wakes <= ? ORDER BY wakes LIMIT 1`,
   );
-  const rest = database.prepare("UPDATE contracts SET state = 'resting', wakes = ? WHERE id = ?");
+  const letRest = database.prepare("UPDATE contracts SET state = 'resting', wakes = ? WHERE id = ?");
   const wake = database.prepare("UPDATE contracts SET wakes = 0 WHERE account = ? AND state = 'resting'");
   const wakeInstitutions = database.prepare(
     "UPDATE contracts SET wakes = 0 WHERE state = 'resting' AND wakes IS NULL AND institution IS NOT NULL",
@@ -103,7 +103,7 @@ export function createContracts(
   const end = database.prepare(
     "UPDATE contracts SET state = 'canceled' WHERE id = ? AND state IN ('active', 'resting', 'past_due')",
   );
-  const over = database.prepare("UPDATE contracts SET state = 'refunded', paid_until = ? WHERE id = ?");
+  const endRefunded = database.prepare("UPDATE contracts SET state = 'refunded', paid_until = ? WHERE id = ?");
   const endAll = database.prepare(
     `UPDATE contracts SET state = 'canceled', paid_until = min(paid_until, ?1)
       WHERE account = ?2 AND state IN ('active', 'resting', 'canceled')`,
@@ -123,12 +123,12 @@ export function createContracts(
     wasPilot = isPilot;
   }
 
-  const nextDue = () => contractIn(due.get(clock.now()) ?? awake.get(clock.now()));
+  const nextDue = () => contractIn(findDue.get(clock.now()) ?? findAwake.get(clock.now()));
   /** `unknown`: since when nobody knows whether it was paid. Then it isn't charged. */
   function goOn(contract: Contract, unknown?: number): void {
     const now = clock.now();
     const opens = access.opensAt(contract);
-    if (opens === null || opens > now) return void rest.run(opens, contract.id);
+    if (opens === null || opens > now) return void letRest.run(opens, contract.id);
     // A block may have come and gone while the server was off.
     const wasOut = contract.state === 'resting' || opens > contract.paidUntil;
     const since = wasOut ? Math.max(opens, unknown ?? now) : undefined;
@@ -166,7 +166,7 @@ export function createContracts(
         invoices.refund(booking, reason);
         const paid = contracts.find(contract ?? '');
         const isOver = paid !== undefined && Number(periodEnd) > now && contracts.runs(paid);
-        if (isOver) over.run(now, paid.id);
+        if (isOver) endRefunded.run(now, paid.id);
         return isOver;
       });
     },
@@ -183,7 +183,7 @@ export function createContracts(
       for (let contract = nextDue(); contract; contract = nextDue()) goOn(contract, backup);
     },
     lookAgain: (account) => void wake.run(account),
-    paidFor: (institution) => Number(paid.get(institution, clock.now())?.monthly ?? 0),
+    paidFor: (institution) => Number(findMonthly.get(institution, clock.now())?.monthly ?? 0),
   };
   return contracts;
 }

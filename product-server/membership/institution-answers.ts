@@ -34,7 +34,7 @@ export function institutionAnswers({
   accounts,
   membership: { institutions },
 }: Ground): Answers<InstitutionActions, typeof INSTITUTION_ACTIONS> {
-  const changed = ({ id }: Member) => ({ user: accounts.recordOf(accounts.find(id) as Account) });
+  const userRecord = ({ id }: Member) => ({ user: accounts.recordOf(accounts.find(id) as Account) });
   const organizationId = string();
 
   return {
@@ -50,7 +50,7 @@ export function institutionAnswers({
       takes: object({ organization: institutionShape }),
       run({ organization }, { member }) {
         institutions.create(member.id, organization);
-        return changed(member);
+        return userRecord(member);
       },
     },
     'organization-save': {
@@ -64,7 +64,7 @@ export function institutionAnswers({
       takes: object({ organizationId, authorized }),
       run({ organizationId }, { member }) {
         institutions.accept(organizationId, member.id);
-        return changed(member);
+        return userRecord(member);
       },
     },
     'organization-invite': {

@@ -79,7 +79,7 @@ function priceIn({ pilotFree, companyMaxSeats }: ReturnType<Terms['now']>): Text
     : 'Je volle 1.000 Euro bezahlter Monatsgebühr ist ein Vertreterzugang enthalten, bis zu einer Höchstzahl.';
 }
 
-const taken = () => new Refused('Du vertrittst schon eine Institution.', 409);
+const alreadySpeaks = () => new Refused('Du vertrittst schon eine Institution.', 409);
 
 export function createInstitutions(
   { database, accounts, blockedPeople }: Pick<Ground, 'database' | 'accounts' | 'blockedPeople'>,
@@ -110,7 +110,7 @@ export function createInstitutions(
     `SELECT account AS id, username, status FROM representatives JOIN accounts ON accounts.id = account
       WHERE institution = ? ORDER BY number LIMIT ${MEMBER_PAGE + 1} OFFSET ?`,
   );
-  const count = database.prepare('SELECT count(*) AS count FROM representatives WHERE institution = ?');
+  const countRepresentatives = database.prepare('SELECT count(*) AS count FROM representatives WHERE institution = ?');
   const join = database.prepare('INSERT INTO representatives (institution, account, status) VALUES (?, ?, ?)');
   const find = database.prepare('SELECT status FROM representatives WHERE institution = ? AND account = ?');
   const accept = database.prepare("UPDATE representatives SET status = 'active' WHERE institution = ? AND account = ?");
@@ -162,7 +162,7 @@ export function createInstitutions(
       // Pressed again after a lost answer.
       if (made) return institutions.save(String(made.id), account, facts);
       institutions.refuseNew();
-      if (speaks.get(account)) throw taken();
+      if (speaks.get(account)) throw alreadySpeaks();
       const id = newId();
       inTransaction(database, () => {
         insert.run(id, account, name, kind, employees, color);
@@ -192,7 +192,7 @@ export function createInstitutions(
       if (blockedPeople.between(`u:${account}`, `u:${invited}`)) {
         throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
       }
-      if (Number(count.get(id)?.count) >= seats) {
+      if (Number(countRepresentatives.get(id)?.count) >= seats) {
         throw new Refused('Für diese Institution sind keine weiteren Vertreter vorgesehen.', 409);
       }
       join.run(id, invited, 'invited');
@@ -209,22 +209,22 @@ export function createInstitutions(
       if (!status) throw new Refused('Diese Einladung gibt es nicht mehr.', 404);
       // Pressed again after a lost answer.
       if (status === 'active') return;
-      if (speaks.get(account)) throw taken();
+      if (speaks.get(account)) throw alreadySpeaks();
       accept.run(id, account);
     },
     seatsOf,
-    decide(id, { verified, status, color }, seen) {
+    decide(id, { verified, status, color }, seenRevision) {
       const row = byId.get(id);
       if (!row) throw Refused.of('Diese Institution gibt es nicht mehr.', 404);
-      const before = { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
+      const stateBefore = { verified: row.verified === 1, status: row.status, color: row.color } as InstitutionState;
       // After a lost answer it comes again.
-      if (isDeepStrictEqual(before, { verified, status, color })) return before;
-      if (seen !== undefined && seen !== revisionOf(row)) throw changedMeanwhile();
+      if (isDeepStrictEqual(stateBefore, { verified, status, color })) return stateBefore;
+      if (seenRevision !== undefined && seenRevision !== revisionOf(row)) throw changedMeanwhile();
       inTransaction(database, () => {
         decide.run(Number(verified), status, color, id);
-        if (status !== before.status) terms.accessChanged(String(row.owner));
+        if (status !== stateBefore.status) terms.accessChanged(String(row.owner));
       });
-      return before;
+      return stateBefore;
     },
   };
   return institutions;

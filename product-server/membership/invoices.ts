@@ -65,7 +65,7 @@ const MOST = 500;
 const PROVIDER_PAGE = 100;
 const SELLER: InvoiceParty = { name: 'Tivora' };
 
-const gone = () => new Refused('Diesen Beleg gibt es nicht.', 404);
+const missingInvoice = () => new Refused('Diesen Beleg gibt es nicht.', 404);
 
 /** Others may have the next numbers in their hands: from then on, the moment stands in them. */
 const seriesOf = (at: number) => at && new Date(at).toISOString().replace(/\D/g, '').slice(2, 14);
@@ -76,7 +76,7 @@ export function createInvoices(
 ): Invoices {
   migrateMembership(database);
   const billing = billingOf(settings);
-  const last = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
+  const findLastNumber = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
   const insert = database.prepare('INSERT INTO invoices VALUES (?, ?, ?, ?)');
   const book = database.prepare(
     `INSERT INTO bookings (number, id, document, label, account, institution, organization, contract, provider, remote,
@@ -87,7 +87,7 @@ export function createInvoices(
     `SELECT bookings.*, invoice, EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number) AS isRefunded
       FROM bookings JOIN invoices ON invoices.number = bookings.number WHERE bookings.id = ?`,
   );
-  const all = database.prepare(
+  const listDocuments = database.prepare(
     `SELECT document AS id, label, gross, currency, created FROM bookings
       WHERE account = ? AND ifnull(institution, '') = ? ORDER BY number DESC LIMIT ${MOST}`,
   );
@@ -105,7 +105,7 @@ export function createInvoices(
   function write(
     { account, institution, organization }: Payer,
     invoice: Omit<InvoiceRecord, 'number'>,
-    about: {
+    payment: {
       readonly contract: string | null;
       readonly provider: Provider;
       readonly remote: string;
@@ -113,7 +113,7 @@ export function createInvoices(
       readonly reason?: string;
     },
   ): string {
-    const number = Number(last.get()?.number) + 1;
+    const number = Number(findLastNumber.get()?.number) + 1;
     const { invoicePrefix } = billing.now().values;
     const { at, documents } = restored();
     const label = [invoicePrefix, 'TEST', seriesOf(at), String(number - documents).padStart(6, '0')]
@@ -121,7 +121,7 @@ export function createInvoices(
       .join('-');
     const [id, document] = [newId(), newId()];
     const { created = 0, period_end = 0, net = 0, tax = 0, gross = 0, currency = 'EUR' } = invoice;
-    const { contract, provider, remote, refunds = null, reason = null } = about;
+    const { contract, provider, remote, refunds = null, reason = null } = payment;
     const of = [account, institution, organization, contract, provider, remote] as const;
     const times = [created * 1000, period_end * 1000] as const;
     insert.run(number, document, account, JSON.stringify({ number: label, ...invoice }));
@@ -161,7 +161,7 @@ export function createInvoices(
     lastCharge: ({ id, account }) => Number(charged.get(account, id)?.at ?? 0),
     refund(id, reason) {
       const row = byLedger.get(id);
-      if (!row) throw gone();
+      if (!row) throw missingInvoice();
       const { number: _, ...paid }: InvoiceRecord = JSON.parse(String(row.invoice));
       const { net = 0, tax = 0, gross = 0 } = paid;
       const credit = { ...paid, kind: 'credit', created: seconds(clock.now()) } as const;
@@ -178,7 +178,7 @@ export function createInvoices(
       );
     },
     of: (account, institution = '') =>
-      all.all(account, institution).map(({ id, label, gross, currency, created }) => ({
+      listDocuments.all(account, institution).map(({ id, label, gross, currency, created }) => ({
         id: String(id),
         number: String(label),
         grossCents: Number(gross),
@@ -187,12 +187,12 @@ export function createInvoices(
       })),
     find(account, id) {
       const row = byId.get(id);
-      if (row?.account !== account) throw gone();
+      if (row?.account !== account) throw missingInvoice();
       return JSON.parse(String(row.invoice));
     },
     any(id) {
       const row = byId.get(id);
-      if (!row) throw gone();
+      if (!row) throw missingInvoice();
       return JSON.parse(String(row.invoice));
     },
     observe(provider) {

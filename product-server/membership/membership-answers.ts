@@ -39,18 +39,18 @@ const NOT_OFFERED: Text = 'Gerade bieten wir keine neuen Mitgliedschaften an. La
 const READY = { enabled: true, configured: true, ready: true };
 
 const plan = { kind: exactOptional(picklist(['personal', 'organization'])), organizationId: exactOptional(string()) };
-const given = pipe(string(COMPLETE), trim(), minLength(1, COMPLETE), maxLength(CUSTOMER_LENGTH, COMPLETE));
+const requiredText = pipe(string(COMPLETE), trim(), minLength(1, COMPLETE), maxLength(CUSTOMER_LENGTH, COMPLETE));
 const customer = object({
-  name: given,
-  address: given,
-  postal: given,
-  city: given,
+  name: requiredText,
+  address: requiredText,
+  postal: requiredText,
+  city: requiredText,
   country: pipe(
-    given,
+    requiredText,
     transform((code) => code.toUpperCase()),
     regex(/^[A-Z]{2}$/, 'Bitte das Land als Code mit zwei Buchstaben angeben, zum Beispiel DE.' satisfies Text),
   ),
-  email: pipe(given, mailAddress),
+  email: pipe(requiredText, mailAddress),
 });
 
 /** What can be ordered: the member's own plan, or that of an institution. */
@@ -71,10 +71,17 @@ export function membershipAnswers({
   /** Refuses whoever doesn't own the institution. */
   function offerOf({ kind, organizationId }: PlanOf, account: string): Offer {
     const { values } = billing.now();
-    const open = providers.open();
+    const openProviders = providers.open();
     if (kind !== 'organization' && organizationId === undefined) {
       const closed = values.enabled && values.privateEnabled ? undefined : NOT_OFFERED;
-      return { account, institution: null, organization: null, cents: MEMBERSHIP_PRICE, closed, providers: open };
+      return {
+        account,
+        institution: null,
+        organization: null,
+        cents: MEMBERSHIP_PRICE,
+        closed,
+        providers: openProviders,
+      };
     }
     const { id, name, employees, status, seats } = institutions.owned(organizationId, account);
     const cents = institutionPrice(values, employees);
@@ -86,7 +93,7 @@ export function membershipAnswers({
       cents,
       // Nobody pays for what they can't use.
       closed: status === 'suspended' ? SUSPENDED : isOffered ? undefined : NOT_RELEASED,
-      providers: open.filter((provider) => provider === 'stripe'),
+      providers: openProviders.filter((provider) => provider === 'stripe'),
       seats,
     };
   }

@@ -57,7 +57,7 @@ export function createOrders(
   const bySecret = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE secret = ?`);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE id = ?`);
   const waiting = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE account = ? AND orders.state = 'pending'`);
-  const paid = database.prepare("UPDATE orders SET state = 'paid', booking = ? WHERE id = ?");
+  const markPaid = database.prepare("UPDATE orders SET state = 'paid', booking = ? WHERE id = ?");
   const expire = database.prepare("UPDATE orders SET state = 'expired' WHERE id = ? AND state = 'pending'");
   const expireAll = database.prepare("UPDATE orders SET state = 'expired' WHERE created > ? AND state = 'pending'");
   const forget = database.prepare("DELETE FROM orders WHERE account = ? AND state <> 'paid'");
@@ -94,7 +94,7 @@ export function createOrders(
         if (state === 'paid') return;
         if (state !== 'pending') throw Refused.of('Diese Bestellung gilt nicht mehr.', 409);
         refuseRunning(contracts, order);
-        paid.run(contracts.begin(order, `pi_test${newId()}`), order.id);
+        markPaid.run(contracts.begin(order, `pi_test${newId()}`), order.id);
       }),
     find: (id) => orderIn(byId.get(clock.now(), id)),
     expire: ({ id }) => void expire.run(id),

@@ -131,19 +131,19 @@ export const openPaymentPages: OpenEndpoint = ({ membership: { payments, contrac
   limit: 1024,
   async answer({ method, host, url, body }) {
     const secret = url.searchParams.get('id') ?? '';
-    const found = payments.at(host, secret);
-    if (!found) return page('stripe', 'Diese Adresse gilt nicht.', '', 404);
+    const payment = payments.at(host, secret);
+    if (!payment) return page('stripe', 'Diese Adresse gilt nicht.', '', 404);
     if (method === 'POST') {
       const pressed = new URLSearchParams(await textOf(body)).get('press') ?? 'confirm';
       try {
         // It may have been pressed before: then there is no such button any more.
-        if (Object.hasOwn(found.buttons, pressed)) found.buttons[pressed]?.press();
+        if (Object.hasOwn(payment.buttons, pressed)) payment.buttons[pressed]?.press();
       } catch (error) {
         if (!(error instanceof Refused)) throw error;
-        return page(found.provider, `${error.message} Es wurde nichts abgebucht.`, '', error.status);
+        return page(payment.provider, `${error.message} Es wurde nichts abgebucht.`, '', error.status);
       }
     }
-    const { provider, text, buttons, status } = payments.at(host, secret) ?? found;
+    const { provider, text, buttons, status } = payments.at(host, secret) ?? payment;
     const pressable = Object.entries(buttons).map(
       ([name, { label }]) => `<button name="press" value="${name}">${label}</button>`,
     );

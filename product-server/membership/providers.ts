@@ -54,7 +54,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
     settings.of(`payments-${provider}-${mode}`, ACCESS, { enabled: provider === 'stripe' && mode === MODE, keys: {} });
 
   /** One that can't be opened any more counts as missing. */
-  function opened(sealed: string | undefined): string | undefined {
+  function unsealed(sealed: string | undefined): string | undefined {
     if (sealed === undefined) return undefined;
     try {
       return secrets.unseal(Buffer.from(sealed, 'base64'));
@@ -63,7 +63,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
     }
   }
   const isSetUp = (provider: Provider, mode: Mode, { keys }: Access) =>
-    mode === MODE || KEYS[provider].needed.every((name) => opened(keys[name]) !== undefined);
+    mode === MODE || KEYS[provider].needed.every((name) => unsealed(keys[name]) !== undefined);
   const stateOf = (mode: Mode, { enabled, keys }: Access): AccessState => ({ mode, enabled, keys: Object.keys(keys) });
 
   function entry(provider: Provider): PaymentProviderEntry {
@@ -74,13 +74,13 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
     const modes = { test: modeState('test'), live: modeState('live') };
     const { keys } = accessOf(provider, MODE).now().values;
     // Of what is sealed: no guess at a key can be checked by it.
-    const kept = Object.values(keys).join();
+    const sealedKeys = Object.values(keys).join();
     return {
       id: provider,
       name: PROVIDER_NAMES[provider],
       ...modes[MODE],
       mode: MODE,
-      ...(kept && { fingerprint: hashOf(kept).slice(0, 8) }),
+      ...(sealedKeys && { fingerprint: hashOf(sealedKeys).slice(0, 8) }),
       methods: ['Testzahlung ohne Geld'],
       modes,
       activeRevision: modes[MODE].revision,
@@ -103,7 +103,7 @@ export function createProviders({ settings, folder }: Pick<Ground, 'settings' | 
       const { keys } = access.now().values;
       const typed = Object.entries(credentials)
         .map(([name, value]) => [name, value.trim()] as const)
-        .filter(([name, value]) => value && opened(keys[name]) !== value)
+        .filter(([name, value]) => value && unsealed(keys[name]) !== value)
         .map(([name, value]) => [name, Buffer.from(secrets.seal(value)).toString('base64')]);
       const wanted = { enabled, keys: { ...keys, ...Object.fromEntries(typed) } };
       const isNews = typed.length > 0 || enabled !== access.now().values.enabled;

@@ -11,17 +11,17 @@ export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => voi
   let failed = false;
   function renew(): void {
     const end = performance.now() + AT_ONCE;
-    let more = true;
+    let isMoreDue = true;
     try {
-      while (more && performance.now() < end) more = contracts.renewNext();
+      while (isMoreDue && performance.now() < end) isMoreDue = contracts.renewNext();
       failed = false;
     } catch (error) {
       // The disk may be full: nothing was charged, and it is tried again.
       if (!failed) console.error(error);
       failed = true;
-      more = false;
+      isMoreDue = false;
     }
-    timer = setTimeout(renew, more ? BETWEEN : SECOND).unref();
+    timer = setTimeout(renew, isMoreDue ? BETWEEN : SECOND).unref();
   }
   let timer = setTimeout(renew, SECOND).unref();
   return () => clearTimeout(timer);

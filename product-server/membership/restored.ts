@@ -24,10 +24,10 @@ export function openRestored(
   migrateMembership(database);
   const find = database.prepare('SELECT 1 FROM restores WHERE backup = ?');
   const note = database.prepare('INSERT INTO restores SELECT ?, ?, ifnull(max(number), 0) FROM invoices');
-  const last = database.prepare('SELECT at, documents FROM restores ORDER BY at DESC LIMIT 1');
-  let known: Restored | undefined;
+  const findLastRestore = database.prepare('SELECT at, documents FROM restores ORDER BY at DESC LIMIT 1');
+  let cached: Restored | undefined;
   return function restored() {
-    if (known) return known;
+    if (cached) return cached;
     // It stays in the folder: who is killed in between, or loses the last moments, begins again.
     const backup = backupOf(folder);
     if (backup !== undefined && !find.get(backup)) {
@@ -36,10 +36,10 @@ export function openRestored(
         note.run(backup, clock.now());
       });
     }
-    const now = (last.get() as Restored | undefined) ?? NEVER;
+    const lastRestore = (findLastRestore.get() as Restored | undefined) ?? NEVER;
     // What is being changed may still be taken back.
-    if (!database.isTransaction) known = now;
-    return now;
+    if (!database.isTransaction) cached = lastRestore;
+    return lastRestore;
   };
 }
 

@@ -63,7 +63,7 @@ export function createArchive(ground: Ground): Archive {
   migrateReports(database);
   const restoring = createRestoring(ground);
   const contextOf = createContextOf(ground);
-  const one = database.prepare(`${CASES} WHERE cases.removal = ?`);
+  const findCase = database.prepare(`${CASES} WHERE cases.removal = ?`);
   const along = database.prepare('SELECT * FROM protected_copies WHERE removal = ? ORDER BY number');
   const save = database.prepare(
     'UPDATE deletion_cases SET status = ?, appeal = ?, note = ?, decision = ? WHERE removal = ?',
@@ -139,17 +139,21 @@ export function createArchive(ground: Ground): Archive {
       };
     },
     find(id, scope) {
-      const row = one.get(id);
+      const row = findCase.get(id);
       if (!row || !isWithin(scope, row.part, row.author)) throw Refused.of('Diesen Vorgang gibt es nicht.', 404);
-      const kept = along.all(id);
-      const rows = kept.map(rowOf);
+      const copiedRows = along.all(id);
+      const rows = copiedRows.map(rowOf);
       const [thing] = rows;
       const files = rows
         .filter(({ part, record }) => part === 'profile-media' && record)
         .map((each) => fileOf(id, each));
       const refusal = refusalOf(row, rows, files);
       const { status, appeal, note, decision, restored } = row;
-      const state = [kept.map(({ record }) => record), files.map(({ verification }) => verification), refusal ?? null];
+      const state = [
+        copiedRows.map(({ record }) => record),
+        files.map(({ verification }) => verification),
+        refusal ?? null,
+      ];
       return {
         rows,
         item: {

@@ -41,16 +41,16 @@ export function openFileChecks({ database, layers }: Pick<Ground, 'database' | '
     return hash.digest('hex');
   }
   async function check(file: string): Promise<void> {
-    const before = database.isOpen ? find.get(file) : undefined;
-    if (!before) return;
+    const storedFile = database.isOpen ? find.get(file) : undefined;
+    if (!storedFile) return;
     const sum = await sumOf(file).catch((error) => {
       console.error(error);
       return null;
     });
     if (!database.isOpen) return;
-    const known = before.sha === null ? sum : String(before.sha);
-    const state: Verification = sum === undefined ? 'missing' : sum && sum === known ? 'verified' : 'error';
-    if (before.state !== state || before.sha !== known) write.run(known ?? null, state, file);
+    const expectedSum = storedFile.sha === null ? sum : String(storedFile.sha);
+    const state: Verification = sum === undefined ? 'missing' : sum && sum === expectedSum ? 'verified' : 'error';
+    if (storedFile.state !== state || storedFile.sha !== expectedSum) write.run(expectedSum ?? null, state, file);
   }
   async function checkAll(): Promise<void> {
     while (database.isOpen) {

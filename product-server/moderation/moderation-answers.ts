@@ -24,7 +24,7 @@ import { createReportClosing } from './report-handling.ts';
 import { createReporting } from './reports.ts';
 import { scopeOf } from './scope.ts';
 
-const words = {
+const reportFields = {
   category: picklist(REPORT_CATEGORIES),
   details: pipe(
     string(),
@@ -70,12 +70,12 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
   ground.copies.files.checkPending().catch(console.error);
   return {
     'content-report': {
-      takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...words }),
+      takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...reportFields }),
       run: (what, { member }) => report(what, member),
     },
     // One store for both: a profile that is reported both ways is reported once.
     'profile-report': {
-      takes: object({ user: id, ...words }),
+      takes: object({ user: id, ...reportFields }),
       run: ({ user, ...what }, { member }) => report({ kind: 'user', target: user, ...what }, member),
     },
     'moderation-status': {

@@ -14,13 +14,13 @@ export function createOverview({
     const serverTime = seconds(clock.now());
     const { checkedAt, services, staleAfterSeconds } = monitor.now();
     const isOld = checkedAt === undefined || serverTime - checkedAt > staleAfterSeconds;
-    const told = Object.entries(services).map(([key, { label, reachable, ms }]) => [
+    const serviceEntries = Object.entries(services).map(([key, { label, reachable, ms }]) => [
       key,
       { label, reachable: isOld ? null : reachable, ms: isOld ? null : ms },
     ]);
     return {
       ...(checkedAt !== undefined && { checkedAt }),
-      services: Object.fromEntries(told),
+      services: Object.fromEntries(serviceEntries),
       serverTime,
       apps: connections.apps.now(),
       phpVersion: `Node.js ${process.versions.node}`,

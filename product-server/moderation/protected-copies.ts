@@ -110,10 +110,10 @@ export function openProtectedCopies(
     `INSERT INTO protected_copies (removal, kind, target, author, record, removedBy, role, at)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING number`,
   );
-  const open = database.prepare(
+  const insertCase = database.prepare(
     'INSERT INTO deletion_cases (number, removal, kind, part, reason) VALUES (?, ?, ?, ?, ?)',
   );
-  const last = database.prepare(
+  const findLastCopy = database.prepare(
     'SELECT removal, author, role FROM protected_copies WHERE target = ? AND kind = ? ORDER BY number DESC LIMIT 1',
   );
   const undo = database.prepare('DELETE FROM protected_copies WHERE removal = ?');
@@ -138,16 +138,16 @@ export function openProtectedCopies(
 
   return {
     files,
-    remove: ({ kind, id, by, role, reason = '' }, take) =>
+    remove: ({ kind, id, by, role, reason = '' }, removeOriginal) =>
       inTransaction(database, () => {
         const removal = newId();
         for (const [at, { part, target, author, record }] of rowsOf(kind, id).entries()) {
           const copy = [removal, part, target, author, JSON.stringify(record), by, role, clock.now()] as const;
           const [row] = insert.all(...copy);
-          if (at === 0) open.run(Number(row?.number), removal, kind, partOf(kind, String(record.type)), reason);
+          if (at === 0) insertCase.run(Number(row?.number), removal, kind, partOf(kind, String(record.type)), reason);
           if (part === 'profile-media') files.protect(target, String(author));
         }
-        const result = take();
+        const result = removeOriginal();
         // Nothing was taken away.
         if (result === false) {
           undo.run(removal);
@@ -156,7 +156,7 @@ export function openProtectedCopies(
         return result;
       }),
     removal(kind, id) {
-      const row = last.get(id, kind);
+      const row = findLastCopy.get(id, kind);
       return (
         row && {
           id: String(row.removal),

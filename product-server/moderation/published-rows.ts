@@ -140,13 +140,13 @@ const FIRST_WORD = 9;
 function holds({ author, name, title, body, url, words, above }: Source, at: number): string {
   const [word, pattern] = [`?${FIRST_WORD + 2 * at}`, `?${FIRST_WORD + 2 * at + 1}`];
   const texts = words === undefined ? [name, title, body, url] : [url];
-  const all = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
+  const conditions = texts.flatMap((text) => (text === undefined ? [] : [`${text} GLOB ${pattern}`]));
   // Few addresses are written otherwise than they are read.
   if (url !== undefined)
-    all.push(`((${url} GLOB '*xn--*' OR ${url} GLOB '*[%]*') AND instr(readable(${url}), ${word}) > 0)`);
+    conditions.push(`((${url} GLOB '*xn--*' OR ${url} GLOB '*[%]*') AND instr(readable(${url}), ${word}) > 0)`);
   const whose = `${author} = ${word} OR ${author} IN (SELECT id FROM accounts WHERE username GLOB ${pattern})`;
   const ids = above === undefined ? `item.id = ${word}` : `${word} IN (item.id, ${above})`;
-  return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...all].join(' OR ')})`;
+  return `(${[ids, whose, ...(words === undefined ? [] : [words(word)]), ...conditions].join(' OR ')})`;
 }
 
 /** All letters in their small and their large form: SQLite itself knows only those of English. */

@@ -21,7 +21,7 @@ import { createSharedItems } from '../sharing/public-items.ts';
 import { EXCERPT, FILES_SHOWN, listOf, type Narrowed, oneOf } from './published-rows.ts';
 import type { Scope } from './scope.ts';
 
-type Asked = ModerationActions['moderation-list']['in'];
+type ListRequest = ModerationActions['moderation-list']['in'];
 type Listed = ModerationActions['moderation-list']['out'];
 
 const KINDS: Readonly<Record<PublicView, readonly PublicKind[]>> = {
@@ -50,7 +50,7 @@ const meanOf = ({ ratings }: PublicItem): number | undefined =>
 /** After everything that there is. */
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
 
-export function createPublished(ground: Ground): (asked: Asked, scope: Scope) => Promise<Listed> {
+export function createPublished(ground: Ground): (asked: ListRequest, scope: Scope) => Promise<Listed> {
   const { search, find, accounts, people, membership } = ground;
   const shared = createSharedItems(ground);
 
@@ -91,7 +91,7 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
   }
 
   /** As operators read it in the Control Room: of many that are called the same, each says what it is about. */
-  function named(row: Rows[number]): PublicItem {
+  function consoleItemOf(row: Rows[number]): PublicItem {
     const item = itemOf(row);
     const { kind, title, context = '', url } = item;
     const isAbout = kind === 'comment' || kind === 'profile-comment';
@@ -123,29 +123,29 @@ export function createPublished(ground: Ground): (asked: Asked, scope: Scope) =>
     };
   };
 
-  return async (asked, scope) => {
-    const { kind: view } = asked;
+  return async (request, scope) => {
+    const { kind: view } = request;
     if (!allowed(scope, view)) throw forbidden();
-    if ('offset' in asked) {
-      const { offset, targetKind = '', target = '' } = asked;
+    if ('offset' in request) {
+      const { offset, targetKind = '', target = '' } = request;
       const rows = await rowsOf(view, { before: NEWEST, offset, rated: [targetKind, target] }, scope);
       const items = rows.slice(0, MODERATION_PAGE).map((row) => inApp(itemOf(row)));
       return { items, more: rows.length > MODERATION_PAGE };
     }
-    const told = {
+    const commonFields = {
       allowedKinds: PUBLIC_VIEWS.filter((each) => allowed(scope, each)),
       chatModeration: { ready: true, reason: '' },
     } satisfies Partial<PublicPage>;
-    if ('id' in asked) {
-      const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, asked.id, scope.parts))));
-      return { ...told, items: found.flat().map(named), more: false, nextCursor: null };
+    if ('id' in request) {
+      const found = await Promise.all(KINDS[view].map((kind) => search(...oneOf(kind, request.id, scope.parts))));
+      return { ...commonFields, items: found.flat().map(consoleItemOf), more: false, nextCursor: null };
     }
-    const [created, id = ''] = asked.cursor.split('-');
+    const [created, id = ''] = request.cursor.split('-');
     const before = id ? ([Number(created), id] as const) : NEWEST;
-    const rows = await rowsOf(view, { before, words: searchWords(asked.search) }, scope);
+    const rows = await rowsOf(view, { before, words: searchWords(request.search) }, scope);
     const shown = rows.slice(0, MODERATION_PAGE);
     const last = rows.length > shown.length ? shown.at(-1) : undefined;
     const nextCursor = last ? `${last.created}-${last.id}` : null;
-    return { ...told, items: shown.map(named), more: last !== undefined, nextCursor };
+    return { ...commonFields, items: shown.map(consoleItemOf), more: last !== undefined, nextCursor };
   };
 }

@@ -7,7 +7,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 import { scopeOf } from './scope.ts';
 
-export const gone = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
+export const missingContent = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 
 /** The note is for the archive. What was reported about it, and about what went along, is done. */
 export type RemoveContent = (
@@ -43,7 +43,7 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
       people.profiles.save(owner.id, { ...people.profiles.of(owner), [file.profileKind]: '' });
     return layers.files.remove(id);
   }
-  const take: Readonly<Record<PublicKind, (id: string) => boolean | (() => void)>> = {
+  const removers: Readonly<Record<PublicKind, (id: string) => boolean | (() => void)>> = {
     content: layers.contents.remove,
     comment: layers.comments.moderate,
     rating: removeRating,
@@ -58,11 +58,11 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
     // Whatever somebody deletes it from, such as a report.
     if (!rights.effective['moderation-delete']) throw forbidden();
     const type = kind === 'content' ? typeOf.get(id)?.type : '';
-    if (type === undefined) throw gone();
+    if (type === undefined) throw missingContent();
     const { parts, self } = scopeOf(operator);
     if (!parts.includes(partOf(kind, String(type)))) throw forbidden();
-    const taken = copies.remove({ kind, id, by: member.id, role: rights.role, reason }, () => take[kind](id));
-    if (!taken) throw gone();
+    const taken = copies.remove({ kind, id, by: member.id, role: rights.role, reason }, () => removers[kind](id));
+    if (!taken) throw missingContent();
     if (typeof taken === 'function') afterwards(taken);
     const removal = copies.removal(kind, id);
     // Of chat messages, somebody looks first whether they are gone everywhere; at one's own things, somebody else.

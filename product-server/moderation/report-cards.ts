@@ -121,7 +121,7 @@ export function createReportCards(ground: Ground): ReportCards {
   const { database, search, accounts, people, membership, operators, restrictions } = ground;
   migrateReports(database);
   const shared = createSharedItems(ground);
-  const things = createReportedThings(ground);
+  const reportedThings = createReportedThings(ground);
 
   function personOf(id: string | null): ReportPerson {
     if (id === null) return { unavailable: true };
@@ -144,24 +144,24 @@ export function createReportCards(ground: Ground): ReportCards {
   }
   function cardOf(row: ListedRow, operator: Pick<Operator, 'rights'>): ReportedContentItem {
     const { id, kind, target, author, name, body, category, note } = row;
-    const now = shared(kind, target, undefined);
-    const thing = things.thing(kind, target);
+    const publicThing = shared(kind, target, undefined);
+    const thing = reportedThings.thing(kind, target);
     const rated = RATED[kind];
     const looked = thing ?? (rated && { kind: rated, id: target });
     const version = versionOf(row);
-    const named = { source: SOURCE, id, version };
+    const reportKey = { source: SOURCE, id, version };
     const gone = `Der Inhalt ist nicht mehr öffentlich.${WAITING_STATES.includes(row.status) ? ' Schließe die Meldung.' : ''}`;
     const mayRestrict = kind !== 'user' || operator.rights.effective['admin-restrict'];
     const refusal = mayRestrict ? refusalOf(kind) : whoRestricts();
-    const reason = refusal ?? (now ? missingRight(operator) : gone);
+    const reason = refusal ?? (publicThing ? missingRight(operator) : gone);
     const isPage = kind === 'layer' || kind === 'rating-website';
     const hasWords = row.title !== '' || body !== '' || row.files !== '[]';
-    const url = row.room === null ? undefined : (things.placeOf(kind, target).url ?? undefined);
+    const url = row.room === null ? undefined : (reportedThings.placeOf(kind, target).url ?? undefined);
     const isForAll = row.room === GLOBAL_ROOM;
     const [, waiting] = row.seen.split('-').map(Number);
     const nameAs = (title: string) => nameOfThing({ kind, title, url, isForAll }) || KINDS[kind];
     return {
-      ...named,
+      ...reportKey,
       status: row.status,
       category,
       categoryLabel: REPORT_REASONS[category] ?? category,
@@ -170,14 +170,15 @@ export function createReportCards(ground: Ground): ReportCards {
       ...(row.details && { details: row.details }),
       kind,
       target,
-      author: author === null && name !== null ? { ...things.guestOf(target), displayName: name } : personOf(author),
+      author:
+        author === null && name !== null ? { ...reportedThings.guestOf(target), displayName: name } : personOf(author),
       reporter: personOf(row.reporter),
       preview: {
         title: row.title && nameAs(row.title),
         body: body.slice(0, BODY),
         bodyTruncated: body.length > BODY,
-        snapshot: !now && hasWords,
-        unavailable: !now,
+        snapshot: !publicThing && hasWords,
+        unavailable: !publicThing,
         context: { kind: KINDS[kind], id: target },
         capturedAt: seconds(row.created),
         files: (JSON.parse(row.files) as { name: string; mime: string; size: number }[]).map(
@@ -187,11 +188,11 @@ export function createReportCards(ground: Ground): ReportCards {
       publicTarget: {
         kind: kind === 'rating-user' ? 'user' : kind,
         id: target,
-        title: nameAs(now?.title || row.title),
-        ...(isPage && now && { url: now.body }),
+        title: nameAs(publicThing?.title || row.title),
+        ...(isPage && publicThing && { url: publicThing.body }),
         ...(row.room !== null && { room: row.room }),
-        ...(looked && now && { moderationKind: looked.kind, moderationId: looked.id }),
-        unavailable: !now,
+        ...(looked && publicThing && { moderationKind: looked.kind, moderationId: looked.id }),
+        unavailable: !publicThing,
       },
       ...(note && { staffNote: note }),
       others: { people: row.people, waiting: waiting ?? 0, seen: row.seen, decided: JSON.parse(row.decided) },
@@ -199,7 +200,7 @@ export function createReportCards(ground: Ground): ReportCards {
       ...(reason === undefined
         ? { deleteAction: { action: 'admin-content-report-delete' } }
         : { deletionReason: reason }),
-      ...(kind === 'chat' && { moderationReview: { action: 'admin-content-report-chat-detail', ...named } }),
+      ...(kind === 'chat' && { moderationReview: { action: 'admin-content-report-chat-detail', ...reportKey } }),
     };
   }
 

@@ -37,14 +37,14 @@ export function createReportClosing({
 
 export function createReportHandling(ground: Ground, tidy: RemoveContent): ReportHandling {
   const { database, clock } = ground;
-  const things = createReportedThings(ground);
+  const reportedThings = createReportedThings(ground);
   const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT * FROM reports WHERE id = ?');
   const update = database.prepare('UPDATE reports SET status = ?, note = ?, changed = ? WHERE id = ?');
   const close = database.prepare(
     `UPDATE reports SET status = 'resolved', changed = ? WHERE ${WAITING} AND kind = ? AND target = ?`,
   );
-  const others = database.prepare(`SELECT ${othersSeen('?1', '?2', '?3', '?4')} AS seen`);
+  const findOthersSeen = database.prepare(`SELECT ${othersSeen('?1', '?2', '?3', '?4')} AS seen`);
   const decideOthers = database.prepare(`UPDATE reports SET status = ?1, changed = ?2
     WHERE ${WAITING} AND status <> ?1 AND kind = ?3 AND target = ?4 AND id <> ?5 AND number <= ?6`);
 
@@ -65,7 +65,7 @@ export function createReportHandling(ground: Ground, tidy: RemoveContent): Repor
       const note = staffNote.trim();
       const isDone = row.status === status && row.note === note;
       const about = [row.kind, row.target, row.id, Number(seen?.split('-')[0] ?? 0)] as const;
-      const isSeen = !seen || others.get(...about)?.seen === seen;
+      const isSeen = !seen || findOthersSeen.get(...about)?.seen === seen;
       const decided = seen ? Number(decideOthers.run(status, clock.now(), ...about).changes) : 0;
       // After a lost answer it comes again.
       if (isDone && decided === 0) return;
@@ -79,10 +79,10 @@ export function createReportHandling(ground: Ground, tidy: RemoveContent): Repor
       if (madeBefore.by(member.id, requestId) === named.id) return;
       const row = find(named, operator);
       const refusal = refusalOf(row.kind);
-      const thing = things.thing(row.kind, row.target);
+      const thing = reportedThings.thing(row.kind, row.target);
       if (refusal !== undefined || !thing) throw Refused.of(refusal ?? 'Das lässt sich hier nicht löschen.', 409);
       const note = staffNote.trim();
-      if (things.exists(thing)) {
+      if (reportedThings.exists(thing)) {
         if (versionOf(row) !== version) throw changedMeanwhile();
         tidy({ ...thing, reason: note }, operator);
       }
@@ -95,7 +95,7 @@ export function createReportHandling(ground: Ground, tidy: RemoveContent): Repor
     review(named, operator) {
       const { kind, id: report, target: id, room, title, body, name } = find(named, operator);
       if (kind !== 'chat' || room === null) throw Refused.of('Diese Meldung betrifft keine Chatnachricht.', 409);
-      const isThere = things.exists({ kind, id });
+      const isThere = reportedThings.exists({ kind, id });
       return {
         item: { kind, id, room, title: title || (name ?? ''), body, snapshot: !isThere },
         deleted: !isThere,
@@ -112,7 +112,7 @@ export function createReportHandling(ground: Ground, tidy: RemoveContent): Repor
       if (row.kind !== 'chat' || row.room !== room) {
         throw Refused.of('Diese Meldung betrifft keine Nachricht in diesem Chat.', 409);
       }
-      if (things.exists({ kind: 'chat', id: row.target })) {
+      if (reportedThings.exists({ kind: 'chat', id: row.target })) {
         throw Refused.of('Die Nachricht steht noch im Chat. Lösche sie zuerst.', 409);
       }
       close.run(clock.now(), row.kind, row.target);

@@ -39,9 +39,11 @@ export function createReporting(ground: Ground): AddReport {
       ifnull(record ->> 'body', record ->> 'text') AS body FROM protected_copies
       WHERE kind = ? AND target = ? AND role = 'author' AND record IS NOT NULL ORDER BY number DESC LIMIT 1`,
   );
-  const known = database.prepare('SELECT duplicate FROM report_requests WHERE account = ? AND request = ?');
+  const findRequest = database.prepare('SELECT duplicate FROM report_requests WHERE account = ? AND request = ?');
   const remember = database.prepare('INSERT INTO report_requests VALUES (?, ?, ?)');
-  const same = database.prepare('SELECT id, status FROM reports WHERE reporter = ? AND kind = ? AND target = ?');
+  const findSameReport = database.prepare(
+    'SELECT id, status FROM reports WHERE reporter = ? AND kind = ? AND target = ?',
+  );
   const recent = database.prepare('SELECT count(*) AS count FROM reports WHERE reporter = ? AND created > ?');
   const reword = database.prepare(
     'UPDATE reports SET category = ?, details = ? WHERE reporter = ? AND kind = ? AND target = ?',
@@ -62,33 +64,33 @@ export function createReporting(ground: Ground): AddReport {
   const answer = (duplicate: boolean): Answer => (duplicate ? { duplicate: true } : {});
 
   return ({ kind, target, category, details, requestId }, member) => {
-    const before = known.get(member.id, requestId);
-    if (before) {
+    const earlierRequest = findRequest.get(member.id, requestId);
+    if (earlierRequest) {
       // After a lost answer people press once more, and may have written on.
-      if (before.duplicate === 0) reword.run(category, details, member.id, kind, target);
-      return answer(before.duplicate === 1);
+      if (earlierRequest.duplicate === 0) reword.run(category, details, member.id, kind, target);
+      return answer(earlierRequest.duplicate === 1);
     }
     // Blocked people can be reported, too.
     const item = find(kind, target, undefined) ?? (takenBack.get(kind, target) as unknown as Reported | undefined);
     if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
     if (item.author === member.id) throw new Refused('Eigenes kannst du nicht melden.', 403);
-    const earlier = same.get(member.id, kind, target);
+    const earlierReport = findSameReport.get(member.id, kind, target);
     const now = clock.now();
-    if (!earlier && Number(recent.get(member.id, now - HOUR)?.count) >= MOST) {
+    if (!earlierReport && Number(recent.get(member.id, now - HOUR)?.count) >= MOST) {
       throw new Refused('Das waren viele Meldungen. Bitte versuche es in einer Stunde noch einmal.', 429);
     }
     inTransaction(database, () => {
-      remember.run(member.id, requestId, earlier ? 1 : 0);
+      remember.run(member.id, requestId, earlierReport ? 1 : 0);
       const { author, title, body, files = [] }: Reported = item;
       const as = [category, details, title, body, JSON.stringify(files)] as const;
       // Somebody looks at it again: that is what the answer says.
-      const isClosed = earlier?.status === 'resolved' || earlier?.status === 'dismissed';
-      if (isClosed) reopen.run(...as, now, String(earlier.id));
-      if (earlier) return;
+      const isClosed = earlierReport?.status === 'resolved' || earlierReport?.status === 'dismissed';
+      if (isClosed) reopen.run(...as, now, String(earlierReport.id));
+      if (earlierReport) return;
       const { room, name } = placeOf(kind, target);
       const about = [kind, partOf(kind, target), target, author || null] as const;
       insert.run(newId(), member.id, ...about, ...as, room, name, now);
     });
-    return answer(earlier !== undefined);
+    return answer(earlierReport !== undefined);
   };
 }

@@ -8,7 +8,7 @@ import { createProfileRestore } from '../people/restore.ts';
 import { isPublicPost } from '../people/rights.ts';
 import type { KeptRow } from './kept-texts.ts';
 
-type Kept = Readonly<Record<string, unknown>>;
+type CopiedRecord = Readonly<Record<string, unknown>>;
 
 export interface Restoring {
   /** Why it can't come back; nothing where it can. */
@@ -32,29 +32,29 @@ const RATED: Readonly<Record<RatedKind, string>> = {
 export function createRestoring({ database, accounts, people, layers }: Ground): Restoring {
   const toLayers = createLayerRestore({ database });
   const toProfiles = createProfileRestore({ database });
-  const has = (sql: string) => {
+  const existsBy = (sql: string) => {
     const find = database.prepare(sql);
     return (...values: unknown[]) => find.get(...values.map(String)) !== undefined;
   };
-  const isOnBoard = has('SELECT 1 FROM layer_contents WHERE id = ?');
-  const hasReviewed = has("SELECT 1 FROM layer_contents WHERE type = 'review' AND layer = ? AND author = ?");
-  const hasPlace = has('SELECT 1 FROM layer_comments WHERE id = ?');
-  const hasSaid = has('SELECT 1 FROM layer_comments WHERE id = ? AND author IS NOT NULL');
-  const hasPosted = has('SELECT 1 FROM people_posts WHERE id = ?');
-  const isPublic = has(`SELECT 1 WHERE ${isPublicPost('?')}`);
-  const hasAnswered = has('SELECT 1 FROM people_comments WHERE id = ?');
-  const rated = Object.fromEntries(Object.entries(RATED).map(([kind, sql]) => [kind, has(sql)]));
+  const isOnBoard = existsBy('SELECT 1 FROM layer_contents WHERE id = ?');
+  const hasReviewed = existsBy("SELECT 1 FROM layer_contents WHERE type = 'review' AND layer = ? AND author = ?");
+  const hasPlace = existsBy('SELECT 1 FROM layer_comments WHERE id = ?');
+  const hasSaid = existsBy('SELECT 1 FROM layer_comments WHERE id = ? AND author IS NOT NULL');
+  const hasPosted = existsBy('SELECT 1 FROM people_posts WHERE id = ?');
+  const isPublic = existsBy(`SELECT 1 WHERE ${isPublicPost('?')}`);
+  const hasAnswered = existsBy('SELECT 1 FROM people_comments WHERE id = ?');
+  const rated = Object.fromEntries(Object.entries(RATED).map(([kind, sql]) => [kind, existsBy(sql)]));
   const starsBy = (kind: unknown, target: unknown, account: unknown) =>
     layers.ratings.starsOf({ kind: kind as RatedKind, target: String(target) }, String(account));
 
-  function refuseContent({ id, type, layer, author }: Kept, isWithStars = false): string | undefined {
+  function refuseContent({ id, type, layer, author }: CopiedRecord, isWithStars = false): string | undefined {
     if (isOnBoard(id)) return THERE_AGAIN;
     if (type !== 'review') return undefined;
     if (hasReviewed(layer, author)) return 'Die Person hat diese Seite inzwischen neu rezensiert.';
     const isStarless = !isWithStars && starsBy('website', layer, author) === undefined;
     return isStarless ? 'Die Sterne zu dieser Rezension gibt es nicht mehr.' : undefined;
   }
-  function refuseMedium({ id, post, profileKind, owner }: Kept): string | undefined {
+  function refuseMedium({ id, post, profileKind, owner }: CopiedRecord): string | undefined {
     if (layers.files.find(String(id))) return THERE_AGAIN;
     if (post !== null) return isPublic(post) ? undefined : NO_PLACE;
     const account = accounts.find(String(owner));

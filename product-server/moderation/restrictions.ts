@@ -68,22 +68,22 @@ export function openRestrictions({
     `SELECT reason, until FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2)
       ORDER BY until IS NOT NULL, until DESC`,
   );
-  const all = database.prepare(
+  const listPersons = database.prepare(
     `SELECT person FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2) LIMIT 2`,
   );
   const add = database.prepare('INSERT OR REPLACE INTO restrictions VALUES (?, ?, ?, ?)');
   const lift = database.prepare(`DELETE FROM restrictions WHERE person IN ${CONCERNING}`);
   const lifted = database.prepare(`SELECT person FROM restrictions WHERE person IN ${CONCERNING}`);
-  const open = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
+  const reopenNetworks = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
   const guestsOf = database.prepare('SELECT guest FROM guest_accounts WHERE account = ?');
   const close = database.prepare('INSERT OR REPLACE INTO closed_networks VALUES (?, ?, ?)');
-  const closed = database.prepare('SELECT 1 FROM closed_networks WHERE network = ? AND until > ?');
+  const findClosed = database.prepare('SELECT 1 FROM closed_networks WHERE network = ? AND until > ?');
   const networks = createExpiringMap<string>(clock, DAY);
 
   const restrictions: Restrictions = {
     of: (person) => find.get(person, clock.now()) as Restriction | undefined,
     liftedAt(person) {
-      const [first, second] = all.all(person, clock.now());
+      const [first, second] = listPersons.all(person, clock.now());
       return first && !second ? String(first.person) : person;
     },
     refuse(person) {
@@ -109,7 +109,7 @@ export function openRestrictions({
         // A guest may be out because of accounts.
         const concerned = lifted.all(person).map((row) => accountIn(String(row.person)));
         lift.run(person);
-        open.run(person);
+        reopenNetworks.run(person);
         for (const account of concerned) if (account !== undefined) membership.accessChanged(account);
       });
     },
@@ -119,7 +119,7 @@ export function openRestrictions({
       if (network !== undefined) close.run(person, network, clock.now() + DAY);
       return network !== undefined;
     },
-    isClosed: (network) => closed.get(withoutLine(network), clock.now()) !== undefined,
+    isClosed: (network) => findClosed.get(withoutLine(network), clock.now()) !== undefined,
   };
   accounts.whenSigningIn(({ id }) => restrictions.refuse(`u:${id}`));
   accounts.whenRemoved((id) => void restrictions.lift(`u:${id}`));

@@ -32,7 +32,7 @@ function refuseFixed(functions: readonly string[]): void {
 }
 
 /** As the log keeps it. Functions are no keys there: some have names that readers of the log protect. */
-const told = ({ groups, overrides }: Given) => {
+const rightsForLog = ({ groups, overrides }: Given) => {
   const those = (wanted: string) => Object.keys(overrides).filter((name) => overrides[name] === wanted);
   return { groups: groups.map(({ name }) => name), allowed: those('allow'), withdrawn: those('deny') };
 };
@@ -40,62 +40,67 @@ const told = ({ groups, overrides }: Given) => {
 export function accessArea({ operators, accounts }: Ground): Area<AccessActions, typeof ACCESS_ACTIONS> {
   const { roles } = operators;
 
-  function saveGroup(wanted: AccessActions['admin-access-group-save']['in'], acting: Acting): void {
+  function saveGroup(groupChange: AccessActions['admin-access-group-save']['in'], acting: Acting): void {
     const { member, rights, log } = acting;
-    const target = { kind: 'group', id: wanted.id };
+    const target = { kind: 'group', id: groupChange.id };
     log(target);
-    const name = wanted.name.trim();
+    const name = groupChange.name.trim();
     if (!name) throw Refused.of('Die Gruppe braucht einen Namen.');
-    const before = roles.groups().find(({ id }) => id === wanted.id);
+    const oldGroup = roles.groups().find(({ id }) => id === groupChange.id);
     const offered = (name: string) => isDelegable(name) && rights.effective[name];
-    const kept = before?.grants.filter((name) => !offered(name)) ?? [];
-    const after: Group = { id: wanted.id, name, mode: wanted.mode, grants: [...new Set([...kept, ...wanted.grants])] };
-    const changes = difference(before?.grants ?? [], after.grants);
+    const kept = oldGroup?.grants.filter((name) => !offered(name)) ?? [];
+    const newGroup: Group = {
+      id: groupChange.id,
+      name,
+      mode: groupChange.mode,
+      grants: [...new Set([...kept, ...groupChange.grants])],
+    };
+    const changes = difference(oldGroup?.grants ?? [], newGroup.grants);
     // After a lost answer it comes again.
-    if (before && before.name === name && before.mode === after.mode && changes.length === 0) return;
-    if (wanted.revision !== roles.revision()) throw changedMeanwhile();
-    const others = membersOf(wanted.id, roles.all());
+    if (oldGroup && oldGroup.name === name && oldGroup.mode === newGroup.mode && changes.length === 0) return;
+    if (groupChange.revision !== roles.revision()) throw changedMeanwhile();
+    const others = membersOf(groupChange.id, roles.all());
     if (!others.every((other) => mayChange({ id: member.id, role: rights.role }, other))) {
       throw refuse('Zu dieser Gruppe gehören Konten, deren Rechte du nicht ändern darfst.');
     }
-    if (rights.role !== 'owner' && after.mode !== (before?.mode ?? 'additional')) {
+    if (rights.role !== 'owner' && newGroup.mode !== (oldGroup?.mode ?? 'additional')) {
       throw refuse('Eigene Grundrechte legt nur der Inhaber fest.');
     }
     refuseFixed(changes);
     refuseForeign(acting, changes);
-    roles.saveGroup(after);
+    roles.saveGroup(newGroup);
     const state = ({ name, mode, grants }: Group) => ({ name, mode, grants });
-    log(target, before && state(before), state(after));
+    log(target, oldGroup && state(oldGroup), state(newGroup));
   }
 
-  function saveUser(wanted: AccessActions['admin-access-user-save']['in'], acting: Acting): void {
+  function saveUser(userChange: AccessActions['admin-access-user-save']['in'], acting: Acting): void {
     const { member, rights, log } = acting;
-    const target = { kind: 'user', id: wanted.id };
+    const target = { kind: 'user', id: userChange.id };
     log(target);
-    if (!accounts.find(wanted.id)) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
-    const other = roles.all().find(({ id }) => id === wanted.id);
-    if (!other) throw refuse('Dieses Konto hat keine Verwaltungsrolle. Gib ihm zuerst eine.');
-    if (!mayChange({ id: member.id, role: rights.role }, other)) {
+    if (!accounts.find(userChange.id)) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
+    const colleague = roles.all().find(({ id }) => id === userChange.id);
+    if (!colleague) throw refuse('Dieses Konto hat keine Verwaltungsrolle. Gib ihm zuerst eine.');
+    if (!mayChange({ id: member.id, role: rights.role }, colleague)) {
       throw refuse('Die Rechte dieses Kontos darfst du nicht ändern.');
     }
-    const groups = roles.groups().filter(({ id }) => wanted.groupIds.includes(id));
-    if (groups.length !== new Set(wanted.groupIds).size) throw Refused.of('Eine der Gruppen gibt es nicht.');
-    const overrides = Object.entries({ ...other.overrides, ...wanted.overrides }).filter(
+    const groups = roles.groups().filter(({ id }) => userChange.groupIds.includes(id));
+    if (groups.length !== new Set(userChange.groupIds).size) throw Refused.of('Eine der Gruppen gibt es nicht.');
+    const overrides = Object.entries({ ...colleague.overrides, ...userChange.overrides }).filter(
       (entry): entry is [string, 'allow' | 'deny'] => entry[1] !== 'inherit',
     );
-    const after: Given = { groups, overrides: Object.fromEntries(overrides) };
-    const exceptions = touched(other.role, { ...other, groups }, after);
-    const changes = touched(other.role, other, after);
+    const newRights: Given = { groups, overrides: Object.fromEntries(overrides) };
+    const exceptions = touched(colleague.role, { ...colleague, groups }, newRights);
+    const changes = touched(colleague.role, colleague, newRights);
     const moved = difference(
-      other.groups.map(({ id }) => id),
-      wanted.groupIds,
+      colleague.groups.map(({ id }) => id),
+      userChange.groupIds,
     );
     if (moved.length === 0 && exceptions.length === 0) return;
-    if (wanted.revision !== roles.revision()) throw changedMeanwhile();
+    if (userChange.revision !== roles.revision()) throw changedMeanwhile();
     refuseFixed(exceptions);
     refuseForeign(acting, changes);
-    roles.giveBeside(other, after);
-    log(target, told(other), told(after));
+    roles.giveBeside(colleague, newRights);
+    log(target, rightsForLog(colleague), rightsForLog(newRights));
   }
 
   return {

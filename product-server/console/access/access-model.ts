@@ -68,7 +68,7 @@ function accountOf(person: Person, reader: Person, revision: string): AccessAcco
 export function accessModel(roles: Roles, { member, rights }: Pick<Asking, 'member' | 'rights'>): AccessModel {
   const [revision, everybody] = [roles.revision(), roles.all()];
   const reader = everybody.find(({ id }) => id === member.id) as Person;
-  const own = recordOf(reader, revision);
+  const ownRecord = recordOf(reader, revision);
   const isOwner = rights.role === 'owner';
   const seesAll = rights.role !== 'moderator';
   const groups = roles.groups().map(
@@ -79,10 +79,10 @@ export function accessModel(roles: Roles, { member, rights }: Pick<Asking, 'memb
       canChangeMode: isOwner,
     }),
   );
-  const mine = [...own.baseGroups, ...own.additionalGroups];
+  const mine = [...ownRecord.baseGroups, ...ownRecord.additionalGroups];
   return {
     revision,
-    permissions: { ...own, canCreateBaseGroup: isOwner },
+    permissions: { ...ownRecord, canCreateBaseGroup: isOwner },
     capabilities: CAPABILITIES,
     groups: [...Object.values(PRESETS), ...groups].filter(({ id }) => seesAll || mine.includes(id)),
     users: (seesAll ? everybody : [reader]).map((person) => accountOf(person, reader, revision)),

@@ -67,28 +67,28 @@ interface Verdict {
   readonly reason: string;
 }
 
-function verdictOn(role: Role, given: Given, name: RightName): Verdict | undefined {
+function verdictOn(role: Role, givenRights: Given, name: RightName): Verdict | undefined {
   if (role === 'owner') return { allowed: true, reason: 'Feste Inhaberidentität' };
   if (isKept(name) && byRole(role, name)) return { allowed: true, reason: 'Feste Serverregel' };
-  const override = isDelegable(name) ? given.overrides[name] : undefined;
+  const override = isDelegable(name) ? givenRights.overrides[name] : undefined;
   if (override === 'deny') return { allowed: false, reason: 'Persönlich entzogen' };
   if (override === 'allow') return { allowed: true, reason: 'Persönlich erlaubt' };
-  if (byRole(role, name) && !isReplaced(given)) {
+  if (byRole(role, name) && !isReplaced(givenRights)) {
     return { allowed: true, reason: `Rollenvorlage ${ROLE_NAMES[role]}` };
   }
-  const group = isDelegable(name) && given.groups.find(({ grants }) => grants.includes(name));
+  const group = isDelegable(name) && givenRights.groups.find(({ grants }) => grants.includes(name));
   return group ? { allowed: true, reason: `Gruppe ${group.name}` } : undefined;
 }
 
-export function workOut(role: Role, given: Given, withheld: readonly RightName[] = []): Operator {
+export function workOut(role: Role, givenRights: Given, withheld: readonly RightName[] = []): Operator {
   const effective: Record<string, boolean> = {};
   const reasons: Record<string, string> = {};
   for (const name of RIGHT_NAMES) {
-    const verdict = role === 'user' || withheld.includes(name) ? undefined : verdictOn(role, given, name);
+    const verdict = role === 'user' || withheld.includes(name) ? undefined : verdictOn(role, givenRights, name);
     effective[name] = verdict?.allowed ?? false;
     if (verdict) reasons[name] = verdict.reason;
   }
-  return { role, ...given, effective: effective as Rights['effective'], reasons };
+  return { role, ...givenRights, effective: effective as Rights['effective'], reasons };
 }
 
 /** Nobody changes themselves, their equals or who stands above, and nobody but operators has rights. */

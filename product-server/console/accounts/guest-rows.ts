@@ -24,7 +24,7 @@ export const guestRows =
       read(ROWS, JSON.stringify(searchWords(search)), since, offset),
       read(COUNTS, since),
     ]);
-    const here = new Set(Array.from(connections.all(), ({ person }) => person));
+    const connectedPersons = new Set(Array.from(connections.all(), ({ person }) => person));
     const active = Number(counts?.active);
     return {
       items: rows.slice(0, USERS_PAGE).map((row) => {
@@ -36,7 +36,7 @@ export const guestRows =
           seen: seconds(row.seen),
           blocked: restriction !== undefined,
           ...blockIn(restriction),
-          online: here.has(id),
+          online: connectedPersons.has(id),
           restrictionPeer: restrictions.liftedAt(id),
         };
       }),

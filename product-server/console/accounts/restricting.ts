@@ -10,7 +10,7 @@ import { type Ground, Refused } from '../../endpoint.ts';
 import type { Restriction } from '../../moderation/restrictions.ts';
 import type { Acting } from '../operators.ts';
 
-type Wanted = UsersActions['admin-restrict']['in'];
+type RestrictionChange = UsersActions['admin-restrict']['in'];
 
 export const restriction = object({
   peer: pipe(string(), regex(/^[ug]:[0-9a-f]{32}$/)),
@@ -23,7 +23,7 @@ export const restriction = object({
 export interface Restricting {
   /** Gives what ends their chats, once it is certain. */
   shutOut(person: string, restriction: Restriction): () => void;
-  run(wanted: Wanted, acting: Acting): object;
+  run(wanted: RestrictionChange, acting: Acting): object;
 }
 
 export function createRestricting({
@@ -38,7 +38,7 @@ export function createRestricting({
   const targetOf = (peer: string) =>
     peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
   /** Who opened the dialogue before somebody else shut them out has never seen that block: it doesn't get any shorter. */
-  function over(before: Restriction | undefined, next: Restriction): Restriction {
+  function restrictionOver(before: Restriction | undefined, next: Restriction): Restriction {
     if (!before) return next;
     const { until } = next;
     // Nor does its reason go, where there is no other.
@@ -55,7 +55,7 @@ export function createRestricting({
     return until === undefined ? { blocked: false } : { blocked: true, until };
   };
 
-  function refuseUnfit({ peer, blocked }: Wanted, member: Acting['member']): void {
+  function refuseUnfit({ peer, blocked }: RestrictionChange, member: Acting['member']): void {
     const account = peer.startsWith('u:') ? peer.slice(2) : undefined;
     const exists = account === undefined ? guests.isKnown(peer) : accounts.find(account);
     // A guest whose account was shut out never came in, but can appeal.
@@ -81,11 +81,11 @@ export function createRestricting({
       const target = targetOf(peer);
       log(target);
       refuseUnfit(wanted, member);
-      const before = stateOf(peer);
+      const stateBefore = stateOf(peer);
       if (blocked) {
         const { time } = BLOCK_DURATIONS[duration];
         const until = time === null ? null : clock.now() + time;
-        const block = over(restrictions.of(peer), { reason: reason.trim(), until });
+        const block = restrictionOver(restrictions.of(peer), { reason: reason.trim(), until });
         afterwards(restricting.shutOut(peer, block));
         if (network && !restrictions.closeNetwork(peer)) {
           throw Refused.of(
@@ -95,7 +95,7 @@ export function createRestricting({
         }
       } else restrictions.lift(peer);
       // The reason is for who was shut out, and may speak of them: it goes with them.
-      log(target, before, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });
+      log(target, stateBefore, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });
       return {};
     },
   };

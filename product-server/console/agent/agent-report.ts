@@ -18,7 +18,7 @@ import {
 import type { AgentTold } from '../../ai/agent-service.ts';
 import { text } from '../../schemas.ts';
 
-const few = <Item extends GenericSchema>(item: Item, most = 50) => pipe(array(item), maxLength(most));
+const shortList = <Item extends GenericSchema>(item: Item, most = 50) => pipe(array(item), maxLength(most));
 const name = pipe(string(), regex(/^[\w.:-]{1,100}$/));
 const time = pipe(number(), minValue(0), maxValue(Number.MAX_SAFE_INTEGER));
 
@@ -28,20 +28,22 @@ export const AGENT_REPORT: GenericSchema<unknown, AgentTold> = object({
   usage: exactOptional(
     object({
       at: time,
-      windows: few(object({ label: text(100), usedPercent: number(), resetsAt: time })),
+      windows: shortList(object({ label: text(100), usedPercent: number(), resetsAt: time })),
       credits: exactOptional(object({ balance: union([number(), text(40)]), unlimited: boolean() })),
       resets: exactOptional(number()),
     }),
   ),
-  questions: few(
+  questions: shortList(
     object({
       id: name,
       question: pipe(string(), minLength(1), maxLength(4000)),
-      choices: exactOptional(few(text(1000), 10)),
+      choices: exactOptional(shortList(text(1000), 10)),
       isClosed: exactOptional(boolean()),
     }),
   ),
-  jobs: few(object({ id: name, name: text(200), state: text(40), task: text(1000), source: text(200), at: time })),
+  jobs: shortList(
+    object({ id: name, name: text(200), state: text(40), task: text(1000), source: text(200), at: time }),
+  ),
   chat: exactOptional(string()),
-  taken: few(name, 1000),
+  taken: shortList(name, 1000),
 });

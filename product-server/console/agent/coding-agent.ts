@@ -37,19 +37,19 @@ export interface CodingAgent extends Pick<AgentQuestions, 'answer'> {
 
 const STEPS = ['CREATE TABLE agent_report (number INTEGER PRIMARY KEY CHECK (number = 1), record TEXT NOT NULL)'];
 
-type Told = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<AgentTold, 'jobs'>>;
+type StoredReport = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<AgentTold, 'jobs'>>;
 
 export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): CodingAgent {
   const { database, clock, agent } = ground;
   migrate(database, 'agent-report', STEPS);
   const questions = openAgentQuestions(ground);
   const write = database.prepare('INSERT OR REPLACE INTO agent_report VALUES (1, ?)');
-  const kept = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();
-  let told: Told = kept ? JSON.parse(String(kept.record)) : {};
+  const storedRow = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();
+  let lastReport: StoredReport = storedRow ? JSON.parse(String(storedRow.record)) : {};
   let isClosed = false;
   let round: Promise<void> | undefined;
 
-  async function ask(): Promise<void> {
+  async function requestReport(): Promise<void> {
     if (!agent) return;
     questions.closeOld();
     const answers = questions.waiting();
@@ -62,28 +62,28 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
         questions.follow(report.output, answers);
         write.run(JSON.stringify(rest));
       });
-      told = rest;
+      lastReport = rest;
     } catch (error) {
       // Its last report grows old, and its answers wait for the next round.
       if (!isClosed) console.error(error);
     }
   }
 
-  const look: CodingAgent['look'] = () => {
-    round ??= ask().finally(() => (round = undefined));
+  const runRound: CodingAgent['look'] = () => {
+    round ??= requestReport().finally(() => (round = undefined));
     return round;
   };
-  const asks = scheduleEvery(look, () => MINUTE);
+  const schedule = scheduleEvery(runRound, () => MINUTE);
 
   return {
     questions: questions.list,
     answer: questions.answer,
     get hasReported() {
-      return told.work !== undefined || told.ssh !== undefined;
+      return lastReport.work !== undefined || lastReport.ssh !== undefined;
     },
     status() {
       const now = seconds(clock.now());
-      const { work, ssh, usage } = told;
+      const { work, ssh, usage } = lastReport;
       return {
         snapshot: {
           ...(work && { state: work.state, activity: work.activity, next: work.next, updatedAt: work.at }),
@@ -97,16 +97,16 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     },
     jobs() {
       const now = seconds(clock.now());
-      return (told.jobs ?? []).map(({ at, ...job }) => ({ ...job, updatedAt: at, fresh: isFresh(at, now) }));
+      return (lastReport.jobs ?? []).map(({ at, ...job }) => ({ ...job, updatedAt: at, fresh: isFresh(at, now) }));
     },
-    chat: () => (isProjectChat(told.chat) ? told.chat : undefined),
+    chat: () => (isProjectChat(lastReport.chat) ? lastReport.chat : undefined),
     begin() {
-      if (agent) asks.begin();
+      if (agent) schedule.begin();
     },
-    look,
+    look: runRound,
     close() {
       isClosed = true;
-      asks.close();
+      schedule.close();
     },
   };
 }

@@ -38,9 +38,9 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
       `SELECT id, question, choices, state, updated, answer FROM agent_questions WHERE (state = 'open') = ${isOpen}
         ORDER BY updated DESC LIMIT ${most}`,
     );
-  const open = listOf(1, -1);
-  const others = listOf(0, QUESTIONS_SHOWN);
-  const answered = database.prepare("SELECT id, answer FROM agent_questions WHERE state = 'answered'");
+  const openQuestions = listOf(1, -1);
+  const otherQuestions = listOf(0, QUESTIONS_SHOWN);
+  const answeredQuestions = database.prepare("SELECT id, answer FROM agent_questions WHERE state = 'answered'");
   const find = database.prepare('SELECT state, answer FROM agent_questions WHERE id = ?');
   const keep = database.prepare("UPDATE agent_questions SET state = 'answered', answer = ?, updated = ? WHERE id = ?");
   const move = database.prepare('UPDATE agent_questions SET state = ?, updated = ? WHERE id = ?');
@@ -49,7 +49,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
     "UPDATE agent_questions SET state = 'closed', updated = ? WHERE (state = 'open') = 1 AND updated <= ?",
   );
 
-  const shown = ({ id, question, choices, state, updated, answer }: Record<string, unknown>): AgentQuestion => ({
+  const questionIn = ({ id, question, choices, state, updated, answer }: Record<string, unknown>): AgentQuestion => ({
     id: String(id),
     question: String(question),
     state: state as QuestionState,
@@ -59,9 +59,9 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
   });
 
   return {
-    list: () => [...open.all(), ...others.all()].map(shown),
+    list: () => [...openQuestions.all(), ...otherQuestions.all()].map(questionIn),
     closeOld: () => void close.run(clock.now(), clock.now() - OPEN_FOR),
-    waiting: () => answered.all().map(({ id, answer }) => ({ id: String(id), answer: String(answer) })),
+    waiting: () => answeredQuestions.all().map(({ id, answer }) => ({ id: String(id), answer: String(answer) })),
     answer(id, answer) {
       const row = find.get(id);
       if (!row) throw Refused.of('Diese Rückfrage gibt es nicht.', 404);
@@ -78,7 +78,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
     follow({ questions, taken }, given) {
       const now = clock.now();
       for (const { id } of given) if (taken.includes(id)) move.run('received', now, id);
-      let room = MOST_OPEN - open.all().length;
+      let room = MOST_OPEN - openQuestions.all().length;
       for (const { id, question, choices = [], isClosed = false } of questions) {
         const state = find.get(id)?.state;
         if (isClosed && (state === 'open' || state === 'answered')) move.run('closed', now, id);

@@ -18,7 +18,7 @@ const NAMES: Readonly<Record<CredentialSlot, string>> = {
 };
 const SLOTS = Object.keys(NAMES) as CredentialSlot[];
 
-const changed = (at: number) => (at > 0 ? seconds(at) : undefined);
+const changedAt = (at: number) => (at > 0 ? seconds(at) : undefined);
 
 export function credentials(ground: Needs): NonNullable<AiOverview['credentials']> {
   const { ai } = ground;
@@ -26,7 +26,7 @@ export function credentials(ground: Needs): NonNullable<AiOverview['credentials'
     note: 'Jeder Schlüssel liegt verschlüsselt auf dem Server und wird nie wieder angezeigt. An der Prüfkennung erkennst du, ob es noch derselbe ist.',
     slots: SLOTS.map((id): ApiCredentialSlot => {
       const { configured, projectLabel, fingerprint, keyChanged, revision } = ai.keys.now(id);
-      const updatedAt = changed(keyChanged);
+      const updatedAt = changedAt(keyChanged);
       return {
         id,
         name: NAMES[id],
@@ -58,7 +58,7 @@ export function purposeAccounting({
     return { used, remaining };
   };
   const [usedSeconds, remainingSeconds] = today('voice-seconds', help.voiceDailySeconds);
-  const own: Readonly<Record<CredentialSlot, Pick<AiPurpose, 'model' | 'localUsage' | 'usageMeaning'>>> = {
+  const usageBySlot: Readonly<Record<CredentialSlot, Pick<AiPurpose, 'model' | 'localUsage' | 'usageMeaning'>>> = {
     help: {
       model: help.model,
       localUsage: calls('help', help.maxDailyCalls),
@@ -78,13 +78,13 @@ export function purposeAccounting({
   return {
     purposes: SLOTS.map((id) => {
       const { configured, projectLabel, keyChanged } = ai.keys.now(id);
-      const credentialUpdatedAt = changed(keyChanged);
+      const credentialUpdatedAt = changedAt(keyChanged);
       return {
         id,
         name: NAMES[id],
         projectLabel,
         configured,
-        ...own[id],
+        ...usageBySlot[id],
         observedAt: seconds(clock.now()),
         ...(credentialUpdatedAt && { credentialUpdatedAt }),
         dashboardUrl: AI_LINKS.usage,

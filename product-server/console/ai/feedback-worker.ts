@@ -30,13 +30,13 @@ type Worker = Pick<Ground, 'ai' | 'assess' | 'clock' | 'feedback' | 'implement'>
 
 export async function feedbackWorker({ ai, assess, clock, feedback, implement }: Worker): Promise<AiWorker> {
   const { enabled, configured, model, maxDailyCalls: limit, lastRun } = feedback.outside.status();
-  const at = secondsOf(lastRun.at);
+  const lastRunAt = secondsOf(lastRun.at);
   const used = ai.uses.now('feedback', 'day');
   const stateNow = (): AiWorker['state'] => {
     if (!enabled || !configured) return 'paused';
     if (ai.calls.latest('feedback')?.state === 'running') return 'analyzing';
     if (lastRun.ok === false) return 'error';
-    return isFresh(at, seconds(clock.now())) ? 'ready' : 'unconfirmed';
+    return isFresh(lastRunAt, seconds(clock.now())) ? 'ready' : 'unconfirmed';
   };
   const state = stateNow();
   return {
@@ -49,7 +49,7 @@ export async function feedbackWorker({ ai, assess, clock, feedback, implement }:
     enabled,
     configured,
     configurationRevision: ai.keys.now('feedback').revision,
-    lastRun: at === null ? {} : { at },
+    lastRun: lastRunAt === null ? {} : { at: lastRunAt },
     usage: {
       used,
       remaining: Math.max(0, limit - used),
@@ -68,24 +68,25 @@ export const feedbackWorkerPart = ({ ai, assess, corrections, feedback, proofs }
   answers: {
     'worker-config': {
       takes: config,
-      async first(wanted, { member, log, afterwards }) {
+      async first(accessChange, { member, log, afterwards }) {
         const target = { kind: 'ai-access', id: 'feedback' };
         log(target);
-        if (wanted.enabled) {
+        if (accessChange.enabled) {
           if (!assess) {
             throw Refused.of('Auf diesem Server ist kein Dienst angeschlossen, der Feedback beurteilt.');
           }
-          if (!wanted.apiKey && !ai.keys.open('feedback')) throw Refused.of('Bitte einen API-Schlüssel eingeben.');
-          await proofs.own(member, wanted.password);
+          if (!accessChange.apiKey && !ai.keys.open('feedback'))
+            throw Refused.of('Bitte einen API-Schlüssel eingeben.');
+          await proofs.own(member, accessChange.password);
         }
         return () => {
-          const { revision, enabled } = wanted;
+          const { revision, enabled } = accessChange;
           const { before, after } = ai.keys.change('feedback', revision, {
             enabled,
-            ...(wanted.enabled && {
-              model: wanted.model,
-              maxDailyCalls: wanted.maxDailyCalls,
-              ...(wanted.apiKey && { key: wanted.apiKey }),
+            ...(accessChange.enabled && {
+              model: accessChange.model,
+              maxDailyCalls: accessChange.maxDailyCalls,
+              ...(accessChange.apiKey && { key: accessChange.apiKey }),
             }),
           });
           log(target, before, after);

@@ -16,7 +16,7 @@ const REVISION = hashOf(JSON.stringify(GUIDE)).slice(0, 12);
 export function helpAssistant(ground: Help): HelpAssistantOverview {
   const { ai, clock, help, published, settings } = ground;
   const { revision, values } = helpSettingsOf(settings).now();
-  const rest = (most: number, used: number) => Math.max(0, most - used);
+  const remainingOf = (most: number, used: number) => Math.max(0, most - used);
   const questions = ai.uses.now('help', 'day');
   const spoken = ai.uses.now('voice-seconds', 'day');
   const source = (slot: 'help' | 'help-voice') => {
@@ -36,8 +36,8 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
     revision,
     usage: {
       used: questions,
-      remaining: rest(values.maxDailyCalls, questions),
-      monthlyTokensRemaining: rest(values.monthlyTokenLimit, ai.uses.now('help-tokens', 'month')),
+      remaining: remainingOf(values.maxDailyCalls, questions),
+      monthlyTokensRemaining: remainingOf(values.monthlyTokenLimit, ai.uses.now('help-tokens', 'month')),
       at: seconds(clock.now()),
     },
     knowledge: { documents: GUIDE.length, version: releaseInfo.version, revision: REVISION },
@@ -46,8 +46,8 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
     voicePublished: openHelpOutside(ground).listens,
     voiceUsage: {
       usedSeconds: spoken,
-      remainingSeconds: rest(values.voiceDailySeconds, spoken),
-      monthlyRemainingSeconds: rest(values.voiceMonthlySeconds, ai.uses.now('voice-seconds', 'month')),
+      remainingSeconds: remainingOf(values.voiceDailySeconds, spoken),
+      monthlyRemainingSeconds: remainingOf(values.voiceMonthlySeconds, ai.uses.now('voice-seconds', 'month')),
     },
     scope: 'Beantwortet Fragen zu Tivora mit der öffentlichen Anleitung. Fragen und Aufnahmen behält der Server nicht.',
     deploymentNote: help

@@ -15,7 +15,7 @@ export function issuesOf(ground: Needs): string[] {
   const { enabled, voiceEnabled, maxDailyCalls } = helpSettingsOf(settings).now().values;
   const worker = ai.keys.now('feedback');
   const lacks = (slot: 'help' | 'help-voice') => !ai.keys.now(slot).configured;
-  const found = {
+  const issues = {
     'Die Produkthilfe hat noch keinen eigenen Projektschlüssel.': help && enabled && lacks('help'),
     'Die Spracheingabe hat noch keinen eigenen Projektschlüssel.':
       help?.transcribe && voiceEnabled && lacks('help-voice'),
@@ -26,5 +26,5 @@ export function issuesOf(ground: Needs): string[] {
     'Wie die letzte Auswertung von Feedback ausging, weiß niemand. Sie wird nicht wiederholt.':
       ai.calls.latest('feedback')?.state === 'outcome-unknown',
   };
-  return Object.entries(found).flatMap(([sentence, isSo]) => (isSo ? [sentence] : []));
+  return Object.entries(issues).flatMap(([sentence, isSo]) => (isSo ? [sentence] : []));
 }

@@ -101,17 +101,17 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
             credentials: record(string(), pipe(string(), maxLength(CREDENTIAL_LENGTH))),
           }),
         ]),
-        run(wanted, { log }) {
-          if ('supportLinks' in wanted) {
+        run(change, { log }) {
+          if ('supportLinks' in change) {
             const target = { kind: 'setting', id: 'support-links' };
             log(target);
-            const { before, after } = providers.support.change(wanted.revision, wanted.supportLinks);
+            const { before, after } = providers.support.change(change.revision, change.supportLinks);
             log(target, before, after);
             return { supportPayments: { revision: providers.support.now().revision, links: after } };
           }
-          const target = { kind: 'payment-provider', id: wanted.provider };
+          const target = { kind: 'payment-provider', id: change.provider };
           log(target);
-          const { before, after } = providers.change(wanted);
+          const { before, after } = providers.change(change);
           log(target, before, after);
           return {};
         },

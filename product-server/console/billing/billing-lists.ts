@@ -130,5 +130,5 @@ export const WAITS = {
 };
 
 /** What isn't known is left out. */
-export const known = <Item>(rows: Rows): Item[] =>
+export const withoutNulls = <Item>(rows: Rows): Item[] =>
   rows.map((row) => Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Item);

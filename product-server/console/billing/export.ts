@@ -4,7 +4,7 @@ import type { BillingActions } from '../../../app/shared/console/billing-actions
 import { type Ground, ReadyJson } from '../../endpoint.ts';
 import { hourInBerlin, inBerlin } from '../../in-berlin.ts';
 
-type Wanted = BillingActions['admin-billing-export']['in'];
+type ExportRequest = BillingActions['admin-billing-export']['in'];
 
 const HEAD = [
   'Belegnummer',
@@ -27,7 +27,7 @@ const HEAD = [
 ];
 const AT_ONCE = 500;
 /** In the file's name. */
-const ONLY: Readonly<Record<Wanted['segment'], string>> = {
+const ONLY: Readonly<Record<ExportRequest['segment'], string>> = {
   all: '',
   private: '_nur-Private',
   organizations: '_nur-Unternehmen',
@@ -59,7 +59,7 @@ const amount = (cents: unknown) => (Number(cents) / 100).toFixed(2).replace('.',
  * Spreadsheets take what begins with one of these signs as a formula, and some part a line at other signs than ours: what
  * people have written stays text in all of them.
  */
-const words = (value: unknown) =>
+const safeText = (value: unknown) =>
   String(value ?? '')
     .replace(/[\t\r\n]+/g, ' ')
     .replace(/(^|[;,|])([\s"']*)(?=[=+\-@＝＋－＠])/g, "$1$2'");
@@ -68,12 +68,12 @@ const quoted = (value: string) => `"${value.replaceAll('"', '""')}"`;
 function lineOf(row: Readonly<Record<string, unknown>>): string {
   const isCredit = Number(row.gross) < 0;
   return [
-    words(row.label),
+    safeText(row.label),
     isCredit ? 'Gutschrift' : 'Rechnung',
     day(Number(row.created) / 1000),
     row.organization ? 'Unternehmen' : 'Privat',
-    words(row.organization ?? row.username ?? row.account),
-    words(row.customer),
+    safeText(row.organization ?? row.username ?? row.account),
+    safeText(row.customer),
     amount(row.net),
     amount(row.tax),
     amount(row.gross),
@@ -84,7 +84,7 @@ function lineOf(row: Readonly<Record<string, unknown>>): string {
     String(row.external ?? ''),
     day(row.began),
     day(row.ended),
-    words(row.refunded),
+    safeText(row.refunded),
   ]
     .map(quoted)
     .join(';');
@@ -95,7 +95,7 @@ const inText = (text: string) => Buffer.from(JSON.stringify(text).slice(1, -1));
 
 export async function exportBookings(
   { search }: Pick<Ground, 'search'>,
-  { from, to, segment }: Wanted,
+  { from, to, segment }: ExportRequest,
 ): Promise<ReadyJson> {
   const times = [from ? beginningOf(from) : 0, to ? beginningOf(to, 1) : Number.MAX_SAFE_INTEGER] as const;
   const parts = [inText(`${HEAD.map(quoted).join(';')}\r\n`)];

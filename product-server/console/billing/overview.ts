@@ -29,12 +29,12 @@ import {
   DOCUMENTS,
   IDENTITIES,
   INSTITUTIONS,
-  known,
   OBSERVED,
   OPEN_CANCELLATIONS,
   ORDERS,
   REFUNDS,
   RESTING_IN_PILOT,
+  withoutNulls,
 } from './billing-lists.ts';
 
 /** Where they stand behind a figure. */
@@ -44,7 +44,7 @@ const FEE_NOTE =
   'Der Testanbieter erhebt keine Gebühren und zahlt nichts aus. Kundenumsatz ist kein Bankeingang oder Gewinn.';
 
 /** What is still missing for real money. */
-function missingIn(values: BillingValues, open: readonly Provider[]): string[] {
+function missingIn(values: BillingValues, openProviders: readonly Provider[]): string[] {
   const { enabled, seller, taxApproved, legalApproved } = values;
   const { name, address, postal, city, country, email, taxId, vatId } = seller;
   const papers = [values.termsUrl, values.privacyUrl, values.cancellationUrl, values.withdrawalUrl];
@@ -54,20 +54,20 @@ function missingIn(values: BillingValues, open: readonly Provider[]): string[] {
       'Die Angaben zum Rechnungssteller sind unvollständig.',
     !taxApproved && 'Die Steuerbehandlung ist noch nicht geprüft.',
     !(papers.every(Boolean) && legalApproved) && 'Vertragsinformationen fehlen oder sind noch nicht freigegeben.',
-    open.length === 0 && 'Kein Zahlungsanbieter ist aktiviert.',
-    ...(values.tariffApproved ? missingForInstitutions(values, open) : []),
+    openProviders.length === 0 && 'Kein Zahlungsanbieter ist aktiviert.',
+    ...(values.tariffApproved ? missingForInstitutions(values, openProviders) : []),
   ].filter((text) => text !== false);
 }
 
 /** What still keeps them from ordering, each as the forms call it. */
-function missingForInstitutions(values: BillingValues, open: readonly Provider[]): string[] {
+function missingForInstitutions(values: BillingValues, openProviders: readonly Provider[]): string[] {
   const off = entriesOf(COMPANY_SWITCHES).filter(([name]) => !values[name]);
   const free = entriesOf(COMPANY_PRICES).filter(([name]) => values[name] === 0);
   return [
     ...off.map(([, label]) => `„${label}“ ist ausgeschaltet`),
     ...(values.pilotFree ? [`„${PILOT_SWITCH}“ ist noch eingeschaltet`] : []),
     ...free.map(([, label]) => `„${label}“ ist 0`),
-    ...(open.length > 0 && !open.includes('stripe') ? ['Stripe ist nicht aktiviert'] : []),
+    ...(openProviders.length > 0 && !openProviders.includes('stripe') ? ['Stripe ist nicht aktiviert'] : []),
   ].map((reason) => `Institutionen können noch nicht bestellen: ${reason}.`);
 }
 
@@ -82,8 +82,11 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
   async function partsOf(segment: BillingSegment, now: number): Promise<Partial<BillingOverview>> {
     if (segment === 'providers') return {};
     const [contracts, orders] = await Promise.all([search(CONTRACTS, now, segment), search(ORDERS, now, segment)]);
-    const both = { subscriptions: known<MembershipContract>(contracts), orders: known<BillingOrder>(orders) };
-    if (segment === 'private') return both;
+    const contractsAndOrders = {
+      subscriptions: withoutNulls<MembershipContract>(contracts),
+      orders: withoutNulls<BillingOrder>(orders),
+    };
+    if (segment === 'private') return contractsAndOrders;
     if (segment === 'organizations') {
       const organizations = (await search(INSTITUTIONS, now)).map(({ id, name, paid, active }) => ({
         name: String(name),
@@ -91,7 +94,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
         seatLimit: institutions.seatsOf(String(id)),
         representatives: Number(active),
       }));
-      return { ...both, organizations };
+      return { ...contractsAndOrders, organizations };
     }
     const [disputes, cancellations, [open], refunds, observed] = await Promise.all([
       search(DISPUTES),
@@ -101,12 +104,14 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
       search(OBSERVED),
     ]);
     return {
-      ...both,
+      ...contractsAndOrders,
       attention: disputes.map(({ label, gross, currency, ...item }) => ({
         ...(item as unknown as PaymentAttentionItem),
         message: `${label} · ${money(Number(gross), String(currency))}: Diese Zahlung wurde bestritten. Bis das beendet ist, wird sie nicht erstattet.`,
       })),
-      cancellations: known<CancellationRequest>(cancellations.map(({ mail, attempts, mailed, ...request }) => request)),
+      cancellations: withoutNulls<CancellationRequest>(
+        cancellations.map(({ mail, attempts, mailed, ...request }) => request),
+      ),
       moreCancellations: Number(open?.count) - cancellations.filter(({ status }) => status !== 'completed').length,
       mailOutbox: cancellations.map(({ id, mail, attempts, mailed }) => ({
         request: String(id),
@@ -114,7 +119,7 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
         attempts: Number(attempts),
         updated: Number(mailed),
       })),
-      refundRequests: known<RefundRequestEntry>(refunds),
+      refundRequests: withoutNulls<RefundRequestEntry>(refunds),
       reconciliation: {
         note: FEE_NOTE,
         rows: observed.map(({ provider, remote, observed, type, gross, currency, created, incomplete }) => ({
@@ -155,8 +160,8 @@ export function createOverview(ground: Ground): (segment: BillingSegment, rights
       counts: { ...counts[0] },
       readiness: { ready: missing.length === 0, blockers: [TEST_NOTE, ...missing] },
       ready: true,
-      identities: known<IdentityCheck>(identities),
-      invoices: known<BillingDocument>(documents),
+      identities: withoutNulls<IdentityCheck>(identities),
+      invoices: withoutNulls<BillingDocument>(documents),
       settings: { ...values, revision },
       providers: providers.entries(),
       supportPayments: { revision: supportRevision, links },

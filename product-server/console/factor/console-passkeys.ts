@@ -51,21 +51,21 @@ function asWrongInput<T>(work: () => T): T {
 
 export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database' | 'clock'>): ConsolePasskeys {
   migrate(database, 'console-passkeys', STEPS);
-  const all = database.prepare('SELECT * FROM console_passkeys WHERE account = ? ORDER BY created');
+  const listPasskeys = database.prepare('SELECT * FROM console_passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT key, counter FROM console_passkeys WHERE id = ? AND account = ?');
   const add = database.prepare('INSERT OR IGNORE INTO console_passkeys VALUES (?, ?, ?, ?, ?, ?, NULL)');
   const use = database.prepare('UPDATE console_passkeys SET counter = ?, used = ? WHERE id = ?');
   const rename = database.prepare('UPDATE console_passkeys SET label = ? WHERE id = ? AND account = ?');
   const remove = database.prepare('DELETE FROM console_passkeys WHERE id = ? AND account = ?');
   const { ask, answered } = createPasskeyQuestions(clock);
-  const named = (account: string) => all.all(account).map(({ id }) => namedPasskey(id));
-  const known = (changes: number | bigint) => {
+  const descriptorsOf = (account: string) => listPasskeys.all(account).map(({ id }) => namedPasskey(id));
+  const refuseMissing = (changes: number | bigint) => {
     if (!changes) throw Refused.of('Diesen Passkey gibt es nicht mehr.', 409);
   };
 
   return {
     of: (account) =>
-      all.all(account).map(({ id, label, created, used }) => ({
+      listPasskeys.all(account).map(({ id, label, created, used }) => ({
         credentialId: String(id),
         label: String(label),
         createdAt: seconds(created),
@@ -74,7 +74,7 @@ export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database'
     ask: ({ member, token }, purpose) =>
       ask(`${token} ${purpose}`, {
         rpId: PRODUCT_HOST,
-        allowCredentials: named(member.id),
+        allowCredentials: descriptorsOf(member.id),
         userVerification: 'required',
       }),
     confirm: ({ member, token }, purpose, { challengeToken, credential }) =>
@@ -85,7 +85,7 @@ export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database'
         use.run(checkPasskey(credential, challenge, passkey), clock.now(), credential.id);
       }),
     askForNew({ member, token }) {
-      const excludeCredentials = named(member.id);
+      const excludeCredentials = descriptorsOf(member.id);
       if (excludeCredentials.length >= MOST) {
         throw Refused.of('Entferne zuerst einen Passkey, den du nicht mehr brauchst.', 409);
       }
@@ -106,7 +106,7 @@ export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database'
         if (!add.run(credentialId, member.id, key, counter, label, clock.now()).changes) throw wrongPasskey();
         return credentialId;
       }),
-    rename: (account, id, label) => known(rename.run(label, id, account).changes),
-    remove: (account, id) => known(remove.run(id, account).changes),
+    rename: (account, id, label) => refuseMissing(rename.run(label, id, account).changes),
+    remove: (account, id) => refuseMissing(remove.run(id, account).changes),
   };
 }

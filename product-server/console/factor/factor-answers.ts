@@ -39,11 +39,11 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
   const access = createOwnAccess(ground);
   const { passkeys, codes } = access;
   /** By the sign-in that began. */
-  const begun = createExpiringMap<Enrolment>(clock, WAITS);
+  const enrolments = createExpiringMap<Enrolment>(clock, WAITS);
 
-  function enable(who: Acting, typed: string | undefined, codesSaved = false): void {
-    const { id } = who.member;
-    const enrolment = begun.get(who.token);
+  function enable(operator: Acting, typed: string | undefined, codesSaved = false): void {
+    const { id } = operator.member;
+    const enrolment = enrolments.get(operator.token);
     const now = factor.of(id);
     // After a lost answer it comes again.
     if (now && now.secret === enrolment?.secret) return;
@@ -51,14 +51,15 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
     if (!codesSaved) {
       throw Refused.of('Bitte zuerst die Wiederherstellungscodes speichern und dies bestätigen.');
     }
-    factor.setUp(id, enrolment.secret, codes.step(who, typed, enrolment.secret), enrolment.recoveryCodes);
-    begun.set(who.token, { ...enrolment, isDone: true });
+    factor.setUp(id, enrolment.secret, codes.step(operator, typed, enrolment.secret), enrolment.recoveryCodes);
+    enrolments.set(operator.token, { ...enrolment, isDone: true });
     unlocked.lockAll(id);
-    unlocked.open(who);
+    unlocked.open(operator);
   }
 
   /** One name stands for many things. */
-  const tell = ({ member, log }: Acting, operation = 'code') => log({ kind: 'user', id: member.id }, { operation });
+  const logOperation = ({ member, log }: Acting, operation = 'code') =>
+    log({ kind: 'user', id: member.id }, { operation });
   const needSetUp = ({ member }: Acting) => {
     if (!factor.isSetUp(member.id)) throw Refused.of('Richte zuerst deine Authenticator-App ein.', 409);
   };
@@ -71,11 +72,11 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
         takes: object({}),
         run(_, { member, token }) {
           if (factor.isSetUp(member.id)) throw Refused.of('Deine Authenticator-App ist schon eingerichtet.', 409);
-          const before = begun.get(token);
+          const before = enrolments.get(token);
           // Whoever loads the page anew may have scanned and saved it already.
           const enrolment =
             before && !before.isDone ? before : { secret: newSecret(), recoveryCodes: newRecoveryCodes() };
-          begun.set(token, enrolment);
+          enrolments.set(token, enrolment);
           // By another name than that of the account, or people would type the wrong code.
           const otpauth = authenticatorUri(enrolment.secret, `Control Room ${member.username}`);
           return { setup: { otpauth, ...enrolment } };
@@ -84,7 +85,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
       'admin-twofactor-cancel': {
         takes: object({}),
         run(_, { token }) {
-          begun.delete(token);
+          enrolments.delete(token);
           return {};
         },
       },
@@ -96,20 +97,20 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
           codesSaved: exactOptional(boolean()),
           passkeyOperation: exactOptional(picklist(['enroll-authorize-options', 'enroll-options', 'enroll-finish'])),
         }),
-        run(fields, who) {
+        run(fields, operator) {
           const { passkeyOperation: operation, label = '' } = fields;
-          tell(who, operation);
+          logOperation(operator, operation);
           if (operation === undefined) {
-            enable(who, fields.code, fields.codesSaved);
+            enable(operator, fields.code, fields.codesSaved);
             return {};
           }
-          needSetUp(who);
-          if (operation === 'enroll-authorize-options') return passkeys.ask(who, 'enroll');
+          needSetUp(operator);
+          if (operation === 'enroll-authorize-options') return passkeys.ask(operator, 'enroll');
           if (operation === 'enroll-options') {
-            access.confirm(who, 'enroll', fields);
-            return passkeys.askForNew(who);
+            access.confirm(operator, 'enroll', fields);
+            return passkeys.askForNew(operator);
           }
-          passkeys.add(who, label, answerIn(fields));
+          passkeys.add(operator, label, answerIn(fields));
           return {};
         },
       },
@@ -133,17 +134,17 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
             ]),
           ),
         }),
-        run(fields, who) {
+        run(fields, operator) {
           const operation = fields.passkeyOperation;
-          tell(who, operation);
-          needSetUp(who);
-          if (operation && isQuestion(fields)) return passkeys.ask(who, withoutStep(operation));
-          if (operation === undefined) access.unlock(who, fields);
+          logOperation(operator, operation);
+          needSetUp(operator);
+          if (operation && isQuestion(fields)) return passkeys.ask(operator, withoutStep(operation));
+          if (operation === undefined) access.unlock(operator, fields);
           else if (operation === 'verify-finish') {
-            access.byPasskey(who, 'verify', fields);
-            unlocked.open(who);
-          } else access.turn(who, withoutStep(operation), fields);
-          return { twoFactor: access.standing(who) };
+            access.byPasskey(operator, 'verify', fields);
+            unlocked.open(operator);
+          } else access.turn(operator, withoutStep(operation), fields);
+          return { twoFactor: access.standing(operator) };
         },
       },
       'admin-twofactor-recovery': {
@@ -156,24 +157,24 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
             picklist(['recovery-options', 'recovery-finish', 'rename-options', 'rename', 'remove-options', 'remove']),
           ),
         }),
-        run(fields, who) {
+        run(fields, operator) {
           const { passkeyOperation: operation, credentialId = '', label = '' } = fields;
-          tell(who, operation);
-          needSetUp(who);
+          logOperation(operator, operation);
+          needSetUp(operator);
           if (operation && isQuestion(fields)) {
             const what = withoutStep(operation);
-            return passkeys.ask(who, what === 'recovery' ? what : `${what} ${credentialId}`);
+            return passkeys.ask(operator, what === 'recovery' ? what : `${what} ${credentialId}`);
           }
           if (operation === 'rename') {
-            access.confirm(who, `rename ${credentialId}`, fields);
-            passkeys.rename(who.member.id, credentialId, label);
+            access.confirm(operator, `rename ${credentialId}`, fields);
+            passkeys.rename(operator.member.id, credentialId, label);
             return {};
           }
           if (operation === 'remove') {
-            access.removePasskey(who, credentialId, fields);
+            access.removePasskey(operator, credentialId, fields);
             return {};
           }
-          return { recoveryCodes: access.renewCodes(who, fields, operation === 'recovery-finish') };
+          return { recoveryCodes: access.renewCodes(operator, fields, operation === 'recovery-finish') };
         },
       },
       'admin-twofactor-lock': {

@@ -26,7 +26,7 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
   const { factor, unlocked } = operators;
   const wrong = createRateLimit(clock, WRONG, WITHIN);
 
-  function look<Found>({ member, token }: Typing, find: () => Found | undefined, refusal: string): Found {
+  function findWithinLimit<Found>({ member, token }: Typing, find: () => Found | undefined, refusal: string): Found {
     // Who stole a sign-in has never unlocked with it, and can't keep out its owner, who has.
     const key = unlocked.of(token) ? token : member.id;
     if (wrong.isReached(key)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
@@ -44,7 +44,7 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
 
   const codes: FactorCodes = {
     step: (who, code = '', secret, last = 0) =>
-      look(
+      findWithinLimit(
         who,
         () => (/^\d{6}$/.test(code) ? stepOf(code, secret, clock.now(), last) : undefined),
         'Der Code aus der Authenticator-App stimmt nicht, oder er wurde schon benutzt.',
@@ -55,7 +55,7 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
     },
     recovery(who, code) {
       factorOf(who);
-      look(
+      findWithinLimit(
         who,
         () => factor.useCode(who.member.id, code) || undefined,
         'Der Wiederherstellungscode stimmt nicht, oder er wurde schon benutzt.',

@@ -53,7 +53,7 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
   const add = database.prepare('INSERT INTO console_factors (account, secret, step) VALUES (?, ?, ?)');
   const update = database.prepare('UPDATE console_factors SET step = ?, unlocks = ?, manages = ? WHERE account = ?');
   const remove = database.prepare('DELETE FROM console_factors WHERE account = ?');
-  const count = database.prepare('SELECT count(*) AS count FROM console_recovery_codes WHERE account = ?');
+  const countCodes = database.prepare('SELECT count(*) AS count FROM console_recovery_codes WHERE account = ?');
   const addCode = database.prepare('INSERT INTO console_recovery_codes VALUES (?, ?)');
   const removeCode = database.prepare('DELETE FROM console_recovery_codes WHERE account = ? AND hash = ?');
   const removeCodes = database.prepare('DELETE FROM console_recovery_codes WHERE account = ?');
@@ -66,7 +66,7 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
       .update(code.toLowerCase().replace(/[^a-z0-9]/g, ''))
       .digest('hex');
 
-  function opened(sealed: Uint8Array): string | undefined {
+  function unsealed(sealed: Uint8Array): string | undefined {
     try {
       return secrets.unseal(sealed);
     } catch {
@@ -78,7 +78,7 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
     isSetUp: (account) => exists.get(account) !== undefined,
     of(account) {
       const row = find.get(account);
-      const secret = row && opened(row.secret as Uint8Array);
+      const secret = row && unsealed(row.secret as Uint8Array);
       if (secret === undefined) return undefined;
       return { secret, step: Number(row?.step), unlocks: row?.unlocks === 1, manages: row?.manages === 1 };
     },
@@ -93,7 +93,7 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
       update.run(step, Number(unlocks), Number(manages), account);
     },
     remove: (account) => void remove.run(account),
-    codesLeft: (account) => Number(count.get(account)?.count),
+    codesLeft: (account) => Number(countCodes.get(account)?.count),
     renewCodes(account, codes) {
       const { secret = '' } = factor.of(account) ?? {};
       removeCodes.run(account);

@@ -35,7 +35,7 @@ const STEPS = [
 export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
   migrate(database, 'console-unlocked', STEPS);
   const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
-  const open = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
+  const insert = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
   const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');
   const lockAll = database.prepare(
     'UPDATE console_unlocked SET until = 0 WHERE token IN (SELECT token FROM account_sign_ins WHERE account = ?)',
@@ -51,7 +51,7 @@ export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Cloc
       return row !== undefined && Number(row.until) > clock.now() && row.role === rights.role;
     },
     open: ({ token, rights }, recovered = false) =>
-      void open.run(hashOf(token), clock.now() + LIFETIME, rights.role, Number(recovered)),
+      void insert.run(hashOf(token), clock.now() + LIFETIME, rights.role, Number(recovered)),
     lock: (token) => void lock.run(hashOf(token)),
     lockAll: (account) => void lockAll.run(account),
   };

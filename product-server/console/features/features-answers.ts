@@ -74,18 +74,18 @@ export function featuresArea(ground: Ground): Area<FeaturesActions, typeof FEATU
           if (!Number.isInteger(monthlyLimit) || monthlyLimit < 1 || monthlyLimit > MOST_ADDRESS_REQUESTS) {
             throw Refused.of('Bitte eine Grenze von 1 bis 100.000 Anfragen im Monat eingeben.');
           }
-          const before = requests.settings;
+          const settingsBefore = requests.settings;
           if (enabled && !addresses) {
             throw Refused.of(
               'Dieser Server ist mit keinem Adressdienst verbunden. Schlüssel und Grenze kannst du ausgeschaltet speichern.',
               409,
             );
           }
-          if (enabled && !key.trim() && !before.configured) {
+          if (enabled && !key.trim() && !settingsBefore.configured) {
             throw Refused.of('Hinterlege zuerst einen Schlüssel.', 409);
           }
           requests.change({ enabled, monthlyLimit, key: key.trim() });
-          log(target, before, requests.settings);
+          log(target, settingsBefore, requests.settings);
           return {};
         },
       },

@@ -16,7 +16,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
   migrateReleaseNews(database);
   const operating = operatingOf(settings);
   const newest = database.prepare('SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1');
-  const last = database.prepare('SELECT max(mailed) AS at FROM release_news');
+  const findLastMailed = database.prepare('SELECT max(mailed) AS at FROM release_news');
 
   function reasonNow(hasNews: boolean): string {
     const { releaseMailEnabled, releaseMailAppEnabled } = operating.now().values;
@@ -30,7 +30,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
     const keys = Object.keys(RELEASE_MAIL) as (keyof typeof RELEASE_MAIL)[];
     const news = newest.get();
     const reason = reasonNow(news !== undefined);
-    const { at } = last.get() ?? {};
+    const { at } = findLastMailed.get() ?? {};
     return {
       settings: Object.fromEntries(keys.map((key) => [key, values[key]])) as NonNullable<ReleaseNews['settings']>,
       revision,
@@ -53,7 +53,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
   }
 
   return async (isOwner: boolean): Promise<MailInventory> => {
-    const sent = lastMail?.();
+    const newestMail = lastMail?.();
     const seller = operatorIn(settings)?.email;
     return {
       transport: 'Datei auf diesem Server',
@@ -73,12 +73,12 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
       services: [
         {
           label: 'Postausgang',
-          status: sent && !sent.arrived ? 'Die Datei lässt sich nicht schreiben' : 'Bereit',
-          at: sent ? seconds(sent.at) : 0,
+          status: newestMail && !newestMail.arrived ? 'Die Datei lässt sich nicht schreiben' : 'Bereit',
+          at: newestMail ? seconds(newestMail.at) : 0,
         },
       ],
-      ...(sent && {
-        lastDelivery: { at: seconds(sent.at), state: sent.arrived ? 'Angenommen' : 'Nicht angenommen' },
+      ...(newestMail && {
+        lastDelivery: { at: seconds(newestMail.at), state: newestMail.arrived ? 'Angenommen' : 'Nicht angenommen' },
       }),
       ...(isOwner && { releaseNews: await releaseNews() }),
     };

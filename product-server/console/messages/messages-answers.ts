@@ -75,19 +75,21 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
         takes: object({ ...draft, id: union([literal(''), id]), revision }),
         run({ id, revision, messageAction: action, targets, ...words }, operator) {
           const { log, member } = operator;
-          const before = id ? find(id, operator) : undefined;
-          if (before) log(targetOf(id));
+          const storedMessage = id ? find(id, operator) : undefined;
+          if (storedMessage) log(targetOf(id));
           // Whoever left since the form was opened is no mistake of its writer's.
           const there = targets.mode === 'users' ? targets.userIds.filter((each) => accounts.find(each)) : [];
           const content = { ...words, action, targets: { ...targets, userIds: [...new Set(there)] } };
           refuseAll(content, operator);
           refuseNobody(content);
           refuseNowhere(content);
-          if (before && (before.published || before.withdrawn)) {
+          if (storedMessage && (storedMessage.published || storedMessage.withdrawn)) {
             throw Refused.of('Diese Meldung ist kein Entwurf mehr. Ihr Text bleibt, wie er ist.', 409);
           }
-          const after = before ? written.change(before, revision, content) : written.add(member.id, content);
-          log(targetOf(after.id), before && stateOf(before), stateOf(after));
+          const after = storedMessage
+            ? written.change(storedMessage, revision, content)
+            : written.add(member.id, content);
+          log(targetOf(after.id), storedMessage && stateOf(storedMessage), stateOf(after));
           return { id: after.id, revision: after.revision };
         },
       },
@@ -97,14 +99,15 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const message = find(id, operator);
           if (message.revision !== revision) throw changedMeanwhile();
           const texts = wholeIn(message.texts);
-          const all = receivers.all().filter(([, receiver]) => receivers.isFresh(receiver));
+          const freshReceivers = receivers.all().filter(([, receiver]) => receivers.isFresh(receiver));
           const { mode, userIds } = message.targets;
           const chosen = mode === 'users' ? userIds.slice(0, RECEIVERS_NAMED) : [];
           return {
             preview: { revision, ...contentOf(message), texts },
             receivers: chosen.map((each) => accounts.find(each)?.username ?? 'Gelöschtes Konto'),
             digest: digestOf(message),
-            knownCompatibleSessions: all.filter(([, each]) => isFor(message.targets, each, each.account)).length,
+            knownCompatibleSessions: freshReceivers.filter(([, each]) => isFor(message.targets, each, each.account))
+              .length,
             notice: settings.now().values.enabled ? noticeFor(texts) : PAUSED_NOTE,
           };
         },
@@ -113,15 +116,15 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
         takes: object({ ...stored, digest: string(), confirmed: literal(true) }),
         run({ id, revision, digest }, operator) {
           operator.log(targetOf(id));
-          const before = find(id, operator);
-          if (before.withdrawn) throw Refused.of('Diese Meldung wurde inzwischen zurückgezogen.', 409);
-          if (before.revision !== revision || digestOf(before) !== digest) throw changedMeanwhile();
+          const storedMessage = find(id, operator);
+          if (storedMessage.withdrawn) throw Refused.of('Diese Meldung wurde inzwischen zurückgezogen.', 409);
+          if (storedMessage.revision !== revision || digestOf(storedMessage) !== digest) throw changedMeanwhile();
           // After a lost answer it comes again.
-          if (before.published) return {};
-          refuseAll(before, operator);
-          refuseNobody(before);
+          if (storedMessage.published) return {};
+          refuseAll(storedMessage, operator);
+          refuseNobody(storedMessage);
           written.publish(id);
-          operator.log(targetOf(id), stateOf(before), stateOf(find(id, operator)));
+          operator.log(targetOf(id), stateOf(storedMessage), stateOf(find(id, operator)));
           return {};
         },
       },

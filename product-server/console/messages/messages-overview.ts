@@ -38,7 +38,7 @@ export function createMessagesOverview({ accounts, clock, connections, layers, m
   }
 
   function coverage(): ReceiverCoverage {
-    const all = receivers.all();
+    const allReceivers = receivers.all();
     const online = layers.presence.lately();
     const nameOf = (account: string | undefined) =>
       account !== undefined && online.has(account) ? (accounts.find(account)?.username ?? null) : null;
@@ -52,10 +52,10 @@ export function createMessagesOverview({ accounts, clock, connections, layers, m
           messageSupport: label === UNNAMED ? 'unavailable' : 'unconfirmed',
         })),
       },
-      compatible: all.filter(([, receiver]) => receivers.isFresh(receiver)).length,
+      compatible: allReceivers.filter(([, receiver]) => receivers.isFresh(receiver)).length,
       // Anybody can make up pages that ask: those of members come first.
       reportedClients: [false, true]
-        .flatMap((isGuest) => all.filter(([, { account }]) => (account === undefined) === isGuest).reverse())
+        .flatMap((isGuest) => allReceivers.filter(([, { account }]) => (account === undefined) === isGuest).reverse())
         .slice(0, RECEIVERS_SHOWN)
         .sort(([, one], [, other]) => other.seen - one.seen)
         .map(([client, receiver]) => ({

@@ -52,15 +52,15 @@ export function openBaselines({ settings, clock }: Pick<Ground, 'settings' | 'cl
     of: (store) => records[store].now(),
     save(store, revision, baseline) {
       check(baseline);
-      const known = records[store].now().revision;
-      const changed = records[store].change(revision, baseline);
-      if (records[store].now().revision !== known) {
+      const revisionBefore = records[store].now().revision;
+      const settingChange = records[store].change(revision, baseline);
+      if (records[store].now().revision !== revisionBefore) {
         const { revision: last, values } = changes.now();
         const { known, version } = baseline;
         const change = { at: seconds(clock.now()), store, known, version };
         changes.change(last, { list: [change, ...values.list].slice(0, MOST_CHANGES) });
       }
-      return changed;
+      return settingChange;
     },
     history: () => changes.now().values.list,
   };

@@ -23,14 +23,15 @@ export const openExtensionFiles: OpenEndpoint = ({ operators, extensions }) => (
   async answer(request) {
     operators.reader(request, 'admin-stores');
     const [, digest, file = ''] = PLACE.exec(request.url.pathname) ?? [];
-    const made = (await extensions.kept()).find(({ sha256 }) => sha256 === digest);
-    const archive = request.method === 'GET' && made && (await extensions.read(made));
+    const extensionPackage = (await extensions.kept()).find(({ sha256 }) => sha256 === digest);
+    const archive = request.method === 'GET' && extensionPackage && (await extensions.read(extensionPackage));
     if (archive) {
       const headers = attachment(file, 'application/zip');
-      if (file === packageFile(made)) return { headers, body: archive, onlyRead: true };
-      if (file === packetFile(made))
-        return { headers, body: await buffer(zip(packetOf(made, archive))), onlyRead: true };
-      if (file === GUIDE) return { headers: PAGE, body: guideOf(made, contentsOf(archive)), onlyRead: true };
+      if (file === packageFile(extensionPackage)) return { headers, body: archive, onlyRead: true };
+      if (file === packetFile(extensionPackage))
+        return { headers, body: await buffer(zip(packetOf(extensionPackage, archive))), onlyRead: true };
+      if (file === GUIDE)
+        return { headers: PAGE, body: guideOf(extensionPackage, contentsOf(archive)), onlyRead: true };
     }
     throw Refused.of('Dieses Paket gibt es nicht mehr.', 404);
   },

@@ -57,37 +57,38 @@ export function storesArea(ground: Ground): Area<StoresActions, typeof STORES_AC
   }
 
   async function resubmission(
-    made: ExtensionPackage,
+    extensionPackage: ExtensionPackage,
     baseline: SubmissionBaseline,
     contents: PackageContents | undefined,
   ): Promise<ResubmissionPacket> {
-    const before = baseline.known ? await handedIn(made.platform, baseline) : undefined;
+    const baselineContents = baseline.known ? await handedIn(extensionPackage.platform, baseline) : undefined;
     const images = contents?.icons.flatMap(({ file, bytes }) => {
       const size = sizeOf(bytes);
       return size ? [{ file, ...size, kind: 'Symbol' }] : [];
     });
     return {
       verified: contents !== undefined && speaksAll(contents) && images?.length === contents.icons.length,
-      metadata: { pluginVersion: made.version, images: images ?? [] },
-      ...(before && contents
-        ? { selectedDelta: { baselineVersion: baseline.version, notes: changesBetween(before, contents) } }
+      metadata: { pluginVersion: extensionPackage.version, images: images ?? [] },
+      ...(baselineContents && contents
+        ? { selectedDelta: { baselineVersion: baseline.version, notes: changesBetween(baselineContents, contents) } }
         : { deltaState: baseline.known ? 'package-missing' : 'baseline-unknown' }),
-      downloadUrl: addressOf(made, packetFile(made)),
-      ...(contents && { instructionsUrl: addressOf(made, GUIDE) }),
+      downloadUrl: addressOf(extensionPackage, packetFile(extensionPackage)),
+      ...(contents && { instructionsUrl: addressOf(extensionPackage, GUIDE) }),
     };
   }
 
   async function entryOf(platform: Platform): Promise<StoreEntry> {
-    const made = await extensions.prepared(platform);
-    const archive = made && (await extensions.read(made));
+    const preparedPackage = await extensions.prepared(platform);
+    const archive = preparedPackage && (await extensions.read(preparedPackage));
     const contents = archive && contentsOf(archive);
     const { revision, values: baseline } = baselines.of(platform);
     const published = officialDefaults()[platform];
-    const state = stateOf(made?.version, published, baseline);
+    const state = stateOf(preparedPackage?.version, published, baseline);
     const checkedAt = secondsOf(CHECKED[platform]);
     const store = storeUrl(BROWSERS[platform]);
     // Nobody hands in the same version twice.
-    const isNext = made && state !== 'published' && !(baseline.known && baseline.version === made.version);
+    const isNext =
+      preparedPackage && state !== 'published' && !(baseline.known && baseline.version === preparedPackage.version);
     const { name, platform: browsers } = STORES[platform];
     const { protocolVersion, capabilityVersion, capabilities } = EXTENSION_PROTOCOL;
     return {
@@ -101,13 +102,13 @@ export function storesArea(ground: Ground): Area<StoresActions, typeof STORES_AC
       ...(published && { publishedStoreVersion: published }),
       ...(checkedAt !== null && { checkedAt }),
       ...(store ? { storeUrl: store } : { note: 'In diesem Store gibt es noch keinen Eintrag.' }),
-      ...(made && {
-        preparedVersion: made.version,
+      ...(preparedPackage && {
+        preparedVersion: preparedPackage.version,
         package: {
-          bytes: made.bytes,
+          bytes: preparedPackage.bytes,
           verified: archive !== undefined,
-          sha256: made.sha256,
-          url: addressOf(made, packageFile(made)),
+          sha256: preparedPackage.sha256,
+          url: addressOf(preparedPackage, packageFile(preparedPackage)),
         },
       }),
       ...(contents && {
@@ -119,8 +120,8 @@ export function storesArea(ground: Ground): Area<StoresActions, typeof STORES_AC
           capabilities,
         },
       }),
-      ...(made && isNext && { resubmission: await resubmission(made, baseline, contents) }),
-      ...(made && contents && !isNext && { instructionsUrl: addressOf(made, GUIDE) }),
+      ...(preparedPackage && isNext && { resubmission: await resubmission(preparedPackage, baseline, contents) }),
+      ...(preparedPackage && contents && !isNext && { instructionsUrl: addressOf(preparedPackage, GUIDE) }),
     };
   }
 

@@ -42,18 +42,18 @@ body { max-width: 42rem; margin: 3rem auto; padding: 0 1.25rem }
 h1 { font-size: 1.6rem; line-height: 1.2 } h2 { margin-top: 2.5rem; font-size: 1.15rem } h3 { margin: 1.5rem 0 0; font-size: 1rem }
 li { margin: .5rem 0 } p { margin: .25rem 0 } code { overflow-wrap: anywhere }`;
 
-export function guideOf(made: ExtensionPackage, { texts }: PackageContents): string {
-  const { name, steps } = STORES[made.platform];
-  const all = [...steps(packageFile(made)), ...LAST_STEPS];
+export function guideOf(extensionPackage: ExtensionPackage, { texts }: PackageContents): string {
+  const { name, steps } = STORES[extensionPackage.platform];
+  const allSteps = [...steps(packageFile(extensionPackage)), ...LAST_STEPS];
   const inLanguage = LANGUAGES.map((language) => {
     const { [NAME]: title = '—', [DESCRIPTION]: description = '—' } = texts[language] ?? {};
     return `<section lang="${language}"><h3>${LANGUAGE_NAMES[language]}</h3><p>${escaped(title)}</p><p>${escaped(description)}</p></section>`;
   });
   return `<!doctype html><html lang="de"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Einreichung · ${name}</title><style>${LOOK}</style>
-<h1>${name}: Tivora ${escaped(made.version)} einreichen</h1>
-<ol>${all.map((step) => `<li>${escaped(step)}</li>`).join('\n')}</ol>
-<h2>Prüfsumme des Pakets (SHA-256)</h2><p><code>${made.sha256}</code></p>
+<h1>${name}: Tivora ${escaped(extensionPackage.version)} einreichen</h1>
+<ol>${allSteps.map((step) => `<li>${escaped(step)}</li>`).join('\n')}</ol>
+<h2>Prüfsumme des Pakets (SHA-256)</h2><p><code>${extensionPackage.sha256}</code></p>
 <h2>Name und Beschreibung</h2>
 ${inLanguage.join('\n')}</html>`;
 }

@@ -4,12 +4,12 @@ import { groupOf, markOf } from '../../../app/shared/levels/levels.ts';
 import { type Ground, type Member, Refused } from '../../endpoint.ts';
 import { hashOf } from '../../hash.ts';
 
-type Wanted = PointsActions['admin-xp-feed-plan']['in'];
+type PlanRequest = PointsActions['admin-xp-feed-plan']['in'];
 
 export interface LevelPlans {
-  of(wanted: Wanted, operator: Pick<Member, 'id'>): LevelPlan;
+  of(wanted: PlanRequest, operator: Pick<Member, 'id'>): LevelPlan;
   /** Gives the levels that are told from now on. */
-  apply(wanted: Wanted, plan: LevelPlan): readonly number[];
+  apply(wanted: PlanRequest, plan: LevelPlan): readonly number[];
 }
 
 export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' | 'levels'>): LevelPlans {
@@ -20,13 +20,13 @@ export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' |
       if (!account) throw Refused.of('Dieses Konto gibt es nicht mehr.', 404);
       const { progress, settings } = levels.stateOf(user);
       const { level: currentLevel, points } = progress;
-      const last = through ?? currentLevel;
-      if (last > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
+      const lastLevel = through ?? currentLevel;
+      if (lastLevel > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
       // Nobody but the account's own operator passes over what it chose.
       const wants = settings.publicMilestones || (ownRequest === true && user === operator.id);
       const mayTell = wants && levelUps.setting.now().values.enabled;
       const isNew = (level: number) => level > 0 && mayTell && !levelUps.has(user, level);
-      const all = mode === 'profile-levels' ? Array.from({ length: last }, (_, index) => index + 1) : [];
+      const all = mode === 'profile-levels' ? Array.from({ length: lastLevel }, (_, index) => index + 1) : [];
       const plan = {
         username: account.username,
         points,

@@ -14,7 +14,7 @@ const TITLES: Readonly<Record<Origin, string>> = {
   feedback: 'Feedback umgesetzt',
 };
 
-interface Told {
+interface StateChanges {
   /** The one that it is compared with. */
   readonly before: string | undefined;
   readonly files: number;
@@ -23,7 +23,7 @@ interface Told {
   readonly entry: DevelopmentLogEntry;
 }
 
-function tell(state: PageState, before: PageState | undefined): Told {
+function compareStates(state: PageState, before: PageState | undefined): StateChanges {
   const changes = changesOf(before, state);
   const areas = AREAS.filter(({ id }) => changes.some(({ area }) => area === id));
   return {
@@ -47,29 +47,29 @@ export function createDevelopmentLog({
   states,
   matching,
 }: Pick<Publishing, 'states' | 'matching'>): () => Promise<DevelopmentLogEntry[]> {
-  let known = new Map<string, Told>();
+  let changesById = new Map<string, StateChanges>();
 
   return async () => {
     const since = states.since();
-    const all = new Map<string, Told>();
+    const newChangesById = new Map<string, StateChanges>();
     for (const [at, id] of since.entries()) {
       const before = since[at + 1] ?? states.served()?.id;
-      let told = known.get(id);
-      if (!told || told.before !== before) {
+      let stateChanges = changesById.get(id);
+      if (!stateChanges || stateChanges.before !== before) {
         const state = states.find(id);
         if (!state) continue;
-        told = tell(state, before === undefined ? undefined : states.find(before));
+        stateChanges = compareStates(state, before === undefined ? undefined : states.find(before));
         // After a start there may be many, with thousands of files.
         await pause();
       }
-      all.set(id, told);
+      newChangesById.set(id, stateChanges);
     }
-    known = all;
+    changesById = newChangesById;
     const working = states.newest();
     /** Nothing of it was changed again, or left out: what is looked through now has it. */
-    const isIn = ({ changed }: Told) =>
+    const isIn = ({ changed }: StateChanges) =>
       changed.every(([file, sha256]) => (working?.files[file]?.sha256 ?? '') === sha256);
-    return [...all].map(([id, told]) => {
+    return [...newChangesById].map(([id, told]) => {
       const { files } = told;
       const entry =
         working && isIn(told) ? { ...told.entry, candidate: working.id, digest: working.digest } : told.entry;

@@ -58,14 +58,14 @@ const listOf = (files: FileList): Reply => {
   const rows = names.map((name) => `<li><a href="${escaped(name)}">${escaped(name)}</a></li>`);
   return page('', `<h1>Seiten dieses Arbeitsstands</h1><ul>${rows.join('')}</ul>`);
 };
-const says = (status: number, heading: string, text: string): Reply => ({
+const messagePage = (status: number, heading: string, text: string): Reply => ({
   ...page('', `<h1>${heading}</h1><p>${text}</p>`),
   status,
 });
 const AGAIN = 'Öffne die Vorschau im Control Room unter „Entwicklung &amp; Vorschau“ noch einmal.';
-const GONE = says(404, 'Diesen Stand gibt es nicht mehr.', AGAIN);
-const LATE = says(410, 'Diese Vorschau ist abgelaufen.', AGAIN);
-const MISSING = says(404, 'Diese Seite gibt es in diesem Stand nicht.', 'Geh zurück, und wähle eine andere.');
+const GONE = messagePage(404, 'Diesen Stand gibt es nicht mehr.', AGAIN);
+const LATE = messagePage(410, 'Diese Vorschau ist abgelaufen.', AGAIN);
+const MISSING = messagePage(404, 'Diese Seite gibt es in diesem Stand nicht.', 'Geh zurück, und wähle eine andere.');
 
 export const openPreviews: OpenEndpoint = (ground) => {
   const { operators, clock, publishing, memberOf } = ground;
@@ -83,7 +83,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
   }
 
   /** A word of its own each time: opened again and again, one would never end. */
-  function open(state: string, token: string): string {
+  function openPreview(state: string, token: string): string {
     const before = previews.find((each) => each.state === state && each.token === token);
     const word = newId();
     const site = { folderFor: () => find(state)?.folder, markOf: () => undefined };
@@ -96,7 +96,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
   function lead(request: Request, state: string, file: string): Reply {
     operators.reader(request, 'admin-control-app-publish');
     if (!find(state)) return GONE;
-    const word = open(state, cookieToken(request));
+    const word = openPreview(state, cookieToken(request));
     const Location = `${PREVIEWS}${state}.${word}/${file}${request.url.search}`;
     return { status: 303, headers: { Location, 'Referrer-Policy': 'no-referrer' }, body: '' };
   }
@@ -119,7 +119,7 @@ export const openPreviews: OpenEndpoint = (ground) => {
   function refusal(error: unknown, { accept }: Request['headers']): Reply {
     if (!(error instanceof Refused)) throw error;
     const { status, message } = error;
-    if (accept?.includes('text/html')) return says(status, escaped(message), AGAIN);
+    if (accept?.includes('text/html')) return messagePage(status, escaped(message), AGAIN);
     return { status, body: { ok: false, error: message } };
   }
 

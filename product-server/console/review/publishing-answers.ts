@@ -16,7 +16,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
   const { approvals, publication } = publishing;
 
   /** The working state as it was seen, before anything of it is approved. */
-  function seen({ id, digest }: ExactState): Review {
+  function currentReview({ id, digest }: ExactState): Review {
     const review = publishing.review();
     if (publication.open())
       throw Refused.of('Während einer Veröffentlichung bleiben alle Freigaben, wie sie sind.', 409);
@@ -38,7 +38,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
           approvalRevision: text(20),
         }),
         run({ area, item, approved, approvalRevision, ...exact }, { log }) {
-          const { areas } = seen(exact);
+          const { areas } = currentReview(exact);
           const own = areas.filter(({ id }) => {
             const group = AREAS.find((each) => each.id === id)?.group;
             return id === area || (item === null && `group:${group}` === area);
@@ -61,7 +61,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
         async first({ area, enabled, approvalRevision, password = '', ...exact }, { member, log }) {
           if (enabled) await proofs.own(member, password);
           return () => {
-            const id = seen(exact).areas.find((each) => each.id === area)?.id;
+            const id = currentReview(exact).areas.find((each) => each.id === area)?.id;
             if (!id) throw Refused.of('Diesen Bereich gibt es nicht.', 404);
             approvals.switch(approvalRevision, id, enabled ? member.id : undefined);
             log({ kind: 'setting', id: `page-approvals/${area}` }, undefined, { automatic: enabled });

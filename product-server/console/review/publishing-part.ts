@@ -71,7 +71,7 @@ export function publishingPart(ground: Ground): ReviewPart {
   function release(): ReviewRelease {
     const review = publishing.review();
     const { state, served, areas, isBuilding, isPublished, isReady, isAutomatic, base } = review;
-    const open = publication.open();
+    const openPublication = publication.open();
     const items = areas.flatMap((area) => area.items);
     const groups = (['design', 'product'] as const).map((id) => {
       const own = areas.filter((area) => AREAS.some((each) => each.id === area.id && each.group === id));
@@ -83,7 +83,7 @@ export function publishingPart(ground: Ground): ReviewPart {
     const compared = base && {
       checkedAt: seconds(base.checkedAt),
       paths: base.files,
-      ...(open?.isRunning && { transaction: arrived(review) }),
+      ...(openPublication?.isRunning && { transaction: arrived(review) }),
     };
     return {
       areas: areas.map((area) => areaOf(state, area)),
@@ -105,7 +105,10 @@ export function publishingPart(ground: Ground): ReviewPart {
         versions: versionsWith(served?.published?.version, published?.()),
       },
       nextVersions: versionsWith(state && versionOf(state), published?.()),
-      publicationState: { running: open?.isRunning === true, recoverable: open?.isRunning === false },
+      publicationState: {
+        running: openPublication?.isRunning === true,
+        recoverable: openPublication?.isRunning === false,
+      },
       preparation: isBuilding
         ? {
             state: 'building',

@@ -21,7 +21,7 @@ export interface Trial {
   close(): void;
 }
 
-interface Opened {
+interface TrialServer {
   readonly endpoints: readonly Endpoint[];
   close(): void;
 }
@@ -29,10 +29,10 @@ interface Opened {
 export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' | 'clock' | 'mail' | 'disk'>): Trial {
   const place = join(folder, 'trial');
   const forget = () => rmSync(place, { recursive: true, force: true });
-  let opened: Opened | undefined;
+  let server: TrialServer | undefined;
   forget();
 
-  function open(): Opened {
+  function openServer(): TrialServer {
     mkdirSync(place, { recursive: true, mode: 0o700 });
     const database = new DatabaseSync(':memory:');
     const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
@@ -61,8 +61,8 @@ export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' |
             body: '',
           };
         }
-        opened ??= open();
-        const endpoint = opened.endpoints.find(({ path }) => path === `/${file}`);
+        server ??= openServer();
+        const endpoint = server.endpoints.find(({ path }) => path === `/${file}`);
         if (!endpoint) return undefined;
         const headers = { ...asked, cookie, origin: `https://${request.host}`, authorization: undefined };
         const url = new URL(`/${file}${request.url.search}`, request.url);
@@ -73,7 +73,7 @@ export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' |
       };
     },
     close() {
-      opened?.close();
+      server?.close();
       forget();
     },
   };

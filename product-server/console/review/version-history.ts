@@ -74,13 +74,13 @@ export function createVersionHistory(publishing: Publishing): () => VersionLedge
 
   return () => {
     const review = publishing.review();
-    const next = review.isPublished ? undefined : waiting(states.nextVersion(), review, publishing);
+    const nextVersion = review.isPublished ? undefined : waiting(states.nextVersion(), review, publishing);
     const there = new Set(states.history().map(({ id }) => id));
     const earlier = published().map((release) =>
       there.has(release.id) ? { ...release, artifactLinks: artifactOf(release.id) } : release,
     );
-    const releases = next ? [next, ...earlier] : earlier;
-    const required = next?.changes.length ?? 0;
+    const releases = nextVersion ? [nextVersion, ...earlier] : earlier;
+    const required = nextVersion?.changes.length ?? 0;
     return {
       enabled: true,
       counts: {

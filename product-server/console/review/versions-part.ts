@@ -46,16 +46,16 @@ export function versionsPart({ publishing }: Pick<Ground, 'publishing'>): Review
         async first({ id, digest }, { log }) {
           const state = states.history().find((each) => each.id === id && each.digest === digest);
           if (!state) throw Refused.of('Diesen Wiederherstellungspunkt gibt es nicht mehr.', 404);
-          const before = working.now().state;
-          log({ kind: 'page-state', id }, before && { state: before.id });
+          const stateBefore = working.now().state;
+          log({ kind: 'page-state', id }, stateBefore && { state: stateBefore.id });
           // Asked again after a lost answer, it is there already.
-          if (before?.digest === digest) return () => ({});
+          if (stateBefore?.digest === digest) return () => ({});
           const { files, notes, published } = state;
           const from = states.folderOf(id);
           // What was published once says nothing of feedback any more.
           const brought = { files, from, origin: 'restored', ...(!published && { notes }) } as const;
           const { id: restored } = await publishing.bring(brought);
-          log({ kind: 'page-state', id }, before && { state: before.id }, { state: restored });
+          log({ kind: 'page-state', id }, stateBefore && { state: stateBefore.id }, { state: restored });
           return () => ({});
         },
       },

@@ -84,8 +84,8 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
   const latest = database.prepare(
     `SELECT id, title, state, updated FROM development_jobs WHERE created > 0 ORDER BY created DESC LIMIT ${LISTED}`,
   );
-  const one = database.prepare('SELECT * FROM development_jobs WHERE id = ?');
-  const asked = database.prepare('SELECT id FROM development_jobs WHERE request = ?');
+  const findJob = database.prepare('SELECT * FROM development_jobs WHERE id = ?');
+  const findByRequest = database.prepare('SELECT id FROM development_jobs WHERE request = ?');
   const waiting = database.prepare('SELECT * FROM development_jobs WHERE is_open = 1 ORDER BY created');
   const add = database.prepare(
     `INSERT INTO development_jobs (id, request, title, instruction, files, state, revision, created, updated, is_open)
@@ -96,13 +96,13 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
       response = coalesce(?6, response), result = coalesce(?7, result), attempts = coalesce(?8, attempts) WHERE id = ?1`,
   );
   const events = database.prepare('SELECT created, event FROM development_events WHERE job = ? ORDER BY number');
-  const tell = database.prepare(
+  const addEvent = database.prepare(
     `INSERT INTO development_events
       SELECT ?1, (SELECT count(*) FROM development_events WHERE job = ?1), ?2, ?3`,
   );
 
   const rowOf = (id: string) => {
-    const row = one.get(id);
+    const row = findJob.get(id);
     if (!row) throw Refused.of('Diesen Entwicklungsauftrag gibt es nicht.', 404);
     return row;
   };
@@ -143,9 +143,9 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
       if (job.revision !== revision) throw changedMeanwhile();
       return job;
     },
-    has: (requestId) => asked.get(requestId) !== undefined,
+    has: (requestId) => findByRequest.get(requestId) !== undefined,
     submit({ requestId, title, instruction, files }) {
-      const before = asked.get(requestId);
+      const before = findByRequest.get(requestId);
       if (before) {
         const { id, ...job } = jobs.find(String(before.id));
         const isSameFiles = String(Object.keys(job.files)) === String(Object.keys(files));
@@ -157,7 +157,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
       }
       const id = newId();
       add.run(id, requestId, title, instruction, JSON.stringify(files), clock.now());
-      tell.run(id, clock.now(), 'Auftrag eingereicht');
+      addEvent.run(id, clock.now(), 'Auftrag eingereicht');
       return id;
     },
     move(id, state, { event, error, response, result, attempts } = {}) {
@@ -165,7 +165,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
       const kept = result ? JSON.stringify(result) : null;
       const isOpen = RESTING.includes(state) ? 0 : 1;
       change.run(id, state, now, isOpen, error ?? null, response ?? null, kept, attempts ?? null);
-      if (event) tell.run(id, now, event);
+      if (event) addEvent.run(id, now, event);
     },
     open: () => waiting.all().map(stored),
   };

@@ -69,12 +69,12 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
   const { settings, jobs, source, rounds } = sourceJobs;
 
   /** Of each chosen file its SHA-256, if it still is as it was shown. */
-  async function chosen(paths: readonly string[], digest: string): Promise<Record<string, string>> {
-    const found = await source.catalogue(true);
-    if (!found) throw conflict('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
-    if (found.digest !== digest)
+  async function checksumsOf(paths: readonly string[], digest: string): Promise<Record<string, string>> {
+    const catalogue = await source.catalogue(true);
+    if (!catalogue) throw conflict('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
+    if (catalogue.digest !== digest)
       throw conflict('Die Quelldateien haben sich geändert. Bitte lade den aktuellen Stand.');
-    const sizes = paths.map((path) => found.files.get(path) ?? Number.NaN);
+    const sizes = paths.map((path) => catalogue.files.get(path) ?? Number.NaN);
     if (sizes.includes(Number.NaN)) throw Refused.of('Diese Datei gehört nicht zum Quellpaket.');
     if (sizes.reduce((sum, bytes) => sum + bytes, 0) > MOST_SOURCE_BYTES) {
       throw conflict('Die Dateien sind zusammen größer als 192 KiB.');
@@ -126,7 +126,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
           const isKnown = jobs.has(job.requestId);
           const files = isKnown
             ? Object.fromEntries(paths.map((path) => [path, '']))
-            : await chosen(paths, sourceDigest);
+            : await checksumsOf(paths, sourceDigest);
           return () => {
             const made = jobs.submit({ ...job, files });
             log({ kind: 'development', id: made }, undefined, { files: paths.length });

@@ -34,7 +34,7 @@ export interface SourceJobs extends BackgroundWork {
   readonly source: Source;
   readonly rounds: Schedule;
   /** Only who may give jobs is told of all files, unless they know those of this digest. */
-  worker(isOwner: boolean, known?: string): Promise<DevelopmentWorker>;
+  worker(isOwner: boolean, knownDigest?: string): Promise<DevelopmentWorker>;
 }
 
 export function openSourceJobs(
@@ -77,7 +77,7 @@ export function openSourceJobs(
       source.catalogue().catch(() => {});
     },
     close: rounds.close,
-    async worker(isOwner, known) {
+    async worker(isOwner, knownDigest) {
       const { revision, values } = settings.now();
       const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');
       const limitMicros = values.monthlyLimitEuro * EURO;
@@ -85,8 +85,8 @@ export function openSourceJobs(
       const remainingMicros = Math.max(0, limitMicros - used);
       const enabled = values.enabled && develop !== undefined;
       const { at } = rounds.last;
-      const found = await source.catalogue();
-      const told = isOwner && found?.digest !== known ? found?.files : undefined;
+      const catalogue = await source.catalogue();
+      const newFiles = isOwner && catalogue?.digest !== knownDigest ? catalogue?.files : undefined;
       return {
         state: stateOf(configured, enabled, remainingMicros),
         scope: SCOPE,
@@ -106,10 +106,10 @@ export function openSourceJobs(
         },
         limitations: develop ? [] : [ALONE],
         sourceCatalog: {
-          available: found !== undefined,
-          files: Object.fromEntries(Array.from(told ?? [], ([path, bytes]) => [path, { bytes }])),
-          revision: found?.revision ?? '',
-          sourceDigest: found?.digest ?? '',
+          available: catalogue !== undefined,
+          files: Object.fromEntries(Array.from(newFiles ?? [], ([path, bytes]) => [path, { bytes }])),
+          revision: catalogue?.revision ?? '',
+          sourceDigest: catalogue?.digest ?? '',
         },
         jobs: jobs.list(),
         configurationRevision: revision,

@@ -20,8 +20,8 @@ export interface Catalogue {
 }
 
 export interface Source {
-  /** As it was a moment ago; `now`, as it is. Nothing where the server runs without its source. */
-  catalogue(now?: boolean): Promise<Catalogue | undefined>;
+  /** As it was a moment ago; with `anew`, as it is. Nothing where the server runs without its source. */
+  catalogue(anew?: boolean): Promise<Catalogue | undefined>;
   read(path: string): Promise<string>;
 }
 
@@ -33,7 +33,7 @@ async function pathsIn(root: string, folder: string): Promise<string[]> {
     .sort();
 }
 
-async function look(root: string): Promise<Catalogue | undefined> {
+async function readCatalogue(root: string): Promise<Catalogue | undefined> {
   const paths = (await Promise.all(FOLDERS.map((folder) => pathsIn(root, folder)))).flat();
   if (paths.length === 0) return undefined;
   const files = new Map<string, number>();
@@ -53,17 +53,17 @@ async function look(root: string): Promise<Catalogue | undefined> {
 }
 
 export function openSource(folder: string | undefined): Source {
-  let last: { readonly at: number; readonly found: Promise<Catalogue | undefined> } | undefined;
+  let cached: { readonly at: number; readonly found: Promise<Catalogue | undefined> } | undefined;
   return {
-    async catalogue(now = false) {
+    async catalogue(anew = false) {
       if (folder === undefined) return undefined;
-      const before = last;
-      if (before && !now && Date.now() - before.at < HOLDS) return before.found;
-      const found = look(folder);
-      last = { at: Date.now(), found };
+      const earlier = cached;
+      if (earlier && !anew && Date.now() - earlier.at < HOLDS) return earlier.found;
+      const found = readCatalogue(folder);
+      cached = { at: Date.now(), found };
       // A file that went while somebody looked: the next one looks again.
-      found.catch(() => (last = undefined));
-      return before && !now ? before.found : found;
+      found.catch(() => (cached = undefined));
+      return earlier && !anew ? earlier.found : found;
     },
     read: (path) => readFile(join(folder ?? '', path), 'utf8'),
   };

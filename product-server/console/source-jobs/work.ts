@@ -26,13 +26,13 @@ export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
 export function createWork({ ai, clock, develop, jobs, source, limit }: WorkParts): () => Promise<boolean> {
   /** Those of the job, unless one of them has changed since. */
   async function filesOf({ files }: StoredJob): Promise<{ path: string; content: string }[] | undefined> {
-    const found: { path: string; content: string }[] = [];
+    const contents: { path: string; content: string }[] = [];
     for (const [path, digest] of Object.entries(files)) {
       const content = await source.read(path).catch(() => undefined);
       if (content === undefined || sha256(content) !== digest) return undefined;
-      found.push({ path, content });
+      contents.push({ path, content });
     }
-    return found;
+    return contents;
   }
 
   const keep = (id: string) => (answer: DevelopmentAnswer) => {
@@ -46,7 +46,11 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
   };
   const resultOf = (result: SourceJobResult | undefined) => result && { result };
 
-  async function look(service: DevelopService, { id, response = '' }: StoredJob, access: DevelopAccess): Promise<void> {
+  async function inspectCall(
+    service: DevelopService,
+    { id, response = '' }: StoredJob,
+    access: DevelopAccess,
+  ): Promise<void> {
     try {
       const answer = await withTimeout(service.look(response, access), PATIENCE);
       // It has no end yet: the next round looks again.
@@ -59,7 +63,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
     }
   }
 
-  async function ask(service: DevelopService, job: StoredJob, most: number, key: string): Promise<void> {
+  async function requestChange(service: DevelopService, job: StoredJob, most: number, key: string): Promise<void> {
     const { id, title, instruction, attempts, state } = job;
     const waitFor = (reason: 'price-review-required' | 'budget-wait') => {
       if (state !== reason) jobs.move(id, reason);
@@ -115,8 +119,13 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
       if (!develop || !key) continue;
       const most = limit();
       if (state === 'inspection-requested') {
-        await look(develop, job, { key, model: develop.model, call: `development-${id}`, mostMicros: MOST_A_CALL });
-      } else if (most !== undefined) await ask(develop, job, most, key);
+        await inspectCall(develop, job, {
+          key,
+          model: develop.model,
+          call: `development-${id}`,
+          mostMicros: MOST_A_CALL,
+        });
+      } else if (most !== undefined) await requestChange(develop, job, most, key);
     }
     return false;
   };

@@ -15,7 +15,7 @@ export interface BackupInventory {
 }
 
 export function createInventory(place: string): () => Promise<BackupInventory> {
-  let known: ReadonlyMap<string, Summary> = new Map();
+  let summaries: ReadonlyMap<string, Summary> = new Map();
   return async () => {
     let manifests: ManifestFile[];
     try {
@@ -24,14 +24,14 @@ export function createInventory(place: string): () => Promise<BackupInventory> {
       console.error(error);
       return { state: 'unreadable', backups: [] };
     }
-    const found = await Promise.all(
+    const summarized = await Promise.all(
       manifests.map(async (manifest) => {
-        const summary = known.get(manifest.path) ?? (await summaryOf(manifest));
+        const summary = summaries.get(manifest.path) ?? (await summaryOf(manifest));
         return summary ? [{ ...manifest, summary }] : [];
       }),
     );
-    const backups = found.flat();
-    known = new Map(backups.map(({ path, summary }) => [path, summary]));
+    const backups = summarized.flat();
+    summaries = new Map(backups.map(({ path, summary }) => [path, summary]));
     const isThere = namesIn(place).length > 0;
     return { state: backups.length < manifests.length ? 'partial' : isThere ? 'ok' : 'missing', backups };
   };

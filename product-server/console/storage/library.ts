@@ -10,12 +10,15 @@ import type { WholeBackup } from './inventory.ts';
 
 export type Document = Omit<LibraryActions['admin-document']['out'], 'name'>;
 
-export interface Kept extends LibraryItem {
+export interface LibraryEntry extends LibraryItem {
   /** Without it, one only sees that it is there. */
   read?(): Promise<Document>;
 }
 
-type Item = Pick<Kept, 'id' | 'name' | 'category'> & { readonly path: string; read?(path: string): Promise<Document> };
+type Item = Pick<LibraryEntry, 'id' | 'name' | 'category'> & {
+  readonly path: string;
+  read?(path: string): Promise<Document>;
+};
 
 const documentOf = (mime: string, content: Buffer | string, tail = false): Document => ({
   mime,
@@ -52,14 +55,14 @@ async function log(path: string): Promise<Document> {
   }
 }
 
-async function kept({ path, read, ...item }: Item): Promise<Kept[]> {
+async function entryOf({ path, read, ...item }: Item): Promise<LibraryEntry[]> {
   const found = await stat(path).catch(() => undefined);
   if (!found?.isFile()) return [];
   const about = { ...item, at: seconds(found.mtimeMs), bytes: found.size, readable: read !== undefined };
   return [{ ...about, ...(read && { read: () => read(path) }) }];
 }
 
-const backup = ({ id, name, summary }: WholeBackup): Kept => ({
+const backup = ({ id, name, summary }: WholeBackup): LibraryEntry => ({
   id,
   name,
   category: 'Sicherungen',
@@ -72,7 +75,7 @@ const backup = ({ id, name, summary }: WholeBackup): Kept => ({
 export async function libraryOf(
   { folder, publishing }: Pick<Ground, 'folder' | 'publishing'>,
   backups: readonly WholeBackup[],
-): Promise<Kept[]> {
+): Promise<LibraryEntry[]> {
   const served = (file: string) => join(publishing.site.folderFor(file, '') ?? join(folder, 'none'), file);
   const items: Item[] = [
     { id: 'guide', name: 'Anleitung', category: 'Dokumente', path: served('ANLEITUNG.html'), read: page },
@@ -86,6 +89,6 @@ export async function libraryOf(
     },
     { id: 'database', name: 'server.sqlite', category: 'Datenbanken', path: join(folder, 'server.sqlite') },
   ];
-  const files = await Promise.all(items.map(kept));
+  const files = await Promise.all(items.map(entryOf));
   return [...files.flat(), ...backups.map(backup)].toSorted((one, other) => other.at - one.at);
 }

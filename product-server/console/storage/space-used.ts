@@ -22,9 +22,9 @@ const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
 ];
 const labelOf = (name: string) => AREAS.find(([, holds]) => holds.test(name))?.[0] ?? REST;
 
-type Found = Readonly<Record<string, Measured>>;
+type MeasuredEntries = Readonly<Record<string, Measured>>;
 
-function groupsOf(found: Found, isWhole: boolean): StorageGroup[] {
+function groupsOf(found: MeasuredEntries, isWhole: boolean): StorageGroup[] {
   const named = Map.groupBy(Object.entries(found), ([name]) => labelOf(name));
   return AREAS.flatMap(([label]) => {
     const parts = (named.get(label) ?? []).map(([, part]) => part);
@@ -47,15 +47,15 @@ export function createSpaceUsed({
   folder,
   clock,
 }: Pick<Ground, 'folder' | 'clock'>): (anew: boolean) => Promise<SpaceUsed> {
-  let last: Omit<SpaceUsed, 'cached'> | undefined;
-  let running: Looking<Found> | undefined;
+  let lastResult: Omit<SpaceUsed, 'cached'> | undefined;
+  let running: Looking<MeasuredEntries> | undefined;
 
-  const uncounted = (): Found =>
+  const uncounted = (): MeasuredEntries =>
     Object.fromEntries(namesIn(folder).map((name) => [name, { bytes: 0, files: 0, complete: false }]));
-  async function count(own: Looking<Found>): Promise<void> {
+  async function finishCounting(own: Looking<MeasuredEntries>): Promise<void> {
     try {
       const found = await own.ended;
-      last = { at: clock.now(), groups: groupsOf(found, true) };
+      lastResult = { at: clock.now(), groups: groupsOf(found, true) };
     } catch (error) {
       console.error(error);
     } finally {
@@ -63,14 +63,14 @@ export function createSpaceUsed({
     }
   }
   return async (anew) => {
-    const age = last ? clock.now() - last.at : Number.POSITIVE_INFINITY;
-    if (last && !anew && age < REMEMBERED) return { ...last, cached: true };
+    const age = lastResult ? clock.now() - lastResult.at : Number.POSITIVE_INFINITY;
+    if (lastResult && !anew && age < REMEMBERED) return { ...lastResult, cached: true };
     if (!running) {
       running = look({ kind: 'measure', folder });
-      void count(running);
+      void finishCounting(running);
     }
     const own = running;
-    if (last && !anew && age < STILL_GOOD) return { ...last, cached: true };
+    if (lastResult && !anew && age < STILL_GOOD) return { ...lastResult, cached: true };
     await Promise.race([own.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
     return { at: clock.now(), cached: false, groups: groupsOf({ ...uncounted(), ...own.now() }, running !== own) };
   };

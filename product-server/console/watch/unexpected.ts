@@ -37,13 +37,13 @@ export function createUnexpected(clock: Clock): Unexpected {
     told() {
       const since = clock.now() - DAY;
       const lately = Array.from(times, ([name, all]) => [name, all.filter((at) => at > since)] as const);
-      const words = lately.flatMap(([name, all]) => {
+      const sentences = lately.flatMap(([name, all]) => {
         const last = all.at(-1);
         if (last === undefined) return [];
         const count = `${all.length === MOST ? 'mindestens ' : ''}${all.length}`;
         return [[name, `Unerwarteter Fehler · ${count} in 24 Stunden · zuletzt ${time.format(last)}`] as const];
       });
-      return Object.fromEntries(words.reverse());
+      return Object.fromEntries(sentences.reverse());
     },
   };
 }
