@@ -59,7 +59,7 @@ export interface LogReader {
   /** JSON lists of what `public-parts.ts` names: what they may see while it is there, and once it is deleted. */
   readonly parts: string;
   readonly archived: string;
-  /** Nobody reads here who reported or deleted their own things. */
+  /** The reader's id: nobody learns here who reported or deleted their own things. */
   readonly self: string;
 }
 const within = (part: string, parts: string) => `instr(${parts}, '"' || ${part} || '"') > 0`;

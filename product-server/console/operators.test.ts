@@ -121,7 +121,7 @@ test('a role from the console replaces that of the start, but for owners', async
   const after = await status();
   assert.deepEqual([after.role, after.pages, operators.rightsOf(mira).role], ['user', [], 'owner']);
   assert.notEqual(after.revision, before.revision);
-  // Whoever takes the name next is somebody else.
+  // The next one to take the name is somebody else.
   accounts.remove(mira.id);
   const next = await layAccount({ accounts, levels: { keepQuiet() {} } as never }, 'Mira');
   assert.equal(operators.rightsOf(next).role, 'user');

@@ -16,7 +16,7 @@
 //       },
 //     },
 //     // What has to wait, for a password or a service outside, comes `first`, and gives what then runs. The log has its
-//     // row before that, as "unknown": whoever looks after a crash finds what was begun.
+//     // row before that, as "unknown": after a crash one sees what was begun.
 //     'admin-billing-refund': {
 //       takes: object({ password, order: id }),
 //       async first({ password, order }, { member, log }) {
@@ -29,7 +29,7 @@
 //   } });
 //
 // The order is always the same: role, second factor (428), right (403), fields (400), then the area's own rules. A
-// refusal undoes the change and leaves its row. Who has no role leaves none: anybody could fill the log.
+// refusal undoes the change and leaves its row. People without a role leave none: anybody could fill the log.
 //
 // Pictures, films and downloads of the console come by a GET that brings nothing but the cookie. Their endpoint asks
 //   const member = operators.reader(request, 'admin-archive-file');
@@ -63,7 +63,7 @@ export interface Acting extends Operator {
   log(target: LogTarget, before?: unknown, after?: unknown): void;
   /** Once the change is certain: what can't be undone, such as ending connections, waits until then. */
   afterwards(run: () => void): void;
-  /** The change goes on after the answer: whoever ends it writes this row of the log again, by the request it gives. */
+  /** The change goes on after the answer: its end writes this row of the log again, by the request it gives. */
   goesOn(): string;
 }
 
@@ -103,9 +103,9 @@ export interface Operators extends Pick<Roles, 'rightsOf'> {
   readonly log: OperatorLog;
   /** Whether this sign-in has to show the second factor first, or has to set one up. */
   isLocked(operator: Pick<Operator, 'member' | 'token' | 'rights'>): boolean;
-  /** Whoever got the role from the console needs a second factor. From the server's start, there may be nobody else. */
+  /** A role from the console needs a second factor. An operator from the server's start may be the only one. */
   mustHaveFactor(member: Pick<Member, 'id'>): boolean;
-  /** For who has lost all that unlocks: by the name, at the server's start. */
+  /** If somebody has lost all that unlocks: by the name, at the server's start. */
   resetFactor(username: string): void;
   /** Whose a request is that brings only the cookie, if they may do this. */
   reader(request: Pick<Request, 'headers'>, right: RightName): Member;

@@ -14,14 +14,14 @@ export interface Person extends Operator {
 }
 
 export interface Roles {
-  /** What the member may do at this moment. Whoever decides about it asks here. */
+  /** What the member may do at this moment. Every decision about it is made here. */
   rightsOf(member: { readonly id: string }): Rights;
   /** The role comes from the console, and not from the server's start. */
   isGiven(member: { readonly id: string }): boolean;
   give(account: string, role: Exclude<Role, 'owner'>): void;
   /** 64 digits: others after each change that may concern somebody's rights. */
   revision(): string;
-  /** Whoever has a role, owners first, with what they were given beside it. */
+  /** Everybody with a role, owners first, with what they were given beside it. */
   all(): Person[];
   groups(): readonly Group[];
   saveGroup(group: Group): void;
@@ -79,7 +79,7 @@ export function openRoles(
   const endStart = database.prepare(
     'DELETE FROM operator_start_roles WHERE username = (SELECT username FROM accounts WHERE id = ?)',
   );
-  // The name is free from then on, and whoever takes it is somebody else.
+  // The name is free from then on, and its next owner is somebody else.
   accounts.whenRemoved((id) => void endStart.run(id));
 
   const start = rolesIn(fromStart);

@@ -1,5 +1,5 @@
-// The console on the web: the very files that the app shows in its own window. With a ticket, the app opens it as whoever
-// is signed in there.
+// The console on the web: the very files that the app shows in its own window. With a ticket, the app opens it as the
+// member who is signed in there.
 import { join } from 'node:path';
 import { MAKER_HOST } from '../../app/shared/build-settings.ts';
 import { isPage, resolvePage } from '../../app/shared/console/pages.ts';
@@ -63,7 +63,7 @@ export const openAccess: OpenEndpoint = ({ operators, settings }) => ({
   hosts: [MAKER_HOST],
   limit: 1000,
   async answer(request) {
-    // Nobody gets into the account of whoever sent them a form.
+    // Nobody gets into a stranger's account by a form that the stranger sent them.
     refuseForeign(request);
     const form = new URLSearchParams(request.method === 'POST' ? await textOf(request.body) : '');
     const token = operators.tickets.take(form.get('ticket') ?? '');

@@ -41,7 +41,7 @@ export function statusOf({ operators, settings, clock }: Ground) {
 /** Reads what a page begins with, past all that is remembered. */
 export type ReadPage = (page: ConsolePage, operator: Operator) => Promise<unknown>;
 
-/** What waits there asks for who may do something about it. For all others the page is fine. */
+/** What waits there concerns only those who may do something about it. For all others the page is fine. */
 const MENDED_BY: Readonly<Partial<Record<ConsolePage, RightName>>> = {
   reports: 'admin-content-report-update',
   tickets: 'admin-ticket-update',

@@ -1,4 +1,4 @@
-// Nobody pays for what they can't use: who is shut out orders nothing, and what they pay for every month rests.
+// Nobody pays for what they can't use: people who are shut out order nothing, and what they pay for every month rests.
 import type { Ground } from '../endpoint.ts';
 import { migrateRestrictions } from '../moderation/restrictions.ts';
 import type { BillingValues } from './billing-settings.ts';

@@ -16,7 +16,7 @@ export interface Badges {
 export const SELF_DECLARED = 'Selbstauskunft' satisfies Text;
 export const VERIFIED = 'Zuordnung geprüft' satisfies Text;
 
-/** For queries that write JSON themselves: the account's marks at this moment. Those it hasn't are null. */
+/** For queries that write JSON themselves: the account's badges at this moment. Those it hasn't are null. */
 export const badgesIn = (account: string, now: string): string => `json_object(
   'organization', json((SELECT json_object('name', name, 'color', '${JSON.stringify(INSTITUTION_COLORS)}' ->> color,
       'verified', json(iif(verified, 'true', 'false')), 'label', 'Vertretung von ' || name,
@@ -39,7 +39,7 @@ export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clo
   migrateMembership(database);
   const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
   const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
-  /** Hardly anybody has any. Who once joined an institution or a membership is looked up each time: those end by the clock. */
+  /** Hardly anybody has any. Anyone who ever joined one is looked up each time: memberships end by the clock. */
   const mayHaveAny = createCache(database, {
     most: MOST,
     changes: [

@@ -86,7 +86,7 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
       const words = Object.fromEntries(CANCELLATION_FIELDS.map((name) => [name, typed(name)]));
       try {
         const cancellation = check(form, words);
-        // Whoever goes back to it, and corrects their address or names another contract, is heard anew.
+        // If somebody goes back to it, and corrects their address or names another contract, that is a new request.
         const cancellationKey = hashOf(requestId + JSON.stringify(cancellation));
         if (!cancellations.find(cancellationKey)) {
           if (forms.isReached(networkOf(request))) {

@@ -1,4 +1,4 @@
-// Who ends a contract by the public form, and what became of it. Each gets one letter, with the number and the time: what
+// Contracts ended by the public form, and what became of each. Each gets one letter, with the number and the time: what
 // was typed is in no mail.
 import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
 import { inEachLanguage, type Language, languageOf } from '../../app/shared/texts/language.ts';

@@ -110,7 +110,7 @@ test('what was ordered under an earlier name is charged under the new one', asyn
     return invoices.find(mira.id, invoice?.id ?? '').customer?.name;
   };
   assert.equal(billedTo(), 'Stadtbücherei');
-  // Who enters only where invoices go leaves their own name there.
+  // Anyone who enters only where invoices go leaves their own name there.
   const rest = { address: 'Uferweg 12', postal: '01796', city: 'Pirna', country: 'DE', email: 'kasse@post.example' };
   for (const [entered, billed] of [
     ['Mira Wolff', 'Stadtbücherei'],

@@ -1,4 +1,4 @@
-// Institutions and who speaks for them. Whoever enters one owns it; the others are invited, and accept for themselves.
+// Institutions and their representatives. Anyone who enters one owns it; others are invited, and accept for themselves.
 import { isDeepStrictEqual } from 'node:util';
 import { MOST_SEATS, SEAT_STEP } from '../../app/shared/console/billing-actions.ts';
 import {
@@ -33,7 +33,7 @@ export interface Institutions {
   remove(id: string, account: string, representative: string): void;
   accept(id: string, account: string): void;
   seatsOf(id: string): number;
-  /** For operators. Gives the state before. Refuses who looked at an older `revisionOf` it, where that is known. */
+  /** For operators. Gives the state before. Refuses operators who saw an older `revisionOf` it, where that is known. */
   decide(id: string, state: InstitutionState, seen?: string): InstitutionState;
 }
 
@@ -95,7 +95,7 @@ export function createInstitutions(
   const insert = database.prepare(
     'INSERT INTO institutions (id, owner, name, kind, employees, color) VALUES (?, ?, ?, ?, ?, ?)',
   );
-  // Who was checked is that institution, and no other.
+  // The check was of that institution, and no other.
   const update = database.prepare(
     `UPDATE institutions SET verified = verified AND name = ?1 AND kind = ?2, name = ?1, kind = ?2, employees = ?3,
       color = ?4 WHERE id = ?5`,

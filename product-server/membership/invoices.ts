@@ -1,5 +1,5 @@
 // Payments and what is given back: each is booked together with its document. Documents are numbered without gaps, never
-// change, and stay when the account goes. Whoever paid sees them.
+// change, and stay when the account goes. Their payer sees them.
 import type { Mode, Provider } from '../../app/shared/console/billing-actions.ts';
 import type { InvoiceParty, InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { InvoiceHead } from '../../app/shared/membership/memberships.ts';
@@ -54,7 +54,7 @@ export interface Invoices {
   /** The newest first: the member's own, or those of an institution. */
   of(account: string, institution?: string): InvoiceHead[];
   find(account: string, id: string): InvoiceRecord;
-  /** For operators: whoever it belongs to. */
+  /** For operators: anybody's. */
   any(id: string): InvoiceRecord;
   /** The next that the provider tells of. */
   observe(provider: Provider): { readonly fetched: number; readonly hasMore: boolean };

@@ -68,7 +68,7 @@ export function membershipAnswers({
 }: Ground): Answers<MembershipActions, typeof MEMBERSHIP_ACTIONS> {
   const billing = billingOf(settings);
 
-  /** Refuses whoever doesn't own the institution. */
+  /** Refuses everybody but the institution's owner. */
   function offerOf({ kind, organizationId }: PlanOf, account: string): Offer {
     const { values } = billing.now();
     const openProviders = providers.open();

@@ -27,7 +27,7 @@ export interface Orders {
   find(id: string): PlacedOrder | undefined;
   /** Nobody can pay it any more. */
   expire(order: PlacedOrder): void;
-  /** Whoever has paid one meanwhile, at a server that was lost, can't do so again. */
+  /** If somebody has paid one meanwhile, at a server that was lost, they can't do so again. */
   expireAll(): void;
   /** What this account has ordered is over where it couldn't be used. */
   lookAgain(account: string): void;

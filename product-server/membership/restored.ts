@@ -28,7 +28,7 @@ export function openRestored(
   let cached: Restored | undefined;
   return function restored() {
     if (cached) return cached;
-    // It stays in the folder: who is killed in between, or loses the last moments, begins again.
+    // It stays in the folder: a server that is killed in between, or loses the last moments, begins again.
     const backup = backupOf(folder);
     if (backup !== undefined && !find.get(backup)) {
       inTransaction(database, () => {

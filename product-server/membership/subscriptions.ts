@@ -1,5 +1,5 @@
-// Who has shown who they are, and what they have paid for. Neither counts before it is confirmed: by the provider, or, who
-// somebody is, by people of ours.
+// Members' identities, and what they have paid for. Neither counts before it is confirmed: by the provider, or, an
+// identity, by people of ours.
 import { countryCode } from '../../app/shared/countries.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import {
@@ -23,7 +23,7 @@ export interface Decision {
 
 export interface Subscriptions {
   statusOf(account: string): NonNullable<MembershipStatus['membership']>;
-  /** At the provider, or by people of ours. Refuses who is known already. */
+  /** At the provider, or by people of ours. Refuses members whose identity is known already. */
   askForCheck(account: string, by: 'pending' | 'requested'): void;
   identityOf(account: string): string;
   /** Gives the state before, if there was a check. */
@@ -83,7 +83,7 @@ export function createSubscriptions(
     askForCheck(account, by) {
       const identity = subscriptions.identityOf(account);
       if (identity === 'verified') throw new Refused('Deine Identität ist schon bestätigt.', 409);
-      // Who asked people of ours waits for them, also while the provider looks.
+      // Anyone who asked people of ours waits for them, also while the provider looks.
       if (identity === 'requested') return;
       identify.run(account, by, by === 'pending' ? PROVIDER : null, clock.now());
     },
@@ -99,7 +99,7 @@ export function createSubscriptions(
 }
 
 export interface Customers {
-  /** As far as it is known. An institution is always named, beside whoever else its owner has entered. */
+  /** As far as it is known. An institution is always named, beside any other that its owner has entered. */
   of(account: string, organization?: string | null): InvoiceParty;
   save(account: string, customer: BillingCustomer): void;
 }

@@ -110,7 +110,7 @@ test('nothing comes back where something newer stands, and a review comes with i
   await things.portrait();
   assert.match(String(await reasonOf(portrait)), /anderes Bild/);
 
-  // Who answered below somebody that has gone loses those words, too.
+  // Anyone who answered below somebody that has gone loses those words, too.
   const post = things.post();
   await make('Member', 'comment', { content: post, parent: null, body: 'Meine Nummer ist 0151 …' });
   await remove('Own', 'content', post);

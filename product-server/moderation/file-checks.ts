@@ -12,7 +12,7 @@ export interface FileChecks {
   /** All that was kept of an account's. */
   release(owner: string): void;
   stateOf(file: string): Verification;
-  /** Reads them anew: who puts something back relies on it. */
+  /** Reads them anew: putting something back relies on it. */
   check(files: readonly string[]): Promise<void>;
   /** For the rest of those whose turn hadn't come when the server ended. */
   checkPending(): Promise<void>;

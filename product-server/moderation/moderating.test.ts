@@ -226,7 +226,7 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
   };
   const seen = await card('Mod');
   assert.deepEqual([seen.others?.people, seen.others?.waiting, seen.others?.decided], [3, 2, []]);
-  // A colleague has looked at another one since: whoever decides about them all is told, and nothing is half done.
+  // A colleague has looked at another one since: the one who decides about them all is told, and nothing is half done.
   server.pass(1000);
   const other = (await reports('Adm')).filter(({ target }) => target === advert).at(-1) ?? assert.fail();
   assert.equal(await decide('Adm', other, { status: 'working', staffNote: 'Ich frage nach', others: undefined }), 200);
@@ -350,7 +350,7 @@ test('who was shut out appeals, and reads the answer', async () => {
   const { restricted, items } = await appeal('status');
   assert.deepEqual([restricted, (items as { response: string }[])[0]?.response], [true, 'Stimmt.']);
 
-  // However many newer ones are settled: whoever waits for an answer isn't lost behind them.
+  // However many newer ones are settled: people who wait for an answer aren't lost behind them.
   server.database.exec("INSERT INTO appeals VALUES ('older', 'g:1', 0, 'working', 'Bitte noch einmal prüfen.', NULL)");
   const listed = (await ask('Own', 'admin-appeals')).items as AccessAppeal[];
   assert.deepEqual(

@@ -9,7 +9,7 @@ import { type FileChecks, openFileChecks } from './file-checks.ts';
 export interface ProtectedCopies {
   /** Copies the thing, and takes it away: both, or neither. Private things leave no copy. */
   remove<Result>(thing: Removal, take: () => Result): Result;
-  /** Whose it was, and in which role somebody took it away: "author", or that of an operator. */
+  /** Its author, and in which role somebody took it away: "author", or that of an operator. */
   removal(
     kind: PublicKind,
     id: string,
@@ -122,7 +122,7 @@ export function openProtectedCopies(
   const silence = database.prepare(
     `UPDATE deletion_cases SET reason = '', note = '', decision = '' WHERE number IN (${THEIRS})`,
   );
-  // Whoever answered them below goes along.
+  // Answers below theirs go along.
   const empty = database.prepare(
     `UPDATE protected_copies SET author = NULL, record = NULL
       WHERE number IN (${THEIRS} UNION SELECT along.number FROM deletion_cases

@@ -36,7 +36,7 @@ const KINDS: Readonly<Record<PublicView, readonly PublicKind[]>> = {
   'profile-comment': ['profile-comment'],
   'profile-media': ['profile-media'],
 };
-/** Whoever may see one of these may ask for the view. */
+/** Anyone who may see one of these may ask for the view. */
 const PARTS: Readonly<Partial<Record<PublicView, readonly PublicPart[]>>> = {
   all: ['post'],
   content: ['post', 'review', 'image', 'video'],

@@ -136,7 +136,7 @@ export function createReportCards(ground: Ground): ReportCards {
       joined: seconds(account.created),
     };
   }
-  /** Whoever can't shut people out themselves is told who can. */
+  /** For operators who can't shut people out themselves: who can. */
   function whoRestricts(): string {
     const able = operators.roles.all().filter(({ effective }) => effective['admin-restrict']);
     const names = able.slice(0, NAMED).map(({ username }) => username);
@@ -226,7 +226,7 @@ export function createReportCards(ground: Ground): ReportCards {
 
 /** More names help nobody to choose. */
 const NAMED = 5;
-/** Who looks into reported stars wants to see what they are for. */
+/** Anyone who looks into reported stars wants to see what they are for. */
 const RATED: Readonly<Partial<Record<ShareKind, PublicKind>>> = {
   'rating-content': 'content',
   'rating-profile-post': 'profile-post',

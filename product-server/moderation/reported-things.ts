@@ -12,7 +12,7 @@ export interface ReportedThings {
   partOf(kind: string, target: string): PublicPart;
   /** Of a chat message, also of a deleted one: its room, the page that it is about, and what its author was called. */
   placeOf(kind: string, target: string): Readonly<Record<'room' | 'url' | 'name', string | null>>;
-  /** Who has said it without an account, also once it is deleted. They may be called otherwise by now. */
+  /** Guests who have said it, also once it is deleted. They may be called otherwise by now. */
   guestOf(message: string): { readonly id: string } | undefined;
   /** People, pages and the ratings of a thing can't be taken away. What is gone has its own id. */
   thing(kind: string, target: string): PublicThing | undefined;

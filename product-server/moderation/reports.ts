@@ -33,7 +33,7 @@ export function createReporting(ground: Ground): AddReport {
   migrateReports(database);
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
-  // Whoever wrote it may take it back while somebody says what is wrong with it.
+  // Its author may take it back while somebody says what is wrong with it.
   const takenBack = database.prepare(
     `SELECT ifnull(author, '') AS author, ifnull(record ->> 'title', '') AS title,
       ifnull(record ->> 'body', record ->> 'text') AS body FROM protected_copies

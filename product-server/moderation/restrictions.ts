@@ -1,5 +1,5 @@
-// Who was shut out by the operators: an account (`u:` and its id) or a guest (`g:` and what is known of their key), with
-// the reason and maybe an end. What holds for an account holds for the guests of its apps, too.
+// People whom operators have shut out: an account (`u:` and its id) or a guest (`g:` and what is known of their key),
+// with the reason and maybe an end. What holds for an account holds for the guests of its apps, too.
 import type { Block } from '../../app/shared/console/users-actions.ts';
 import { migrateGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';

@@ -91,7 +91,7 @@ export function workOut(role: Role, givenRights: Given, withheld: readonly Right
   return { role, ...givenRights, effective: effective as Rights['effective'], reasons };
 }
 
-/** Nobody changes themselves, their equals or who stands above, and nobody but operators has rights. */
+/** Nobody changes themselves, their equals or those above, and nobody but operators has rights. */
 export const mayChange = (
   writer: { readonly id: string; readonly role: Role },
   other: { readonly id: string; readonly role: Role },

@@ -37,7 +37,7 @@ export function createRestricting({
   /** Accounts are known by their ids alone; a guest's begins with a letter. */
   const targetOf = (peer: string) =>
     peer.startsWith('u:') ? { kind: 'user', id: peer.slice(2) } : { kind: 'guest', id: peer };
-  /** Who opened the dialogue before somebody else shut them out has never seen that block: it doesn't get any shorter. */
+  /** An operator who opened the dialogue before a colleague's block has never seen it: it doesn't get any shorter. */
   function restrictionOver(before: Restriction | undefined, next: Restriction): Restriction {
     if (!before) return next;
     const { until } = next;
@@ -62,7 +62,7 @@ export function createRestricting({
     if (!exists && !restrictions.of(peer)) {
       throw Refused.of('Dieses Konto oder diesen Gast gibt es nicht mehr.', 404);
     }
-    // Who was shut out before the server's start made them an owner can be let in again.
+    // Somebody who was shut out before the server's start made them an owner can be let in again.
     if (!blocked) return;
     if (account === member.id) throw Refused.of('Dich selbst kannst du nicht sperren.', 403);
     if (account && operators.rightsOf({ id: account }).role === 'owner') {
@@ -94,7 +94,7 @@ export function createRestricting({
           );
         }
       } else restrictions.lift(peer);
-      // The reason is for who was shut out, and may speak of them: it goes with them.
+      // The reason is for the person who was shut out, and may speak of them: it goes with them.
       log(target, stateBefore, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });
       return {};
     },

@@ -31,7 +31,7 @@ const FILTERS: Readonly<Record<UserFilter, string>> = {
 const FOUND = holdsAll("concat_ws(' ', lower(username), email, accounts.id)", '?2');
 
 export interface UserRows {
-  /** Whoever is called just what is searched for, and then the newest first. */
+  /** Accounts with exactly the searched name, and then the newest first. */
   list(search: string, filter: UserFilter, offset: number): Promise<{ items: AdminUserRow[]; more: boolean }>;
   find(account: string): (AdminUserRow & { readonly created_at: number }) | undefined;
 }

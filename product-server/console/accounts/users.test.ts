@@ -221,7 +221,7 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   pass(86_400_001);
   assert.equal(await enter(other), 200);
 
-  // From where the last one came, too: whoever is known still comes in.
+  // From where the last one came, too: known people still come in.
   const [third, fourth] = ['3'.repeat(64), '4'.repeat(64)];
   assert.equal(await restrict(id, { network: true }), 200);
   assert.deepEqual(

@@ -1,5 +1,5 @@
 // How the work on the project goes, as the coding agent tells it. Once a minute it gets what was answered, and reports;
-// what it said last stays, and is marked as old by whoever shows it.
+// what it said last stays, and pages mark it as old.
 import { safeParse } from 'valibot';
 import type { AgentJob, ProjectStatusReport } from '../../../app/shared/console/agent-actions.ts';
 import { FRESH_FOR, isFresh } from '../../../app/shared/console/formats.ts';
@@ -14,7 +14,7 @@ import { AGENT_REPORT } from './agent-report.ts';
 import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 
 const MINUTE = 60_000;
-/** Who says nothing for so long may never do. */
+/** An agent that says nothing for so long may never answer. */
 const PATIENCE = 10 * MINUTE;
 /** In seconds. */
 const REPORT_HOLDS = 900;

@@ -15,7 +15,7 @@ const STEPS = [
 ];
 
 const MOST_OPEN = 100;
-/** In milliseconds. Whoever asked has long gone on. */
+/** In milliseconds. By then, the agent has long gone on. */
 const OPEN_FOR = 7 * 86_400_000;
 
 export interface AgentQuestions {
@@ -82,7 +82,7 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
       for (const { id, question, choices = [], isClosed = false } of questions) {
         const state = find.get(id)?.state;
         if (isClosed && (state === 'open' || state === 'answered')) move.run('closed', now, id);
-        // A question keeps its words: who answers it has read them. What finds no room comes again.
+        // A question keeps its words: the owner who answers it has read them. What finds no room comes again.
         if (state === undefined && !isClosed && room-- > 0) add.run(id, question, JSON.stringify(choices), now);
       }
     },

@@ -14,8 +14,8 @@ import { memberNamedIn } from './named-members.ts';
 const WAITING = "identity IN ('pending', 'requested', 'requires_input', 'unknown')";
 const OPEN = "cancellations.state IS NOT 'completed'";
 /**
- * Of the open ones, first those from a member's own address, then those that have waited longest. Who sends many from one
- * such address gets no more than others before all have their first.
+ * Of the open ones, first those from a member's own address, then those that have waited longest. Many from one
+ * such address don't come before the first of all others.
  */
 const LISTED = `(SELECT number, row_number() OVER (ORDER BY is_open DESC, is_open AND is_own DESC,
       iif(is_open AND is_own, nth, 0), iif(is_open, number, -number)) AS place

@@ -118,7 +118,7 @@ test('a cancellation is done once its contract no longer renews, and its member 
   const id = cancellations[0]?.id ?? '';
   const complete = (fields = {}) => admin('admin-billing-cancellation', { id, status: 'completed', ...fields });
   assert.deepEqual([(await complete()).status, (await complete({ subscriptionId: contract })).status], [409, 409]);
-  // Whoever else pays meanwhile doesn't push him out of the lists.
+  // Others who pay meanwhile don't push him out of the lists.
   const people = database.prepare(
     "INSERT INTO accounts (id, username, email, profile, created) VALUES (?, ?, ?, '{}', 0)",
   );
@@ -144,7 +144,7 @@ test('a cancellation is done once its contract no longer renews, and its member 
   assert.equal((await complete({ status: 'processing', seen: 'open' })).status, 409);
   assert.equal((await page()).cancellations[0]?.status, 'completed');
   assert.equal((await page()).subscriptions.filter(({ user }) => user === jonas.id).length, 0);
-  // Who writes from the address that gets the invoices is found as well.
+  // Anyone who writes from the address that gets the invoices is found as well.
   const billed = { name: 'J', address: 'a', postal: 'b', city: 'c', country: 'de', email: 'Rechnung@Post.example' };
   await own('billing-customer-save', { customer: billed });
   membership.cancellations.receive('two', { ...FORM, email: 'rechnung@post.example', reference: '' });

@@ -1,4 +1,4 @@
-// Whom somebody means who writes in their own words, in SQL and by index: strangers write there, too.
+// Which member a free text names, in SQL and by index: strangers write there, too.
 
 /** So many words count. */
 const MOST = 10;

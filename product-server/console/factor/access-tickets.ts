@@ -1,4 +1,4 @@
-// With a ticket, the app opens the protected console as whoever is signed in there. It counts once, and only as long as
+// With a ticket, the app opens the protected console as the member who is signed in there. It counts once, and only as long as
 // that sign-in.
 //   const ticket = operators.tickets.issue(token);        `admin-control-access`
 //   const token = operators.tickets.take(ticket);         `review.php/access`; nothing once it is used, late or made up

@@ -29,7 +29,7 @@ const withoutStep = (operation: string) => operation.replace(/-(options|finish)$
 interface Enrolment {
   readonly secret: string;
   readonly recoveryCodes: readonly string[];
-  /** Kept for who never got the answer. */
+  /** Kept in case the answer was lost. */
   readonly isDone?: true;
 }
 
@@ -73,7 +73,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
         run(_, { member, token }) {
           if (factor.isSetUp(member.id)) throw Refused.of('Deine Authenticator-App ist schon eingerichtet.', 409);
           const before = enrolments.get(token);
-          // Whoever loads the page anew may have scanned and saved it already.
+          // Anyone who loads the page anew may have scanned and saved it already.
           const enrolment =
             before && !before.isDone ? before : { secret: newSecret(), recoveryCodes: newRecoveryCodes() };
           enrolments.set(token, enrolment);

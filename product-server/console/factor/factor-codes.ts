@@ -27,7 +27,7 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
   const wrong = createRateLimit(clock, WRONG, WITHIN);
 
   function findWithinLimit<Found>({ member, token }: Typing, find: () => Found | undefined, refusal: string): Found {
-    // Who stole a sign-in has never unlocked with it, and can't keep out its owner, who has.
+    // A thief of a sign-in has never unlocked with it, and can't keep out its owner, who has.
     const key = unlocked.of(token) ? token : member.id;
     if (wrong.isReached(key)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
     const found = find();

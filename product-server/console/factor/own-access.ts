@@ -50,7 +50,7 @@ export function createOwnAccess(ground: Ground): OwnAccess {
         required: operators.isLocked(who),
         recoveryRemaining: factor.codesLeft(id),
         verifiedUntil: seconds(until),
-        // Who needed a recovery code has lost what they had, and must be able to begin anew.
+        // Anyone who needed a recovery code has lost their device, and must be able to begin anew.
         canDisable: !mandatory || recovered,
         passkeyOnly: !unlocks && !recovered,
         passkeysAvailable: true,

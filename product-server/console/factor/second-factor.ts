@@ -57,7 +57,7 @@ export function openSecondFactor({ database, folder }: Pick<Ground, 'database' |
   const addCode = database.prepare('INSERT INTO console_recovery_codes VALUES (?, ?)');
   const removeCode = database.prepare('DELETE FROM console_recovery_codes WHERE account = ? AND hash = ?');
   const removeCodes = database.prepare('DELETE FROM console_recovery_codes WHERE account = ?');
-  // Who reads a copy of the database can't make codes of it.
+  // A copy of the database is not enough to make codes.
   const secrets = fileSecrets(folder);
 
   /** They are short: without the secret, nobody finds out which one has this hash. */

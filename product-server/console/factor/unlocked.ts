@@ -10,14 +10,14 @@ const LIFETIME = 8 * 3_600_000;
 export interface Unlocking {
   /** In milliseconds; 0 once it was locked again. */
   readonly until: number;
-  /** By a recovery code: who needs one has lost something. */
+  /** By a recovery code: anyone who needs one has lost something. */
   readonly recovered: boolean;
 }
 
 type SignIn = Pick<Operator, 'token' | 'rights'>;
 
 export interface Unlocked {
-  /** Whoever has never unlocked it has none. */
+  /** Missing for a sign-in that has never unlocked it. */
   of(token: string): Unlocking | undefined;
   isOpen(signIn: SignIn): boolean;
   open(signIn: SignIn, recovered?: boolean): void;

@@ -9,7 +9,7 @@ import { migrateReleaseNews } from '../../updates/release-news.ts';
 
 const NOTE =
   'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';
-/** Whoever switches them on again would wait for those of the present version. */
+/** Anyone who switches them on again would wait for those of the present version. */
 const NEVER_LATER = 'Erscheint eine Version, während der Versand pausiert ist, wird sie auch später nicht angekündigt.';
 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {

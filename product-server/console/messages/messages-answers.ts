@@ -77,7 +77,7 @@ export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSA
           const { log, member } = operator;
           const storedMessage = id ? find(id, operator) : undefined;
           if (storedMessage) log(targetOf(id));
-          // Whoever left since the form was opened is no mistake of its writer's.
+          // If somebody has left since the form was opened, that is no mistake of its writer's.
           const there = targets.mode === 'users' ? targets.userIds.filter((each) => accounts.find(each)) : [];
           const content = { ...words, action, targets: { ...targets, userIds: [...new Set(there)] } };
           refuseAll(content, operator);

@@ -1,5 +1,5 @@
-// The extension's packages as files, for whoever may see them. Each lies under its checksum, so nobody gets another one
-// than they pressed for; one that has changed on the disk is no longer given away.
+// The extension's packages as files, for operators who may see them. Each lies under its checksum, so nobody gets another
+// one than they pressed for; one that has changed on the disk is no longer given away.
 import { buffer } from 'node:stream/consumers';
 import { CONSOLE_HOSTS } from '../../../app/shared/console/served.ts';
 import { EXTENSION_PACKAGES } from '../../../app/shared/console/stores-actions.ts';

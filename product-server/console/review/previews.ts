@@ -25,7 +25,7 @@ const HOUR = 3_600_000;
 
 interface Preview {
   readonly state: string;
-  /** The sign-in of who looks at it, with which it ends. Who registered in one of their previews did so in all. */
+  /** The sign-in that looks at it, with which it ends. An account made in one of its previews is in all of them. */
   readonly token: string;
   readonly pages: WebPages;
   readonly visitor: Visitor;

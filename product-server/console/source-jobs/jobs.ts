@@ -68,7 +68,7 @@ export interface SourceJobList {
   list(): JobSummary[];
   detail(id: string): SourceJob;
   find(id: string): StoredJob;
-  /** Refuses who saw an older one. */
+  /** Refuses operators who saw an older one. */
   seen(id: string, revision: number): StoredJob;
   /** Whether this request has made one. */
   has(requestId: string): boolean;

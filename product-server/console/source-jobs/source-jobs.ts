@@ -33,7 +33,7 @@ export interface SourceJobs extends BackgroundWork {
   readonly jobs: SourceJobList;
   readonly source: Source;
   readonly rounds: Schedule;
-  /** Only who may give jobs is told of all files, unless they know those of this digest. */
+  /** Only owners, who may give jobs, get the list of files, unless they have that of this digest. */
   worker(isOwner: boolean, knownDigest?: string): Promise<DevelopmentWorker>;
 }
 
@@ -73,7 +73,7 @@ export function openSourceJobs(
     rounds,
     begin() {
       rounds.begin();
-      // Nobody waits for it later. Who needs it hears what went wrong.
+      // So that nobody waits for it later. Those who need it hear what went wrong.
       source.catalogue().catch(() => {});
     },
     close: rounds.close,

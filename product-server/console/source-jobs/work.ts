@@ -12,7 +12,7 @@ import type { Source } from './source.ts';
 /** What one call may cost, in millionths of a euro: so much is kept back for it. */
 export const MOST_A_CALL = 1_000_000;
 const ATTEMPTS = 3;
-/** Whoever says nothing for so long may never do: all other jobs wait behind it. A look tells what became of it. */
+/** A service that is silent for so long may never answer: all other jobs wait behind it. A look tells what became of it. */
 const PATIENCE = 3_600_000;
 
 export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {

@@ -29,7 +29,7 @@ export const storageAlerts =
     };
   };
 
-/** The page as a whole, for who hasn't opened it. */
+/** The page as a whole, for those who haven't opened it. */
 export function storageHealth(
   { health, alerts, at }: Alerts,
   { jobs, ageWarning, damage }: SystemBackup,

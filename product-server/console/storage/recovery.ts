@@ -7,7 +7,7 @@ import type { Ground } from '../../endpoint.ts';
 import { operatingOf } from '../../operating.ts';
 import { entryOf, type WholeBackup } from './inventory.ts';
 
-/** In milliseconds. Whoever asks may wait for less. */
+/** In milliseconds. The page may wait for less. */
 const PATIENCE = 10_000;
 const MARGIN = 1500;
 
