@@ -46,20 +46,20 @@ const drawing = ({ bands, max, points, segments, ticks }: LatencyModel) => html`
   <output hidden></output>`;
 
 function render(series: Series, now: number): HTMLElement {
-  const shown = model(series, now);
+  const chartModel = model(series, now);
   const chart = document.createElement('div');
   chart.className = 'latency-chart';
-  draw(drawing(shown), chart);
+  draw(drawing(chartModel), chart);
   // A style attribute would be refused by the page's content policy.
   for (const [at, tick] of chart.querySelectorAll<HTMLElement>('.tick').entries()) {
-    tick.style.top = `${(heightOf(shown.ticks[at] ?? 0, shown.max) / HEIGHT) * 100}%`;
+    tick.style.top = `${(heightOf(chartModel.ticks[at] ?? 0, chartModel.max) / HEIGHT) * 100}%`;
   }
 
   const readOut = chart.querySelector('output') as HTMLOutputElement;
-  const plotted = shown.segments.flat();
+  const plotted = chartModel.segments.flat();
   chart.addEventListener('pointermove', ({ clientX }) => {
     const { left, width } = (chart.querySelector('svg') as SVGElement).getBoundingClientRect();
-    const at = shown.from + Math.min(1, Math.max(0, (clientX - left) / width)) * SPAN;
+    const at = chartModel.from + Math.min(1, Math.max(0, (clientX - left) / width)) * SPAN;
     const distance = (point: PlottedPoint) => Math.abs(point.at - at);
     const [first, ...others] = plotted;
     if (!first) return;

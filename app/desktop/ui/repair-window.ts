@@ -23,7 +23,7 @@ const { TivoraRepair: bridge } = window;
 
 let reason = '';
 let items: readonly CatalogueItem[] = [];
-let chosen = '';
+let chosenProfile = '';
 let status = t('Profile werden geprüft …');
 let failed = false;
 let busy = true;
@@ -44,14 +44,14 @@ function factsOf({ backup, bytes, damaged, directory, files, settings }: Catalog
 }
 
 function draw(): void {
-  const item = items.find(({ id }) => id === chosen);
+  const item = items.find(({ id }) => id === chosenProfile);
   const rows = items.map(
     ({ id, label, lastModified }) =>
-      html`<option value=${id} ?selected=${id === chosen}>${tAny(label)} · ${exactTime(Date.parse(lastModified))}</option>`,
+      html`<option value=${id} ?selected=${id === chosenProfile}>${tAny(label)} · ${exactTime(Date.parse(lastModified))}</option>`,
   );
   const choose = (event: Event) => {
-    chosen = (event.target as HTMLSelectElement).value;
-    say(chosen ? '' : t('Es wurde noch kein Profil ausgewählt.'));
+    chosenProfile = (event.target as HTMLSelectElement).value;
+    say(chosenProfile ? '' : t('Es wurde noch kein Profil ausgewählt.'));
   };
   const bar = progress && html`<progress max="100" value=${progress.value ?? nothing} aria-label=${status}></progress>`;
   const page = html`<main>
@@ -61,7 +61,7 @@ function draw(): void {
     <p ?hidden=${complete}>${t('Schließe vorher alle anderen Tivora-Fenster und beende Tivora auch im Infobereich der Taskleiste. Dieses Reparaturfenster bleibt geöffnet.')}</p>
     <label class="field"><span>${t('Profil auswählen')}</span>
       <select size=${Math.min(Math.max(items.length + 1, 3), MOST_ROWS)} ?disabled=${busy} @change=${choose}>
-        <option value="" ?selected=${!chosen}>${t('Bitte ausdrücklich auswählen …')}</option>${rows}
+        <option value="" ?selected=${!chosenProfile}>${t('Bitte ausdrücklich auswählen …')}</option>${rows}
       </select></label>
     <div class="under">
       ${item && !complete ? html`<p class="note">${factsOf(item)}</p>` : ''}
@@ -71,7 +71,7 @@ function draw(): void {
     <div class="acts">
       <button id="restart" class="btn main big" ?hidden=${!complete} @click=${() => bridge.request({ action: 'restart' })}>
         ${t('Tivora mit diesem Profil neu starten')}</button>
-      <button id="use" class="btn main big" ?hidden=${complete} ?disabled=${busy || !chosen} @click=${use}>
+      <button id="use" class="btn main big" ?hidden=${complete} ?disabled=${busy || !chosenProfile} @click=${use}>
         ${t('Ausgewähltes Profil verwenden')}</button>
       <button id="check" class="btn line big" ?disabled=${busy} @click=${load}>${t('Profile neu prüfen')}</button>
       <button id="backups" class="btn quiet big" ?disabled=${busy && !complete} @click=${openBackups}>
@@ -93,7 +93,7 @@ const failureOf = ({ error, cancelled }: RepairFailure) =>
 
 async function load(): Promise<void> {
   busy = true;
-  chosen = '';
+  chosenProfile = '';
   say(t('Profile werden geprüft …'));
   const reply = await bridge.request({ action: 'list' });
   busy = false;
@@ -110,7 +110,7 @@ async function use(): Promise<void> {
   busy = true;
   progress = {};
   say(t('Auswahl bestätigen …'));
-  const reply = await bridge.request({ action: 'recover', id: chosen });
+  const reply = await bridge.request({ action: 'recover', id: chosenProfile });
   if (!reply.ok) {
     busy = false;
     progress = undefined;

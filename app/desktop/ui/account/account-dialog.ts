@@ -14,7 +14,7 @@ const OWNER = 'tivora-page-owner';
 const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
 let asking = false;
 /** Of whom the dialogue was opened for: at the end of a sign-in, the last snapshot may not know them any more. */
-let known = '';
+let openedForEmail = '';
 
 /** An address that is given leads to the sign-in, whatever the last snapshot says. */
 export async function openAccount(mode: Mode = 'login', email?: string, forPost = false): Promise<void> {
@@ -30,14 +30,14 @@ export async function openAccount(mode: Mode = 'login', email?: string, forPost 
 
 async function show(mode: Mode, saved: SavedLogin | undefined, email?: string, forPost = false): Promise<void> {
   const { account, accountSessionExpired: expired = false } = appState() ?? {};
-  known = account?.email ?? '';
+  openedForEmail = account?.email ?? '';
   if (account && !expired && email === undefined) {
     await openYourAccount({
       account,
       saved,
       signInAgain: (address = '') => show('login', saved, address),
       wentToSettings() {
-        known = '';
+        openedForEmail = '';
       },
     });
   } else {
@@ -60,6 +60,6 @@ export function openAccountAgain(): void {
   window.addEventListener('pagehide', () => {
     if (!dialog()?.open) return;
     const typed = dialog()?.querySelector<HTMLInputElement>('#account-email')?.value;
-    sessionStorage.setItem(AGAIN, typed ?? known);
+    sessionStorage.setItem(AGAIN, typed ?? openedForEmail);
   });
 }

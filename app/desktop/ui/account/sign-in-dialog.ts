@@ -25,14 +25,14 @@ export interface SignInWishes {
   readonly forPost?: boolean;
 }
 
-export function openSignIn({ mode, saved: known, expired, email, forPost = false }: SignInWishes): void {
+export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPost = false }: SignInWishes): void {
   const element = document.getElementById('account-dialog') as HTMLDialogElement;
   function fillIn(mail: string): HTMLInputElement | null {
     const field = element.querySelector<HTMLInputElement>('#account-email');
     if (field) field.value = mail;
     return field;
   }
-  let saved = known;
+  let saved = savedAtOpening;
   let dialog: OpenDialog | undefined;
 
   const form = createSignInForm(

@@ -104,7 +104,7 @@ function openVisibility(): void {
   const first = [chats(opened), layers(opened)];
   const drawn = new Map<Choice, TemplateResult>();
   /** Drawn once: what its reader has chosen since stands in the page. */
-  const once = (dialog: OpenDialog, choice: Choice) => {
+  const drawOnce = (dialog: OpenDialog, choice: Choice) => {
     const known = drawn.get(choice) ?? field(dialog, choice);
     drawn.set(choice, known);
     return known;
@@ -113,7 +113,7 @@ function openVisibility(): void {
     className: 'visibility-dialog',
     above: t('DEINE PRÄSENZ'),
     heading: t('Du entscheidest, wie du dabei bist.'),
-    body: (self) => html`${[...first, ...more].map((choice) => once(self, choice))}
+    body: (self) => html`${[...first, ...more].map((choice) => drawOnce(self, choice))}
       <p class="note">${t('Neue Konten sind standardmäßig sichtbar. Deine eigene Auswahl bleibt erhalten. Im anonymen Second Layer kannst du lesen, aber nichts veröffentlichen. Das Auge am Browser-Tab steuert den Webseiten-Chat.')}</p>`,
     foot: ({ close }) =>
       html`<button type="button" class="btn main" @click=${close}>${t('Fertig')}</button>${statusLine(status)}`,

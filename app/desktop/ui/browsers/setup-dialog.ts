@@ -18,14 +18,14 @@ interface View {
 }
 
 function availability({ installed, storeUrl, storeVersion, storeWebApp }: BrowserChoice, same: boolean): string {
-  const found = same
+  const whereItOpens = same
     ? t('Öffnet im aktuellen Browser.')
     : installed
       ? t('Browser gefunden.')
       : t('Browser noch nicht gefunden.');
-  if (!storeUrl) return `${found} ${t('Noch kein dauerhafter Store-Eintrag. Testweg in der Anleitung.')}`;
+  if (!storeUrl) return `${whereItOpens} ${t('Noch kein dauerhafter Store-Eintrag. Testweg in der Anleitung.')}`;
   const webApp = storeWebApp ? t('Web-App unterstützt.') : t('Windows-App; Web-App-Update noch ausstehend.');
-  return `${found} ${['Store', storeVersion, webApp].filter(Boolean).join(' · ')}`;
+  return `${whereItOpens} ${['Store', storeVersion, webApp].filter(Boolean).join(' · ')}`;
 }
 
 function beforehand({ choices, sameBrowser }: BrowserSetup): string {

@@ -30,8 +30,8 @@ export function chatTabs(
 
   function tab({ id, room, page, scope, unread }: ListedChatTab, index: number): TemplateResult {
     const place = places[index];
-    const shown = displays[index] ?? UNKNOWN;
-    const site = (scope === 'site' ? shown.name : names[index]) || t('Webseiten-Chat');
+    const display = displays[index] ?? UNKNOWN;
+    const site = (scope === 'site' ? display.name : names[index]) || t('Webseiten-Chat');
     const active = room === selected && page === selectedPage;
     const whole = scope === 'site';
     const host = place?.host ?? '';
@@ -45,7 +45,7 @@ export function chatTabs(
       );
     };
     return html`<div class="layer-tab website-chat-tab placed ${active ? 'active' : ''}" ${placed(host)}>
-      <button type="button" aria-pressed=${active} ?disabled=${shown.restricted}
+      <button type="button" aria-pressed=${active} ?disabled=${display.restricted}
         title=${whole ? t('Gesamtchat: {site}', { site }) : t('Webseitenchat: {site}', { site })} @click=${ask(false)}>
         ${mark(host, `s ${active ? 'here' : ''} ${whole ? 'whole' : ''}`)}<span class="cut">${site}</span>
         ${unread ? html`<span class="n" aria-hidden="true">· ${count(unread)}</span><span class="sr">${unreadWords(unread)}</span>` : ''}

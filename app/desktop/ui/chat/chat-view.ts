@@ -122,11 +122,11 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     void requestOrTell('chat-scope', scope).then(() => composer.write(wish));
   }
 
-  function nothingYet({ room, page, site }: ShownChat, heard: boolean): TemplateResult {
-    const other = room.scope === 'page' ? site : page;
-    const elsewhere = heard && other?.words ? talkElsewhere(room.scope) : undefined;
+  function nothingYet({ room, page, site }: ShownChat, isRoomKnown: boolean): TemplateResult {
+    const otherRoom = room.scope === 'page' ? site : page;
+    const elsewhere = isRoomKnown && otherRoom?.words ? talkElsewhere(room.scope) : undefined;
     return empty({
-      className: heard ? 'start' : 'start unsure',
+      className: isRoomKnown ? 'start' : 'start unsure',
       scene: html`<svg class="scene" width="156" height="116" viewBox="0 0 156 116" aria-hidden="true"><use href="#scene-start"></use></svg>`,
       heading: elsewhere?.text ?? t('Jedes Gespräch beginnt mit einem Hallo.'),
       text:
@@ -137,7 +137,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             ),
       action:
         elsewhere &&
-        html`<button type="button" class="btn main" @click=${() => changeScope(other?.scope ?? 'site')}>${elsewhere.go}</button>`,
+        html`<button type="button" class="btn main" @click=${() => changeScope(otherRoom?.scope ?? 'site')}>${elsewhere.go}</button>`,
     });
   }
 
@@ -152,7 +152,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       const title = restricted ? closed : describe(chat, connected);
       const scope = { room, title, connected, restricted };
       // Who is there is heard together with what was said: before that, a room isn't empty, only unknown.
-      const heard = connected && room.count > 0;
+      const isRoomKnown = connected && room.count > 0;
       const silent = !restricted && guests.isSilent(messages);
       const toLayer = wordsOf(t('◈ Hier zum Second Layer'));
       if (entered !== room.id) composer.enter(room.id);
@@ -180,14 +180,14 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
         <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
-        ${banners(state)} ${silent && (heard || !connected) ? nothingYet(chat, heard) : ''}
+        ${banners(state)} ${silent && (isRoomKnown || !connected) ? nothingYet(chat, isRoomKnown) : ''}
         ${list.draw({ place: room.id, messages: restricted || silent ? NONE : messages, revision: guests.revision })}
         ${composer.draw({
           ...composerWords(room),
           to: mark(room.host, `to here ${room.scope === 'site' ? 'whole' : ''}`),
           host: room.host,
           enabled: connected && !chatDisabled && !restricted,
-          first: silent && heard,
+          first: silent && isRoomKnown,
         })}
       </section>`;
     },

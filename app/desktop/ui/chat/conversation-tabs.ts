@@ -68,7 +68,7 @@ export function createConversationTabs(
   views: ConversationViews,
 ): ConversationTabs {
   let tabs = restore(preferences.getItem(PREFERENCE));
-  let known = new Map<string, Conversation>();
+  let conversationsById = new Map<string, Conversation>();
   let active = '';
   let owner = first;
   let community = { open: false, unread: 0 };
@@ -121,7 +121,7 @@ export function createConversationTabs(
   return {
     open(id) {
       active = id;
-      if (!tabs.has(id)) tabs.set(id, known.get(id) ?? {});
+      if (!tabs.has(id)) tabs.set(id, conversationsById.get(id) ?? {});
       changed();
     },
     forget(id) {
@@ -129,10 +129,10 @@ export function createConversationTabs(
       if (tabs.delete(id)) changed();
     },
     sync(items) {
-      known = new Map(items.map((item) => [item.id, item]));
+      conversationsById = new Map(items.map((item) => [item.id, item]));
       // An older list than the open one took its tab away.
       const open = new Set([...tabs.keys(), active]);
-      const kept = Array.from(open, (id) => known.get(id)).filter((item) => item?.status === 'active');
+      const kept = Array.from(open, (id) => conversationsById.get(id)).filter((item) => item?.status === 'active');
       tabs = new Map(kept.map((item) => [item?.id ?? '', item ?? {}]));
       changed();
     },
@@ -140,7 +140,7 @@ export function createConversationTabs(
       if (account !== owner) {
         owner = account;
         tabs.clear();
-        known.clear();
+        conversationsById.clear();
         active = '';
         void store();
       }

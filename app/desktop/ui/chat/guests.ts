@@ -50,7 +50,7 @@ async function needsAccount(): Promise<never> {
 }
 
 export function createGuests(changed: () => void): Guests {
-  const own = createOwnWords();
+  const ownWords = createOwnWords();
   const blocked = createBlockList(changed);
   let identity = '';
   let reader = '';
@@ -61,7 +61,7 @@ export function createGuests(changed: () => void): Guests {
     reader = readerKey(state);
     if (identity !== identityOf(state)) closeNameCard();
     identity = identityOf(state);
-    own.take(state);
+    ownWords.take(state);
     blocked.take(state);
   };
   const now = appState();
@@ -74,18 +74,18 @@ export function createGuests(changed: () => void): Guests {
       guestState === 'inactive'
         ? tAny(guestStatus ?? '') || t('Dieser Gast nimmt zurzeit nicht mehr teil. Seine Nachrichten bleiben erhalten.')
         : t('Gastprofil und Kontaktmöglichkeiten');
-    return guestLink(peer, name, hint, own.isSelf);
+    return guestLink(peer, name, hint, ownWords.isSelf);
   }
-  const isHidden = (message: ChatMessage) => !own.isOwn(message) && blocked.has(peerOf(message));
+  const isHidden = (message: ChatMessage) => !ownWords.isOwn(message) && blocked.has(peerOf(message));
 
   const guests: Guests = {
     get revision() {
-      return own.revision + blocked.revision + readers;
+      return ownWords.revision + blocked.revision + readers;
     },
-    isSilent: (messages) => messages.every((message) => !own.isOwn(message) && blocked.isBlocked(peerOf(message))),
+    isSilent: (messages) => messages.every((message) => !ownWords.isOwn(message) && blocked.isBlocked(peerOf(message))),
     inList: {
       menu: messageMenu,
-      isOwn: own.isOwn,
+      isOwn: ownWords.isOwn,
       isHidden,
       writer(message) {
         const member = memberOf(message);

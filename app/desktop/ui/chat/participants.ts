@@ -23,7 +23,7 @@ import { shownName } from './guests.ts';
 
 const REFRESH = 10_000;
 /** Once somebody is asked to be friends, that button goes, and its neighbour comes under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 /** Beside what they say about themselves. */
 const facts = (): [ProfileFact, string][] => [
@@ -60,21 +60,21 @@ function member(participant: Participant, { busy, befriend, write }: Acts): Temp
   const { id, username, fields, mine, relationship = '', canRequest, canMessage } = participant;
   const target = id ? markedMember(id, participant) : { username };
   const name = fields.displayName || username;
-  const shown = facts().filter(([key]) => fields[key]);
-  const others = !mine && appState()?.account;
+  const filledFacts = facts().filter(([key]) => fields[key]);
+  const readerOfOther = !mine && appState()?.account;
   const unknown = relationship === 'guest';
   const act = (sign: string, title: string, run: () => unknown) =>
     html`<button type="button" class="btn icon" title=${title} aria-label=${title} aria-disabled=${busy} @click=${run}>${icon(sign)}</button>`;
   return html`${face(target, name)}
     <div class="grow">${nameLink(target, name)}
       ${fields.bio ? html`<p dir="auto">${fields.bio}</p>` : nothing}
-      ${shown.length ? html`<dl>${shown.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${factWords(key, fields[key] ?? '')}</dd></div>`)}</dl>` : nothing}
+      ${filledFacts.length ? html`<dl>${filledFacts.map(([key, label]) => html`<div><dt>${label}</dt><dd dir="auto">${factWords(key, fields[key] ?? '')}</dd></div>`)}</dl>` : nothing}
     </div>
-    <div class="acts" @click=${once}>${act('person', t('Profil öffnen'), () => openProfile(target))}${
-      others && id && (unknown || (relationship === '' && canRequest))
+    <div class="acts" @click=${firstClickOnly}>${act('person', t('Profil öffnen'), () => openProfile(target))}${
+      readerOfOther && id && (unknown || (relationship === '' && canRequest))
         ? act('invite', t('Als Freund hinzufügen'), () => befriend(id))
         : nothing
-    }${others && (unknown || canMessage) ? act('chat', t('Private Nachricht'), () => write(username)) : nothing}</div>`;
+    }${readerOfOther && (unknown || canMessage) ? act('chat', t('Private Nachricht'), () => write(username)) : nothing}</div>`;
 }
 
 const unlisted = (count: number) =>

@@ -29,7 +29,7 @@ import { openMessageSearch } from './message-search.ts';
 import { keyOf } from './talk-writing.ts';
 
 /** An answered invitation lets the rows below it move up, under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 const PREFERENCE = 'inbox-filter';
 const FILTERS = ['all', 'unread', 'dm', 'group'] as const;
 type Filter = (typeof FILTERS)[number];
@@ -48,7 +48,7 @@ export interface ConversationList {
 export interface ListParts {
   readonly preferences: Preferences;
   /** The signed-in member. */
-  own(): { readonly id: string; readonly username: string } | undefined;
+  ownAccount(): { readonly id: string; readonly username: string } | undefined;
   open(conversation: string, message?: string): void;
   loaded(items: readonly Conversation[]): void;
   /** Its invitation was declined. */
@@ -59,7 +59,14 @@ export interface ListParts {
 const filterName = (filter: Filter) =>
   ({ all: t('Alle'), unread: t('Ungelesen'), dm: t('Privat'), group: t('Gruppen') })[filter];
 
-export function createConversationList({ preferences, own, open, loaded, left, redraw }: ListParts): ConversationList {
+export function createConversationList({
+  preferences,
+  ownAccount,
+  open,
+  loaded,
+  left,
+  redraw,
+}: ListParts): ConversationList {
   let items: readonly Conversation[] = [];
   let owner: string | undefined;
   let filter = FILTERS.find((each) => each === preferences.getItem(PREFERENCE)) ?? 'all';
@@ -69,14 +76,14 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   let problem = '';
   const order = createSteadyOrder('conversation-list', redraw);
   /** What was drawn last, and for which wish. */
-  let drawn: { readonly wish: string; readonly ids: readonly string[] } = { wish: '', ids: [] };
+  let lastDrawn: { readonly wish: string; readonly ids: readonly string[] } = { wish: '', ids: [] };
 
   const list = live({
-    owner: () => own()?.id,
-    load: async () => (own() ? ((await askServer('conversations', {})).items ?? []) : []),
+    owner: () => ownAccount()?.id,
+    load: async () => (ownAccount() ? ((await askServer('conversations', {})).items ?? []) : []),
     draw(next) {
-      const isSame = owner === own()?.id && JSON.stringify(next) === JSON.stringify(items);
-      owner = own()?.id;
+      const isSame = owner === ownAccount()?.id && JSON.stringify(next) === JSON.stringify(items);
+      owner = ownAccount()?.id;
       problem = '';
       if (isSame) return;
       items = next;
@@ -85,17 +92,17 @@ export function createConversationList({ preferences, own, open, loaded, left, r
     },
     failed(error) {
       // What stood there stays.
-      if (owner === own()?.id) return;
+      if (owner === ownAccount()?.id) return;
       problem = failureText(error);
       redraw();
     },
   });
-  const mine = () => (owner === own()?.id ? items : []);
-  const nameOf = (item: Conversation) => conversationName(item, own()?.username);
+  const mine = () => (owner === ownAccount()?.id ? items : []);
+  const nameOf = (item: Conversation) => conversationName(item, ownAccount()?.username);
   /** Whoever goes by another name than their account's is found by both. */
   const namesOf = (item: Conversation) => [
     nameOf(item),
-    ...(item.type === 'dm' ? othersIn(item.members, own()?.username).map((each) => nameNow(each, '')) : []),
+    ...(item.type === 'dm' ? othersIn(item.members, ownAccount()?.username).map((each) => nameNow(each, '')) : []),
   ];
   const isShown = (item: Conversation) =>
     (filter === 'all' || (filter === 'unread' ? Number(item.unread) > 0 : item.type === filter)) &&
@@ -103,9 +110,9 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   /** A row that was read under the pointer stays there among the unread ones, too. */
   function shownNow(): readonly Conversation[] {
     const wish = JSON.stringify([filter, query]);
-    const stays = order.isHeld() && drawn.wish === wish ? drawn.ids : [];
+    const stays = order.isHeld() && lastDrawn.wish === wish ? lastDrawn.ids : [];
     const shown = order.arrange(mine(), ({ id }) => id).filter((item) => isShown(item) || stays.includes(item.id));
-    drawn = { wish, ids: shown.map(({ id }) => id) };
+    lastDrawn = { wish, ids: shown.map(({ id }) => id) };
     return shown;
   }
 
@@ -155,7 +162,7 @@ export function createConversationList({ preferences, own, open, loaded, left, r
   function search(event?: Event): void {
     event?.preventDefault();
     const text = query.trim();
-    const found = (conversation: string, message?: string) => {
+    const openResult = (conversation: string, message?: string) => {
       // With one message found, nobody looks for names any more.
       query = '';
       // Its dialogue has given the cursor back to the field: the next words are for who was found.
@@ -163,24 +170,24 @@ export function createConversationList({ preferences, own, open, loaded, left, r
       open(conversation, message);
       redraw();
     };
-    if (text) openMessageSearch({ text, items: mine(), namesOf, open: found });
+    if (text) openMessageSearch({ text, items: mine(), namesOf, open: openResult });
   }
 
   function row(item: Conversation, current: boolean): TemplateResult {
     const { id, type, status, muted, members, activity } = item;
     const name = nameOf(item);
     const unread = Number(item.unread);
-    const [other] = othersIn(members, own()?.username);
+    const [otherMember] = othersIn(members, ownAccount()?.username);
     const invited = status === 'invited';
     const about = [
       type === 'group' ? t('Gruppe') : t('Persönlich'),
-      invited ? t('Einladung') : muted ? t('stumm') : presenceIn(members, own()?.username ?? '', type).words,
+      invited ? t('Einladung') : muted ? t('stumm') : presenceIn(members, ownAccount()?.username ?? '', type).words,
     ].join(' · ');
     return html`<li class=${invited ? 'asked' : ''}>
       <button type="button" class="talk ${unread ? 'new' : ''}" title=${name} aria-current=${current ? 'true' : 'false'}
         ?disabled=${invited} @click=${() => open(id)}>
-        ${type === 'dm' && other ? face({ user: other.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
-        ${type === 'dm' && other ? memberName({ user: other.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${lately(activity * 1000)}</time>
+        ${type === 'dm' && otherMember ? face({ user: otherMember.user }, name) : crew(type === 'dm' ? 'person' : 'group')}
+        ${type === 'dm' && otherMember ? memberName({ user: otherMember.user }, name) : html`<b class="cut" dir="auto">${name}</b>`}<time title=${fullTime(activity * 1000)}>${lately(activity * 1000)}</time>
         <small class="cut">${unsentMark(keyOf(id)) || about}</small>${unreadMark(unread)}
       </button>${
         invited
@@ -210,13 +217,13 @@ export function createConversationList({ preferences, own, open, loaded, left, r
         choose('all');
       }
       // It stands where something was last said there: that may be long ago.
-      const found = document.getElementById('conversation-list')?.children[drawn.ids.indexOf(id)];
+      const found = document.getElementById('conversation-list')?.children[lastDrawn.ids.indexOf(id)];
       if (found) jumpTo(found, 'nearest');
     },
     draw(opened) {
-      const shown = shownNow();
+      const shownItems = shownNow();
       const none = () => {
-        if (owner !== own()?.id) return problem ? failed(problem, list.refresh) : loading();
+        if (owner !== ownAccount()?.id) return problem ? failed(problem, list.refresh) : loading();
         // Nobody has searched yet: what was typed may stand in their words.
         if (query.trim()) {
           return html`<button type="button" class="btn small quiet in-messages" @click=${() => search()}>${icon('search', 's')}${t('In Nachrichten suchen')}</button>`;
@@ -240,12 +247,12 @@ export function createConversationList({ preferences, own, open, loaded, left, r
         <div class="pills inbox-filters" role="group" aria-label=${t('Unterhaltungen filtern')}>
           ${FILTERS.map((each) => html`<button type="button" aria-pressed=${filter === each} @click=${() => choose(each)}>${filterName(each)}</button>`)}
         </div>
-        <ul id="conversation-list" data-stop="list" @click=${once}>${repeat(
-          shown,
+        <ul id="conversation-list" data-stop="list" @click=${firstClickOnly}>${repeat(
+          shownItems,
           ({ id }) => id,
           (item) => row(item, item.id === opened),
         )}</ul>
-        ${shown.length ? '' : none()}`;
+        ${shownItems.length ? '' : none()}`;
     },
   };
 }

@@ -61,7 +61,7 @@ export function createConversations(parts: {
   redraw(): void;
 }): Conversations {
   const { surface, preferences, redraw } = parts;
-  const own = () => appState()?.account ?? undefined;
+  const ownAccount = () => appState()?.account ?? undefined;
   let before: AppState | undefined;
   /** A message that somebody looks for, once its conversation is open. */
   let target: { readonly conversation: string; readonly message: string; readonly wish: CursorWish } | undefined;
@@ -76,7 +76,7 @@ export function createConversations(parts: {
   );
   const writing = createTalkWriting({
     drafts,
-    account: () => own()?.id ?? '',
+    account: () => ownAccount()?.id ?? '',
     ask: askServer,
     messages: (conversation) =>
       conversation === talk.id && talk.about && !hasNewer(talk.shown) ? talk.shown.items : undefined,
@@ -87,7 +87,7 @@ export function createConversations(parts: {
         key: keyOf(conversation),
         reason: failureText(error),
         field: conversation === talk.id ? 'private-message' : undefined,
-        name: item && conversationName(item, own()?.username),
+        name: item && conversationName(item, ownAccount()?.username),
       });
     },
     sent(conversation) {
@@ -99,7 +99,7 @@ export function createConversations(parts: {
   const composer = createTalkComposer(writing, redraw);
   const list = createConversationList({
     preferences,
-    own,
+    ownAccount,
     open,
     left,
     redraw,
@@ -108,8 +108,8 @@ export function createConversations(parts: {
       if (talk.problem) void talk.refresh();
       parts.tabs().sync(
         items.map((item) => {
-          const [other] = item.type === 'dm' ? othersIn(item.members, own()?.username) : [];
-          const title = conversationName(item, own()?.username);
+          const [other] = item.type === 'dm' ? othersIn(item.members, ownAccount()?.username) : [];
+          const title = conversationName(item, ownAccount()?.username);
           return { ...item, unread: Number(item.unread), title, person: other?.user ?? '' };
         }),
       );
@@ -118,7 +118,7 @@ export function createConversations(parts: {
   const pane = createTalkPane({
     talk,
     composer,
-    own,
+    ownAccount,
     join: list.join,
     redraw,
     changed: () => void list.refresh(),
@@ -228,7 +228,7 @@ export function createConversations(parts: {
       side.refresh();
     });
     setInterval(() => {
-      if (document.hidden || !own() || document.querySelector('dialog[open]')) return;
+      if (document.hidden || !ownAccount() || document.querySelector('dialog[open]')) return;
       markRead();
       tick();
     }, REFRESH);

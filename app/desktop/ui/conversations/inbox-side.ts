@@ -40,7 +40,7 @@ export function createInboxSide({
   open(conversation: string): void;
   redraw(): void;
 }): InboxSide {
-  let shown: 'list' | 'news' = 'list';
+  let shownSide: 'list' | 'news' = 'list';
   const news = createInboxNews({
     redraw,
     signal: new AbortController().signal,
@@ -53,21 +53,21 @@ export function createInboxSide({
       else list.reveal(id);
     },
   });
-  function show(next: typeof shown): void {
-    shown = next;
-    if (shown === 'news') news.reload();
+  function show(next: typeof shownSide): void {
+    shownSide = next;
+    if (shownSide === 'news') news.reload();
     else void list.refresh();
     redraw();
   }
-  const entry = (key: typeof shown, name: string, unread = 0) =>
-    html`<button type="button" aria-current=${shown === key ? 'true' : 'false'} title=${name} @click=${() => show(key)}><span class="cut">${name}</span>${unreadMark(unread)}</button>`;
+  const entry = (key: typeof shownSide, name: string, unread = 0) =>
+    html`<button type="button" aria-current=${shownSide === key ? 'true' : 'false'} title=${name} @click=${() => show(key)}><span class="cut">${name}</span>${unreadMark(unread)}</button>`;
 
   return {
     begin() {
-      shown = 'list';
+      shownSide = 'list';
     },
     refresh() {
-      if (shown === 'news') news.refresh();
+      if (shownSide === 'news') news.refresh();
     },
     draw(state, { hide, openCommunity }) {
       const isMember = Boolean(state.account);
@@ -82,7 +82,7 @@ export function createInboxSide({
           isMember
             ? html`<nav class="lines" aria-label=${t('Persönliche Chats')}>
                 ${entry('list', t('Unterhaltungen'))}${entry('news', t('Nachrichten & Einladungen'), newsOfPeople(state))}</nav>
-              <div class="conversations listed">${shown === 'news' ? news.draw() : list.draw(state.workspace.conversation)}</div>`
+              <div class="conversations listed">${shownSide === 'news' ? news.draw() : list.draw(state.workspace.conversation)}</div>`
             : html`<div class="conversations">${guestInvitation(state)}</div>`
         }
         <footer class="inbox-footer">${communityButton(state, openCommunity)}

@@ -15,13 +15,13 @@ import { friendPicker } from '../people/friend-picker.ts';
 
 export function openMembers({
   about: { conversation, members },
-  own,
+  ownId,
   invites = false,
   changed,
   left,
 }: {
   readonly about: Pick<MessagePage, 'conversation' | 'members'>;
-  readonly own: string;
+  readonly ownId: string;
   /** Begins with that, where its reader may. */
   readonly invites?: boolean;
   /** Gives the members as they are afterwards, as far as somebody knows. */
@@ -29,8 +29,8 @@ export function openMembers({
   left(): void;
 }): void {
   const { id, type, name, owner } = conversation;
-  let shown = members;
-  const leads = type === 'group' && owner === own;
+  let shownMembers = members;
+  const leads = type === 'group' && owner === ownId;
   const act = async (operation: ConversationOperation, then: () => unknown = changed) => {
     await askServer('conversation-manage', { conversation: id, ...operation });
     dialog.close();
@@ -84,7 +84,7 @@ export function openMembers({
         await askServer('conversation-manage', { conversation: id, operation: 'invite', username });
         toast(t('Einladung gesendet.'));
         void changed().then((now) => {
-          shown = now ?? shown;
+          shownMembers = now ?? shownMembers;
           dialog.redraw();
         });
         return { ok: true };
@@ -108,7 +108,7 @@ export function openMembers({
   const row = (member: ConversationMember) => html`<li>${face({ user: member.user }, member.username)}
     <span>${nameLink(markedMember(member.user, member), member.username)}<small>${member.status === 'invited' ? t('eingeladen') : t('Mitglied')}</small></span>
     ${
-      leads && member.user !== own
+      leads && member.user !== ownId
         ? html`${member.status === 'active' ? html`<button type="button" class="btn small quiet" @click=${() => transfer(member)}>${t('Leitung übertragen')}</button>` : ''}
           <button type="button" class="btn small quiet" @click=${() => remove(member)}>${t('Entfernen')}</button>`
         : ''
@@ -116,7 +116,7 @@ export function openMembers({
   const dialog = openDialog({
     heading: t('Mitglieder'),
     className: 'group-members',
-    body: () => html`<ul>${shown.map(row)}</ul>`,
+    body: () => html`<ul>${shownMembers.map(row)}</ul>`,
     foot: ({ close }) => html`${
       leads
         ? html`<button type="button" class="btn soft" @click=${invite}>${t('Mitglied einladen')}</button>

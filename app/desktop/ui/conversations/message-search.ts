@@ -24,7 +24,7 @@ export function openMessageSearch({
 }): void {
   const nameOf = (item: Conversation) => namesOf(item).findLast(Boolean) ?? '';
   let query = '';
-  let named: readonly Conversation[] = [];
+  let matchingConversations: readonly Conversation[] = [];
   let hits: readonly MessageHit[] = [];
   let fetched = 0;
   let more = false;
@@ -58,16 +58,16 @@ export function openMessageSearch({
     const name = talk ? nameOf(talk) : '';
     return name === nameNow({ username }, username) ? '' : name;
   }
-  const found = (sign: unknown, name: unknown, text: string, press: () => void, place = '') =>
+  const resultRow = (sign: unknown, name: unknown, text: string, press: () => void, place = '') =>
     html`<button type="button" class="talk" @click=${press}>${sign}${name}<small class="cut" dir="auto">${place}</small><small class="cut" dir="auto">${text}</small></button>`;
   const results = () =>
     query
-      ? html`${named.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
-          ${named.map((item) => found(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
+      ? html`${matchingConversations.length ? html`<h3>${t('Unterhaltungen')}</h3>` : ''}
+          ${matchingConversations.map((item) => resultRow(crew(item.type === 'group' ? 'group' : 'person'), html`<b class="cut" dir="auto">${nameOf(item)}</b>`, '', go(item.id)))}
           <h3>${t('Nachrichten')}</h3>
           ${hits.map((hit) => {
             const { conversation, id, username, body } = hit;
-            return found(
+            return resultRow(
               face({ username }, username),
               memberName({ username }, username),
               body.slice(0, 120),
@@ -83,7 +83,9 @@ export function openMessageSearch({
     if (busy) return;
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
     const words = query.toLocaleLowerCase();
-    named = items.filter((item) => namesOf(item).some((name) => name.toLocaleLowerCase().includes(words)));
+    matchingConversations = items.filter((item) =>
+      namesOf(item).some((name) => name.toLocaleLowerCase().includes(words)),
+    );
     [hits, fetched] = [[], 0];
     await load();
   }

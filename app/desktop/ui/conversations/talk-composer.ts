@@ -30,19 +30,22 @@ export interface TalkComposer {
 
 const FIELD = 'private-message';
 /** Without the last file, the one above it comes down under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 export function createTalkComposer(writing: TalkWriting, redraw: () => void): TalkComposer {
-  let shown = '';
+  let shownConversation = '';
   let form: HTMLFormElement | null | undefined;
   /** Where the user wants to write. */
-  let wanted = '';
-  let asked: CursorWish | undefined;
+  let conversationToFocus = '';
+  let cursorWish: CursorWish | undefined;
   /** How files came that were added on this page. */
   const notes = new Map<string, string>();
   /** Files that were dropped and are on their way, with their conversation: a film takes its time. */
   const coming = new Map<File, string>();
-  window.addEventListener('tivora-draft-deleted', () => void (shown && writing.refresh(shown).then(redraw)));
+  window.addEventListener(
+    'tivora-draft-deleted',
+    () => void (shownConversation && writing.refresh(shownConversation).then(redraw)),
+  );
 
   async function add(
     conversation: string,
@@ -116,7 +119,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
           @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
         ${
           files.length || dropped.length
-            ? html`<ul class="ready" @click=${once}>${files.map((file) => attachment(conversation, file))}
+            ? html`<ul class="ready" @click=${firstClickOnly}>${files.map((file) => attachment(conversation, file))}
                 ${dropped.map(arriving)}</ul>`
             : ''
         }
@@ -130,16 +133,16 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
 
   return {
     enter(conversation) {
-      shown = conversation;
-      if (wanted !== conversation) wanted = '';
+      shownConversation = conversation;
+      if (conversationToFocus !== conversation) conversationToFocus = '';
       // Whoever types at once does so here: what another window has written joins it.
       if (conversation) void writing.refresh(conversation);
     },
     // What is undone, composed or said late in one field never gets into the next one.
-    draw: (to) => html`${keyed(shown, compose(shown, to))}`,
+    draw: (to) => html`${keyed(shownConversation, compose(shownConversation, to))}`,
     settle() {
       const field = document.getElementById(FIELD) as HTMLTextAreaElement | null;
-      const conversation = shown;
+      const conversation = shownConversation;
       if (field && field.form !== form) {
         const take = (file: File) => {
           coming.set(file, conversation);
@@ -158,14 +161,14 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
         if (field.form) dropTarget(field.form, take, { all: true });
       }
       form = field?.form;
-      if (!wanted || wanted !== shown || !field || field.disabled) return;
-      asked?.give(field);
-      wanted = '';
+      if (!conversationToFocus || conversationToFocus !== shownConversation || !field || field.disabled) return;
+      cursorWish?.give(field);
+      conversationToFocus = '';
     },
     write(conversation, pressed = true) {
       // It is shown some time after the press: what was done since still counts.
-      if (pressed || wanted !== conversation) asked = wishForCursor();
-      wanted = conversation;
+      if (pressed || conversationToFocus !== conversation) cursorWish = wishForCursor();
+      conversationToFocus = conversation;
       redraw();
     },
   };

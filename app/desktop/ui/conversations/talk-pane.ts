@@ -32,7 +32,7 @@ import type { TalkComposer } from './talk-composer.ts';
 export interface TalkPaneParts {
   readonly talk: OpenConversation;
   readonly composer: TalkComposer;
-  own(): Pick<AccountRecord, 'id' | 'username'> | undefined;
+  ownAccount(): Pick<AccountRecord, 'id' | 'username'> | undefined;
   /** The way in, for who is only invited. */
   join(conversation: string): (() => unknown) | undefined;
   /** Something about it is another in the list, too. */
@@ -61,11 +61,11 @@ const ROUNDING = 2;
 /** Nobody has told yet who is in it. */
 const UNKNOWN = { portrait: crew('person', 's'), head: '', said: undefined, isOver: false };
 /** A double click mutes, and doesn't end that again. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
-export function createTalkPane({ talk, composer, own, join, changed, left, redraw }: TalkPaneParts): TalkPane {
-  let wanted = '';
-  let asked: CursorWish | undefined;
+export function createTalkPane({ talk, composer, ownAccount, join, changed, left, redraw }: TalkPaneParts): TalkPane {
+  let messageToHighlight = '';
+  let cursorWish: CursorWish | undefined;
   let rows: readonly Shown[] = [];
   let from: readonly ConversationMessage[] | undefined;
   const place = createReadingPlace(LIST);
@@ -74,7 +74,7 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
   const messages = createMessageList<Shown>({
     id: LIST,
     label: () => t('Nachrichten'),
-    isOwn: ({ author }) => author === own()?.id,
+    isOwn: ({ author }) => author === ownAccount()?.id,
     writer: ({ author, username, ...marks }) => ({
       id: author,
       name: username,
@@ -152,12 +152,12 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
     const { id } = talk;
     const { conversation, members } = about;
     const { type, muted } = conversation;
-    const username = own()?.username ?? '';
-    const [other] = othersIn(members, username);
+    const username = ownAccount()?.username ?? '';
+    const [otherMember] = othersIn(members, username);
     const { presence, words, title } = presenceIn(members, username, type);
     const portrait = (size: '' | 's') =>
-      type === 'dm' && other
-        ? face({ user: other.user }, other.username, size)
+      type === 'dm' && otherMember
+        ? face({ user: otherMember.user }, otherMember.username, size)
         : crew(type === 'dm' ? 'person' : 'group', size);
     const button = (label: string, sign: string, run: () => void) =>
       html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
@@ -165,7 +165,7 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
       openMembers({
         about,
         invites,
-        own: own()?.id ?? '',
+        ownId: ownAccount()?.id ?? '',
         left: () => left(id),
         async changed() {
           changed();
@@ -174,8 +174,8 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
         },
       });
     /** Their account is deleted: nobody would read what is written here. */
-    const isOver = type === 'dm' && !other;
-    const isAlone = type === 'group' && conversation.owner === own()?.id && members.length < 2;
+    const isOver = type === 'dm' && !otherMember;
+    const isAlone = type === 'group' && conversation.owner === ownAccount()?.id && members.length < 2;
     const lonely = empty({
       className: 'start',
       sign: 'invite',
@@ -184,12 +184,12 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
     });
     const head = html`<header class="talk-head">${portrait('')}
           <h1 class="cut">${
-            type === 'dm' && other
-              ? nameLink({ user: other.user }, other.username)
+            type === 'dm' && otherMember
+              ? nameLink({ user: otherMember.user }, otherMember.username)
               : conversationName({ ...conversation, members }, username)
           }</h1>
           <span class="people" title=${title}><span class="dot ${presence ? 'on' : ''}"></span><span class="w">${words}</span></span>
-          <div class="row2" @click=${once}>
+          <div class="row2" @click=${firstClickOnly}>
             ${button(muted ? t('Hinweise einschalten') : t('Stummschalten'), muted ? 'bell' : 'mute', () => void mute(!muted))}
             ${button(t('Link teilen'), 'share', () => void share())}
             ${button(t('Mitglieder'), 'group', () => showMembers())}
@@ -204,11 +204,11 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
 
   return {
     show(message, wish = wishForCursor()) {
-      wanted = message;
-      asked = wish;
+      messageToHighlight = message;
+      cursorWish = wish;
       if (message) {
         talk.goTo(message).then(redraw, (error: unknown) => {
-          if (message === wanted) wanted = '';
+          if (message === messageToHighlight) messageToHighlight = '';
           tellFailure(error);
         });
       }
@@ -234,10 +234,10 @@ export function createTalkPane({ talk, composer, own, join, changed, left, redra
       place.keep();
       composer.settle();
       const list = document.getElementById(LIST);
-      const found = wanted && list?.querySelector(`[data-share-id="${wanted}"]`);
+      const found = messageToHighlight && list?.querySelector(`[data-share-id="${messageToHighlight}"]`);
       if (!found) return;
-      highlightShared(wanted, list ?? document, asked);
-      wanted = '';
+      highlightShared(messageToHighlight, list ?? document, cursorWish);
+      messageToHighlight = '';
     },
     showsEnd() {
       const list = document.getElementById(LIST);

@@ -12,13 +12,13 @@ import { minutes } from './voice.ts';
 /** Later than any sound ends. */
 const NEVER = 1e7;
 
-const once = (audio: HTMLAudioElement, event: string) =>
+const nextEvent = (audio: HTMLAudioElement, event: string) =>
   new Promise<void>((done) => audio.addEventListener(event, () => done(), { once: true }));
 
 /** A recording says only at its end how long it is. */
 async function findLength(audio: HTMLAudioElement): Promise<void> {
   if (audio.duration !== Number.POSITIVE_INFINITY) return;
-  const found = once(audio, 'durationchange');
+  const found = nextEvent(audio, 'durationchange');
   audio.currentTime = NEVER;
   await found;
   audio.currentTime = 0;
@@ -28,7 +28,7 @@ async function play(audio: HTMLAudioElement): Promise<void> {
   for (const other of document.querySelectorAll<HTMLAudioElement>('.voice audio')) other.pause();
   try {
     if (audio.error) audio.load();
-    if (audio.readyState === 0) await Promise.race([once(audio, 'loadedmetadata'), once(audio, 'error')]);
+    if (audio.readyState === 0) await Promise.race([nextEvent(audio, 'loadedmetadata'), nextEvent(audio, 'error')]);
     await findLength(audio);
     await audio.play();
   } catch {

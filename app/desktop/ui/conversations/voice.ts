@@ -20,17 +20,17 @@ export interface Recorded {
   readonly file: string;
 }
 
-let open: { close(): void } | undefined;
+let currentRecording: { close(): void } | undefined;
 
 export const minutes = (time: number): string =>
   `${Math.floor(time / 60_000)}:${String(Math.floor(time / 1000) % 60).padStart(2, '0')}`;
 
 /** Closes the dialogue, unless its upload is under way. */
-export const dispose = (): void => open?.close();
+export const dispose = (): void => currentRecording?.close();
 
 /** Gives the stored file, or nothing. One at a time. */
 export function record(conversation: string): Promise<Recorded | undefined> {
-  if (open) return Promise.resolve(undefined);
+  if (currentRecording) return Promise.resolve(undefined);
   const { promise, resolve } = Promise.withResolvers<Recorded | undefined>();
   let step: Step = 'idle';
   let status = '';
@@ -143,7 +143,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
   const close = () => {
     if (step !== 'uploading') dialog.close();
   };
-  open = { close };
+  currentRecording = { close };
   const stay = (event: Event) => {
     if (step === 'uploading') event.preventDefault();
   };
@@ -159,7 +159,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
   document.addEventListener('visibilitychange', () => document.hidden && close(), { signal });
   window.addEventListener('pagehide', close, { signal });
   signal.addEventListener('abort', () => {
-    open = undefined;
+    currentRecording = undefined;
     if (recorder?.state === 'recording') recorder.stop();
     letGo();
     if (take) URL.revokeObjectURL(take.address);

@@ -52,10 +52,10 @@ function pagesIn({ browsers }: AppState): string[] {
 
 export function createCommunity({ ask, show, failed, isHidden, clock = pageClock }: CommunityParts): Community {
   let state: AppState | undefined;
-  let seen = false;
+  let isInSight = false;
   /** Counts the times that the figures went out of sight: an answer from before is dropped. */
   let epoch = 0;
-  let last = Number.NEGATIVE_INFINITY;
+  let lastRefreshAt = Number.NEGATIVE_INFINITY;
   let busy = false;
   let dirty = true;
   let good: Partial<DashboardStats> | undefined;
@@ -67,34 +67,34 @@ export function createCommunity({ ask, show, failed, isHidden, clock = pageClock
   }
 
   async function refresh(): Promise<void> {
-    if (!seen || !state || busy) return;
+    if (!isInSight || !state || busy) return;
     const began = clock.now();
-    if (began - last < APART) return schedule(SOON);
+    if (began - lastRefreshAt < APART) return schedule(SOON);
     cancel();
-    last = began;
+    lastRefreshAt = began;
     busy = true;
     dirty = false;
-    const own = epoch;
+    const epochAtStart = epoch;
     try {
       const stats = await ask(pagesIn(state));
-      if (own === epoch) {
+      if (epochAtStart === epoch) {
         good = stats;
         show({ ...stats, latency: Math.round(clock.now() - began) });
       }
     } catch {
-      if (own === epoch) {
+      if (epochAtStart === epoch) {
         if (good) show({ ...good, latency: null });
         else failed();
       }
     }
     busy = false;
-    schedule(dirty ? SOON : Math.max(0, last + EVERY - clock.now()));
+    schedule(dirty ? SOON : Math.max(0, lastRefreshAt + EVERY - clock.now()));
   }
 
   function look(): void {
     const now = state !== undefined && !isHidden() && state.dashboardVisible !== false;
-    if (now === seen) return;
-    seen = now;
+    if (now === isInSight) return;
+    isInSight = now;
     if (now) {
       dirty = true;
       void refresh();
@@ -119,7 +119,7 @@ export function createCommunity({ ask, show, failed, isHidden, clock = pageClock
     invalidate,
     look,
     focused() {
-      if (clock.now() - last >= EVERY) void refresh();
+      if (clock.now() - lastRefreshAt >= EVERY) void refresh();
     },
   };
 }

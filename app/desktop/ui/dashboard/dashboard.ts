@@ -112,14 +112,14 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     const { type, id, url, title, layerTitle, created, user, achievement } = item;
     const kind = t(KINDS[type] ?? KINDS.post);
     const publication = isServerId(id) ? { publication: id } : {};
-    const wanted: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
+    const layerRequest: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
     const at = created * 1000;
     const brought = [...(achievement?.achievements ?? []), ...(achievement?.newFeatures ?? [])]
       .map(({ label }) => tAny(label))
       .join(' · ');
     const details = [kind, layerTitle, brought, fullTime(at)];
     return html`<li><button type="button" title=${details.filter(Boolean).join(' · ')}
-      @click=${() => (user ? openProfile({ user }) : open(wanted))}><span class="cut" dir="auto">${kind} · ${title}${
+      @click=${() => (user ? openProfile({ user }) : open(layerRequest))}><span class="cut" dir="auto">${kind} · ${title}${
         brought ? html` <em class=${achievement?.groupChanged ? 'group' : ''}>${brought}</em>` : ''
       }</span><small>${clock(at)}</small></button></li>`;
   }

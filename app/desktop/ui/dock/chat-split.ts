@@ -33,8 +33,8 @@ export interface ChatSplit {
 
 export function createChatSplit(preferences: Preferences): ChatSplit {
   /** What the user chose. A small window only lends it other bounds. */
-  let chosen = Number(preferences.getItem(PREFERENCE)) || HALF;
-  let share = chosen;
+  let chosenShare = Number(preferences.getItem(PREFERENCE)) || HALF;
+  let share = chosenShare;
 
   const dock = () => document.getElementById('chat-workspace');
   const isStacked = () => windowSize().width < NARROW && !dock()?.classList.contains('beside-site');
@@ -59,7 +59,7 @@ export function createChatSplit(preferences: Preferences): ChatSplit {
     }
     window.dispatchEvent(new Event('tivora-workspace-resize'));
     if (!store) return;
-    chosen = share;
+    chosenShare = share;
     // The layout is right already; the next change tries again.
     void preferences.setItem(PREFERENCE, share).catch(() => {});
   }
@@ -106,7 +106,7 @@ export function createChatSplit(preferences: Preferences): ChatSplit {
   return {
     ratio: () => share,
     reset: () => apply(HALF, true),
-    apply: () => apply(chosen, false),
+    apply: () => apply(chosenShare, false),
     divider: (shown) => html`<div id="chat-divider" class="divider" role="separator" tabindex="0" ?hidden=${!shown}
       aria-label=${t('Breite von Webseiten- und persönlichem Chat')} aria-valuenow="50"
       @pointerdown=${press} @pointermove=${move} @lostpointercapture=${end} @dblclick=${() => apply(HALF, true)}

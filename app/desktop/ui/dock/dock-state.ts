@@ -47,15 +47,15 @@ function dockSlots({ workspace, chatDisabled }: AppState, surface: Surface): Slo
 export function createDockState(surface: Surface, single: () => boolean = () => false): DockState {
   const minimized = new Set<PaneKind>();
   /** The pane that the user asked for last. */
-  let wanted: PaneKind | undefined;
+  let paneToShow: PaneKind | undefined;
   let owner = '';
   let slots: Slots = [null, null];
 
-  const seen = (slot: Slot): Slot => (slot && !minimized.has(slot) ? slot : null);
+  const unlessMinimized = (slot: Slot): Slot => (slot && !minimized.has(slot) ? slot : null);
   /** The pane in front, and the one behind it. Unless somebody chose, people come first. */
   function pile(): readonly PaneKind[] {
-    const there = slots.map(seen).filter((slot) => slot !== null);
-    const first = there.find((slot) => slot === wanted) ?? there.find((slot) => slot === 'websites') ?? there[0];
+    const there = slots.map(unlessMinimized).filter((slot) => slot !== null);
+    const first = there.find((slot) => slot === paneToShow) ?? there.find((slot) => slot === 'websites') ?? there[0];
     return first ? [first, ...there.filter((slot) => slot !== first)] : [];
   }
   const isMinimized = (kind: PaneKind) => minimized.has(kind) || (single() && pile()[1] === kind);
@@ -63,9 +63,9 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
   return {
     update(state) {
       const next = ownerOf(state);
-      const known = owner === next;
-      if (owner && !known) {
-        wanted = undefined;
+      const isSameOwner = owner === next;
+      if (owner && !isSameOwner) {
+        paneToShow = undefined;
         minimized.clear();
       }
       owner = next;
@@ -74,7 +74,8 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
       for (const kind of minimized) if (!slots.includes(kind)) minimized.delete(kind);
       const [opened, another] = slots.filter((slot) => slot && !before.includes(slot));
       // What somebody opens comes in front. The community chat may have opened by itself: then it waits behind.
-      if (known && opened && !another && (opened !== 'inbox' || state.mainView === 'messages')) wanted = opened;
+      if (isSameOwner && opened && !another && (opened !== 'inbox' || state.mainView === 'messages'))
+        paneToShow = opened;
     },
     view({ workspace }) {
       const [left, right] = slots;
@@ -83,7 +84,7 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
         return { slots, shown: [front, null], split: false, behind };
       }
       const split = surface === 'main' && (workspace.split === true || right !== null);
-      return { slots, shown: [seen(left), seen(right)], split };
+      return { slots, shown: [unlessMinimized(left), unlessMinimized(right)], split };
     },
     minimize(kind) {
       if (surface !== 'main' || !slots.includes(kind)) return false;
@@ -92,13 +93,13 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
     },
     restore(kind) {
       const was = isMinimized(kind);
-      wanted = kind;
+      paneToShow = kind;
       minimized.delete(kind);
       return was;
     },
     isMinimized,
     clear() {
-      wanted = undefined;
+      paneToShow = undefined;
       minimized.clear();
     },
   };

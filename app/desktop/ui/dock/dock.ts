@@ -88,7 +88,7 @@ export function createDock(
   const drag = createPaneDrag(place);
   const reports = surface === 'main' ? createDockReports() : undefined;
   let communityOpen = false;
-  let drawn: DockView | undefined;
+  let drawnView: DockView | undefined;
 
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
     if (kind === 'inbox' && tellChatsOff()) return;
@@ -153,16 +153,16 @@ export function createDock(
   function placeholder({ split, shown: [left, right] }: DockView): TemplateResult | '' {
     if (left && (right || !split)) return '';
     const side = left ? 'right' : right ? 'left' : 'full';
-    const shown = [left, right].filter((slot) => slot !== null);
+    const shownPanes = [left, right].filter((slot) => slot !== null);
     // The web app's way to the website that one talks about; its preview shows itself.
-    if (web && addressBar()?.bar.current && !shown.includes('website')) {
+    if (web && addressBar()?.bar.current && !shownPanes.includes('website')) {
       return web.isOpen()
         ? ''
         : html`<section class="dock-pane workspace-placeholder" data-pane="website" data-slot=${side} data-background="true"
             aria-label=${kindName('website')}>${websitePane(false)}</section>`;
     }
     return html`<section class="workspace-placeholder empty" data-slot=${side}>
-      ${nextConversation(shown, (kind) => place(kind, side))}
+      ${nextConversation(shownPanes, (kind) => place(kind, side))}
     </section>`;
   }
 
@@ -205,37 +205,37 @@ export function createDock(
     },
     draw(state) {
       const view = viewOf(state);
-      drawn = view;
+      drawnView = view;
       const visible = view.shown.filter((slot) => slot !== null);
-      const shown = shownChat(state);
+      const currentChat = shownChat(state);
       const layer = addressOf(state.workspace.layerTarget);
       const layerHost = URL.parse(layer ?? '')?.hostname ?? '';
-      const host = shown?.room.host ?? '';
+      const host = currentChat?.room.host ?? '';
       const both = visible.includes('layer') && visible.includes('websites');
       // A chat's address has neither "www." nor a query.
-      const same = both && canonicalize(layer) === shown?.page?.url;
-      const open = Boolean(site?.currentURL());
-      const share = open
+      const same = both && canonicalize(layer) === currentChat?.page?.url;
+      const isSiteOpen = Boolean(site?.currentURL());
+      const share = isSiteOpen
         ? shareWithSite(view.shown, view.split)
         : { split: view.split && visible.length > 0, cover: 'both' };
       const classes = [
         'dock dock-layout',
         share.split ? 'dock-split' : 'one',
         same ? 'same placed' : '',
-        open ? 'has-site-browser' : '',
+        isSiteOpen ? 'has-site-browser' : '',
         web?.isOpen() ? 'has-web-site-preview' : '',
         share.cover === 'both' ? '' : 'beside-site',
       ].join(' ');
-      const side = (kind: PaneKind | null) => (open ? (kind ?? 'none') : nothing);
+      const side = (kind: PaneKind | null) => (isSiteOpen ? (kind ?? 'none') : nothing);
       return html`<div id="chat-workspace" class=${classes} ${placed(same ? host : '')} data-preserve-slots=${view.split}
-        data-site-left=${side(view.shown[0])} data-site-right=${side(view.shown[1])} data-site-split=${open ? share.split : nothing}>
+        data-site-left=${side(view.shown[0])} data-site-right=${side(view.shown[1])} data-site-split=${isSiteOpen ? share.split : nothing}>
         ${site ? siteStage(site) : web?.draw()}
-        ${pane('website', view, '', open ? undefined : () => websitePane(site !== undefined))}
+        ${pane('website', view, '', isSiteOpen ? undefined : () => websitePane(site !== undefined))}
         ${pane('layer', view, layerHost, () => layerPane(state, visible))}
-        ${pane('websites', view, host, () => (shown ? chat.draw(state, shown) : html`${banners(state)} ${welcome(state)}`))}
+        ${pane('websites', view, host, () => (currentChat ? chat.draw(state, currentChat) : html`${banners(state)} ${welcome(state)}`))}
         ${pane('inbox', view, '', () => inboxPane(state, community, conversation, openCommunity))}
         ${split.divider(share.split)}
-        ${open ? '' : placeholder(view)}
+        ${isSiteOpen ? '' : placeholder(view)}
         <div class="dock-drop dock-drop-left" aria-hidden="true">${t('Hier links einfügen')}</div>
         <div class="dock-drop dock-drop-right" aria-hidden="true">${t('Hier rechts einfügen')}</div>
       </div>`;
@@ -250,9 +250,9 @@ export function createDock(
       chat.settle();
       community.settle();
       conversation.settle();
-      if (!drawn) return;
-      reports?.unseen(drawn);
-      site?.layout({ slots: drawn.shown, split: drawn.split });
+      if (!drawnView) return;
+      reports?.unseen(drawnView);
+      site?.layout({ slots: drawnView.shown, split: drawnView.split });
     },
   };
 }

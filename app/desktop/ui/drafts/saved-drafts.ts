@@ -90,14 +90,14 @@ export async function showSavedDrafts(): Promise<void> {
     const text = textOf(value);
     const title = titleOf(key, value);
     const place = post ? undefined : draftPlace(key, value, appState() ?? { rooms: [] }, talks);
-    const where = post?.url ? bareAddress(post.url) : place?.name;
+    const placeName = post?.url ? bareAddress(post.url) : place?.name;
     const attached = post?.draftFiles?.length ?? 0;
     const count =
       attached === 1 ? t('{count} privater Anhang', { count: 1 }) : t('{count} private Anhänge', { count: attached });
     return html`<section aria-label=${title}>
       <h3>${title}</h3>
       ${text ? html`<textarea class="input" dir="auto" rows="3" readonly aria-label=${title} .value=${text}></textarea>` : ''}
-      ${where ? html`<p class="note" dir="auto">${[where, attached ? count : ''].filter(Boolean).join(' · ')}</p>` : ''}
+      ${placeName ? html`<p class="note" dir="auto">${[placeName, attached ? count : ''].filter(Boolean).join(' · ')}</p>` : ''}
       <div class="acts">
         ${
           post
@@ -121,15 +121,15 @@ export async function showSavedDrafts(): Promise<void> {
     heading: t('Gesicherte Entwürfe'),
     className: 'saved-drafts',
     body(dialog) {
-      const shown = drafts.entries().filter(([, value]) => postOf(value) || textOf(value));
+      const listedDrafts = drafts.entries().filter(([, value]) => postOf(value) || textOf(value));
       return html`<p class="note">
           ${t('Entwürfe bleiben bis zu 30 Tage auf diesem Gerät. Private Anhänge bleiben bis zu 7 Tage am Beitrag verfügbar.')}
         </p>
         <p class="status err" role="alert" ?hidden=${!status}>${status}</p>
         ${
-          shown.length
+          listedDrafts.length
             ? repeat(
-                shown,
+                listedDrafts,
                 ([key]) => key,
                 ([key, value]) => entry(dialog, key, value),
               )

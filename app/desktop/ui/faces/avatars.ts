@@ -103,14 +103,14 @@ function schedule(wait = 0): void {
   }, wait + TOGETHER);
 }
 
-async function askFor(targets: ReadonlyMap<string, AvatarTarget>, asked: number): Promise<void> {
+async function askFor(targets: ReadonlyMap<string, AvatarTarget>, generationAtStart: number): Promise<void> {
   const wanted = [...targets];
   for (let first = 0; first < wanted.length; first += BATCH) {
     const batch = wanted.slice(first, first + BATCH);
     const { items } = await askServer('avatars', {
       targets: batch.map(([, { user, username }]) => (user ? { user } : { username: username ?? '' })),
     });
-    if (asked !== generation) return;
+    if (generationAtStart !== generation) return;
     for (const [key] of batch) records.set(key, null);
     for (const record of items) {
       records.set(keyOf({ user: record.id }), record);
@@ -122,16 +122,16 @@ async function askFor(targets: ReadonlyMap<string, AvatarTarget>, asked: number)
 
 async function fetchFaces(all = false): Promise<void> {
   if (asking || document.hidden) return;
-  const there = onPage();
+  const facesOnPage = onPage();
   const targets = new Map<string, AvatarTarget>();
-  for (const { to } of there) if (all || !records.has(to.key)) targets.set(to.key, to.target);
+  for (const { to } of facesOnPage) if (all || !records.has(to.key)) targets.set(to.key, to.target);
   if (!targets.size) return;
-  const asked = generation;
+  const generationAtStart = generation;
   asking = true;
   try {
-    await askFor(targets, asked);
-    if (asked === generation) {
-      const shown = new Set(there.map(({ to }) => to.key));
+    await askFor(targets, generationAtStart);
+    if (generationAtStart === generation) {
+      const shown = new Set(facesOnPage.map(({ to }) => to.key));
       if (records.size > KNOWN) for (const key of records.keys()) if (!shown.has(key)) records.delete(key);
     }
   } catch {

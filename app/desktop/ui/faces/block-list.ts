@@ -47,20 +47,20 @@ export function tellBlocked(name: string, unblock: () => Promise<unknown>): void
 
 export function createBlockList(changed: () => void): BlockList {
   let blocked: ReadonlySet<string> = new Set();
-  let known = false;
+  let isLoaded = false;
   let identity = '';
   let connected = false;
   let revision = 0;
   /** Somebody was blocked or unblocked on this page. */
   let changes = 0;
   /** So many of them are in the last list that came; nothing before the first one. */
-  let told: number | undefined;
+  let changesInList: number | undefined;
   let asking = false;
-  let again = false;
+  let refreshAgain = false;
 
   function replace(next: ReadonlySet<string>): void {
-    const same = known && next.size === blocked.size && [...next].every((peer) => blocked.has(peer));
-    known = true;
+    const same = isLoaded && next.size === blocked.size && [...next].every((peer) => blocked.has(peer));
+    isLoaded = true;
     if (same) return;
     blocked = next;
     revision++;
@@ -69,10 +69,10 @@ export function createBlockList(changed: () => void): BlockList {
 
   async function refresh(): Promise<void> {
     const state = appState();
-    if (!state?.connected || state.paused || state.chatDisabled || (known && document.hidden)) return;
+    if (!state?.connected || state.paused || state.chatDisabled || (isLoaded && document.hidden)) return;
     if (asking) return;
     asking = true;
-    again = false;
+    refreshAgain = false;
     const asked = [identity, changes].join();
     const answer = (next: ReadonlySet<string>, isNew = false) => {
       // Whoever was blocked meanwhile is not in it yet, and another identity has another list.
@@ -80,8 +80,8 @@ export function createBlockList(changed: () => void): BlockList {
       const before = revision;
       replace(next);
       if (!isNew) return;
-      const elsewhere = told === changes && revision !== before;
-      told = changes;
+      const elsewhere = changesInList === changes && revision !== before;
+      changesInList = changes;
       // In another window, or on another device: nobody on this page has heard of it.
       if (elsewhere) window.dispatchEvent(new Event(CHANGED));
     };
@@ -95,7 +95,7 @@ export function createBlockList(changed: () => void): BlockList {
     }
     clearTimeout(patience);
     asking = false;
-    if (!known || again) void refresh();
+    if (!isLoaded || refreshAgain) void refresh();
   }
 
   setInterval(() => void refresh(), REFRESH);
@@ -109,7 +109,7 @@ export function createBlockList(changed: () => void): BlockList {
       else next.delete(detail.peer);
       replace(next);
     }
-    again = asking;
+    refreshAgain = asking;
     void refresh();
   });
 
@@ -119,18 +119,18 @@ export function createBlockList(changed: () => void): BlockList {
       if (next !== identity) {
         identity = next;
         blocked = new Set();
-        known = false;
-        told = undefined;
+        isLoaded = false;
+        changesInList = undefined;
         revision++;
       }
       const back = state.connected && !connected;
       connected = state.connected;
-      if (back || !known) void refresh();
+      if (back || !isLoaded) void refresh();
     },
     get revision() {
       return revision;
     },
-    has: (peer) => (asking && !known) || blocked.has(peer),
+    has: (peer) => (asking && !isLoaded) || blocked.has(peer),
     isBlocked: (peer) => blocked.has(peer),
   };
 }

@@ -27,15 +27,15 @@ type Members = readonly Pick<ConversationMember, 'username' | 'status' | 'presen
 
 /** Of the others in a conversation; who is only invited doesn't count. */
 export function presenceIn(members: Members, own: string, type: string) {
-  const there = members.filter(
+  const onlineMembers = members.filter(
     ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,
   );
-  const count = there.length;
+  const count = onlineMembers.length;
   const group = count ? t('{count} online', { count }) : t('Niemand sichtbar');
-  const names = there.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n');
+  const names = onlineMembers.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n');
   return {
     /** Of one of them. */
-    presence: there[0]?.presence,
+    presence: onlineMembers[0]?.presence,
     words: type === 'group' ? group : count ? t('Online') : t('Nicht sichtbar'),
     title: names || t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.'),
   };

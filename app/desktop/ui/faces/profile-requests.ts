@@ -31,15 +31,15 @@ const READS = new Set([
 export function createProfileRequests({ ask, identity }: ProfileRequestParts, now = () => performance.now()) {
   let owner = '';
   /** By what was asked for, the earliest first. */
-  const known = new Map<string, { readonly reply: Reply; readonly at: number }>();
-  const asked = new Map<string, Promise<Reply>>();
+  const cachedReplies = new Map<string, { readonly reply: Reply; readonly at: number }>();
+  const runningRequests = new Map<string, Promise<Reply>>();
   /** What was asked before a change may tell of the time before it. */
   let changes = 0;
 
   function forget(): void {
     changes++;
-    known.clear();
-    asked.clear();
+    cachedReplies.clear();
+    runningRequests.clear();
   }
 
   async function read(key: string, fields: object): Promise<Reply> {
@@ -47,8 +47,8 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
     const reply = await ask('profile-get', fields);
     if (identity() !== before) throw UserError.of(t('Das Konto wurde gewechselt. Bitte erneut öffnen.'));
     if (asOf !== changes) return reply;
-    known.set(key, { reply, at: now() });
-    for (const [first] of known) if (known.size > KEPT) known.delete(first);
+    cachedReplies.set(key, { reply, at: now() });
+    for (const [first] of cachedReplies) if (cachedReplies.size > KEPT) cachedReplies.delete(first);
     return reply;
   }
 
@@ -70,11 +70,11 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
       }
     }
     const key = JSON.stringify(fields);
-    const last = known.get(key);
+    const last = cachedReplies.get(key);
     if (last && now() - last.at < FRESH) return last.reply;
-    const running = asked.get(key) ?? read(key, fields);
-    asked.set(key, running);
-    return running.finally(() => asked.get(key) === running && asked.delete(key));
+    const running = runningRequests.get(key) ?? read(key, fields);
+    runningRequests.set(key, running);
+    return running.finally(() => runningRequests.get(key) === running && runningRequests.delete(key));
   }
   return { request, forget };
 }

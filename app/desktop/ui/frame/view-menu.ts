@@ -20,16 +20,16 @@ function openMenu(frame: Frame): void {
     className: 'frame-menu',
     body(dialog) {
       const toggle = (pane: Pane) => {
-        const shown = layout.isShown(pane);
-        const text = shown
+        const isShown = layout.isShown(pane);
+        const text = isShown
           ? t('✓ Angezeigt · {pane}', { pane: paneName(pane) })
           : t('○ Ausgeblendet · {pane}', { pane: paneName(pane) });
         const change = () => {
-          frame.show(pane, !shown);
+          frame.show(pane, !isShown);
           dialog.redraw();
         };
-        return html`<li><button type="button" aria-pressed=${shown} @click=${change}>
-          ${shown ? icon('eye') : icon('eyeoff')}${text.replace(/^[✓○] /, '')}
+        return html`<li><button type="button" aria-pressed=${isShown} @click=${change}>
+          ${isShown ? icon('eye') : icon('eyeoff')}${text.replace(/^[✓○] /, '')}
         </button></li>`;
       };
       return html`<ul>${PANES.map(toggle)}</ul>`;

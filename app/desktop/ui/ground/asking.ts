@@ -16,10 +16,10 @@ export const askSignIn: AskSignIn = (action, fields) =>
   done(request('sign-in', { ...fields, action } as never)) as Promise<never>;
 
 /** One after the other: the main process refuses what comes while it is busy. */
-let last: Promise<unknown> = Promise.resolve();
+let lastRequest: Promise<unknown> = Promise.resolve();
 export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const mine = last.then(work, work);
-  last = mine;
+  const mine = lastRequest.then(work, work);
+  lastRequest = mine;
   return mine;
 }
 

@@ -71,7 +71,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
   let waitingSince: number | undefined;
 
   /** `heard` looks at them as they are stored, in the very moment in which the others are taken over. */
-  async function list(heard?: (listed: ReadonlyMap<string, unknown>) => void): Promise<void> {
+  async function list(onListed?: (listed: ReadonlyMap<string, unknown>) => void): Promise<void> {
     const reply = await store.list().catch(() => undefined);
     if (!reply?.ok || !reply.profile) {
       lastError = t('Entwürfe konnten nicht geladen werden.');
@@ -86,7 +86,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     for (const key of [...entries.keys()]) if (!listed.has(key) && !queue.has(key)) entries.delete(key);
     for (const [key, value] of listed) if (!queue.has(key)) entries.set(key, value);
     lastError = '';
-    heard?.(listed);
+    onListed?.(listed);
   }
 
   function change(key: string, value: unknown, delay: number): void {

@@ -14,11 +14,11 @@ export const drafts = createDraftCache({
   write: (draft) => request('save-draft', draft),
 });
 
-let gone: readonly string[] | undefined;
+let goneIds: readonly string[] | undefined;
 onState(({ sending }) => {
   // The web app tells nothing of it.
-  if (!sending || sending.gone === gone) return;
-  gone = sending.gone;
+  if (!sending || sending.gone === goneIds) return;
+  goneIds = sending.gone;
   drafts.amend((value) => valueWithoutGone(value, sending.gone));
 });
 

@@ -10,7 +10,7 @@ function ownerNow(): string {
 }
 
 export const openFeature =
-  (name: string, given: () => readonly unknown[] = () => []) =>
+  (name: string, parameters: () => readonly unknown[] = () => []) =>
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;
     if (button.ariaBusy === 'true') return;
@@ -21,7 +21,7 @@ export const openFeature =
         button.ariaBusy = null;
       });
       // Somebody else is here by now, or nobody.
-      if (button.isConnected && ownerNow() === owner) await feature.open(...given());
+      if (button.isConnected && ownerNow() === owner) await feature.open(...parameters());
     } catch (error) {
       tellFailure(error);
     }

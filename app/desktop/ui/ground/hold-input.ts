@@ -1,7 +1,7 @@
 import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 
 /** Where the cursor was, in this page or in one of its frames. */
-let left: HTMLElement | null = null;
+let focusedBefore: HTMLElement | null = null;
 
 function focused(): HTMLElement | null {
   const frame = reachableFrames().find(({ frameElement }) => frameElement === document.activeElement);
@@ -13,7 +13,7 @@ function focused(): HTMLElement | null {
  * and whoever was writing goes on.
  */
 export function holdInput(on: boolean): void {
-  if (on) left = focused();
+  if (on) focusedBefore = focused();
   for (const { document } of [window, ...reachableFrames()]) document.documentElement.inert = on;
-  if (!on) left?.focus({ preventScroll: true });
+  if (!on) focusedBefore?.focus({ preventScroll: true });
 }

@@ -13,7 +13,7 @@ interface Kept {
   readonly draft: string | undefined;
 }
 
-const kept = new Map<string, Kept>();
+const keptForms = new Map<string, Kept>();
 const MOST = 50;
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean): void;
@@ -27,15 +27,15 @@ export function keptWords(name: string): KeptWords {
   return {
     note(form, isKept = () => true) {
       const values = new Map([...fieldsIn(form)].filter(([field]) => isKept(field)));
-      kept.delete(key);
-      kept.set(key, { values, draft: form.dataset.draftId });
-      const [oldest = ''] = kept.keys();
-      if (kept.size > MOST) kept.delete(oldest);
+      keptForms.delete(key);
+      keptForms.set(key, { values, draft: form.dataset.draftId });
+      const [oldest = ''] = keptForms.keys();
+      if (keptForms.size > MOST) keptForms.delete(oldest);
     },
     bring(form) {
-      const found = kept.get(key) ?? draftKeptAs(name);
+      const found = keptForms.get(key) ?? draftKeptAs(name);
       if (!found) return;
-      kept.delete(key);
+      keptForms.delete(key);
       if (found.draft) form.dataset.draftId = found.draft;
       for (const control of controlsOf(form)) {
         const values = found.values.get(control.name);

@@ -17,7 +17,7 @@ const MOVED = ['tivora-frame-v1', 'chat-split'];
 
 export async function openPreferences(
   { profileKey: profile, rendererPrefs, migratePreferences }: AppState,
-  old: Pick<Storage, 'getItem'> = localStorage,
+  oldStorage: Pick<Storage, 'getItem'> = localStorage,
   send: (write: { profile: string; key: string; value: string }) => Promise<Saved> = (write) =>
     request('set-preference', write),
 ): Promise<Preferences> {
@@ -27,7 +27,7 @@ export async function openPreferences(
   async function moveOldValues(): Promise<void> {
     for (const key of MOVED) {
       try {
-        const value = old.getItem(key);
+        const value = oldStorage.getItem(key);
         if (!value || values.get(key)) continue;
         values.set(key, value);
         await save(key, value);

@@ -14,7 +14,7 @@ import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
 
 /** Who is heard again leaves their place, under the pointer, to the next one. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 /** What one can be told of, and how that is called. */
 type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
@@ -75,6 +75,6 @@ export function createAccountSettings(
     prefs && blocked
       ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notices).map(notice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
-          ${blocked.length ? html`<div class="acts" @click=${once}>${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+          ${blocked.length ? html`<div class="acts" @click=${firstClickOnly}>${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

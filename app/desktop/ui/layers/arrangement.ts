@@ -41,7 +41,7 @@ export function createArrangement(
 ): Arrangement {
   const state = appState();
   const own = staysHere(state) ? deviceLayouts(state?.rendererPrefs?.[PREFERENCE]).get(layer.id) : undefined;
-  let kept = layoutOf(own ?? stored);
+  let savedLayout = layoutOf(own ?? stored);
   /** Somebody came for this part of it. It stands alone until they go back, and nothing of that is stored. */
   let visited = isModule(section) ? section : undefined;
 
@@ -52,31 +52,31 @@ export function createArrangement(
       const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
       if (!ok) throw UserError.of(t('Bitte erneut versuchen.'));
     } else await askServer('layout', { layer: layer.id, layout: next });
-    kept = layoutOf(next);
+    savedLayout = layoutOf(next);
   }
 
-  const layout = () => (visited ? { ...kept, focus: visited } : kept);
+  const layout = () => (visited ? { ...savedLayout, focus: visited } : savedLayout);
 
   async function save(next: LayerLayout | null | undefined): Promise<void> {
     // By then somebody else may be there.
     if (next === undefined || appState()?.profileKey !== state?.profileKey) return;
     const { order, hidden, sizes, focus } = next ?? {};
-    const same = order === kept.order && hidden === kept.hidden && sizes === kept.sizes;
+    const same = order === savedLayout.order && hidden === savedLayout.hidden && sizes === savedLayout.sizes;
     const goesBack = visited !== undefined && same && !focus;
-    if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: kept.focus ?? '' } : next);
+    if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: savedLayout.focus ?? '' } : next);
     if (focus !== visited) visited = undefined;
     changed(!goesBack);
   }
 
-  let last: Promise<void> = Promise.resolve();
+  let lastSave: Promise<void> = Promise.resolve();
   return {
     get layout() {
       return layout();
     },
     change(to) {
-      const before = last.catch(() => {});
-      last = before.then(() => save(to(layout())));
-      return last;
+      const before = lastSave.catch(() => {});
+      lastSave = before.then(() => save(to(layout())));
+      return lastSave;
     },
   };
 }

@@ -30,14 +30,14 @@ export function openBoard(around: Around): View {
   let board: HTMLElement | undefined;
   let fitted = '';
   /** Its parts come into sight at once, or each change of page would make the board jump with each of them. */
-  const arrival = createArrival(() => shown().map(listOf), around.redraw, signal);
+  const arrival = createArrival(() => shownModules().map(listOf), around.redraw, signal);
   /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
   let complete = false;
   /** They don't show the layer's last change yet, say because only another one stood there when it came. */
   const behind = new Set<LayerModule>();
 
   const layout = () => arrangement.layout;
-  const shown = () => shownIn(layout());
+  const shownModules = () => shownIn(layout());
 
   function redraw(): void {
     // First what scrolls inside, then the board itself.
@@ -64,7 +64,7 @@ export function openBoard(around: Around): View {
   }
   function noticeSeen(): void {
     let changed = false;
-    for (const module of shown()) {
+    for (const module of shownModules()) {
       const first = listOf(module).news ? board?.querySelector(`[data-module="${module}"] li`) : undefined;
       const scroller = first?.closest<HTMLElement>('.inside');
       if (!first || !scroller || !board) continue;
@@ -80,7 +80,7 @@ export function openBoard(around: Around): View {
   function fit(): void {
     if (!board) return;
     const { clientWidth, clientHeight } = board;
-    const filled = shown().map((module) => {
+    const filled = shownModules().map((module) => {
       const { filled, grown, failed } = listOf(module);
       return [module, filled, grown, failed].join(' ');
     });
@@ -162,14 +162,14 @@ export function openBoard(around: Around): View {
       return html`<div class="board tiles ${focus ? 'focused' : ''} ${arrival.isOver() ? '' : 'coming'}" role="group" aria-label=${t('Übersicht')}
         @scroll=${{ handleEvent: noticeSeen, capture: true, passive: true }}
         @scrollend=${place.note}
-        >${repeat(shown(), (module) => module, drawn)}${manage}</div>`;
+        >${repeat(shownModules(), (module) => module, drawn)}${manage}</div>`;
     },
     settle() {
       board = document.querySelector<HTMLElement>('.board') ?? undefined;
       place.follow(board);
-      for (const module of shown()) listOf(module).settle?.();
+      for (const module of shownModules()) listOf(module).settle?.();
       if (!board) return;
-      complete ||= shown().every((module) => listOf(module).filled !== undefined);
+      complete ||= shownModules().every((module) => listOf(module).filled !== undefined);
       fit();
       const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);
       if (!back) return;
@@ -179,12 +179,12 @@ export function openBoard(around: Around): View {
         back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });
     },
     get lacks() {
-      return shown().some((module) => behind.has(module) || listOf(module).failed);
+      return shownModules().some((module) => behind.has(module) || listOf(module).failed);
     },
     async refresh() {
       let all = true;
       for (const module of lists.keys()) behind.add(module);
-      for (const module of shown()) {
+      for (const module of shownModules()) {
         if (signal.aborted) return false;
         if (await listOf(module).refresh()) behind.delete(module);
         else all = false;

@@ -13,7 +13,7 @@ export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Ar
     item.layer === layer.id
       ? navigate('detail', { type: 'layer', id: layer.id, item: item.id })
       : void openElsewhere(item);
-  const kept = createPagedList<LayerContent>({
+  const bookmarks = createPagedList<LayerContent>({
     load: (offset) => askServer('bookmarks', offset ? { offset } : {}),
     key: ({ id }) => id,
     row: (item) => foundRow(item, (found) => void open(found)),
@@ -21,9 +21,9 @@ export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Ar
     redraw,
     signal,
   });
-  queueMicrotask(kept.reload);
+  queueMicrotask(bookmarks.reload);
   return {
     draw: () =>
-      html`<section class="finding">${backToBoard({ navigate })}<h2>${t('Gespeicherte Inhalte')}</h2>${kept.draw()}</section>`,
+      html`<section class="finding">${backToBoard({ navigate })}<h2>${t('Gespeicherte Inhalte')}</h2>${bookmarks.draw()}</section>`,
   };
 }

@@ -15,20 +15,21 @@ const MOST = 200;
 
 export function createCameFor(): CameFor {
   const { posts, wish: before } = fieldsOf(recordIn(sessionStorage.getItem(KEPT) ?? ''));
-  const done = new Set<unknown>(Array.isArray(posts) ? posts : []);
-  let last = before;
-  const keep = () => sessionStorage.setItem(KEPT, JSON.stringify({ posts: [...done].slice(-MOST), wish: last }));
+  const leftPosts = new Set<unknown>(Array.isArray(posts) ? posts : []);
+  let lastWish = before;
+  const keep = () =>
+    sessionStorage.setItem(KEPT, JSON.stringify({ posts: [...leftPosts].slice(-MOST), wish: lastWish }));
   return {
     turned(from, to) {
-      if (from) done.add(from);
-      if (to) done.delete(to);
+      if (from) leftPosts.add(from);
+      if (to) leftPosts.delete(to);
       keep();
     },
     isWanted(post, wish) {
-      if (post && wish !== last) done.delete(post);
-      last = wish;
+      if (post && wish !== lastWish) leftPosts.delete(post);
+      lastWish = wish;
       keep();
-      return Boolean(post) && !done.has(post);
+      return Boolean(post) && !leftPosts.has(post);
     },
   };
 }

@@ -17,22 +17,22 @@ export interface SeenOfChat {
 export function watchChat(changed: (seen: SeenOfChat) => unknown, signal: AbortSignal) {
   let list: Element | undefined;
   let line: HTMLElement | undefined;
-  let seen: SeenOfChat = { visible: false, newest: true };
+  let lastSeen: SeenOfChat = { visible: false, newest: true };
   let since: string | undefined;
 
   const observer = new IntersectionObserver(
     (entries) => {
       if (signal.aborted) return;
-      let { visible, newest } = seen;
+      let { visible, newest } = lastSeen;
       // Several looks may come at once: the last one counts.
       for (const { target, intersectionRatio: share, intersectionRect: part } of entries) {
         if (target === list) visible = share >= IN_VIEW;
         else if (target === line) newest = share >= LINE_IN_VIEW || part.height >= BEGUN;
       }
       if (visible && newest) since = line?.dataset.shareId ?? '';
-      if (visible === seen.visible && newest === seen.newest) return;
-      seen = { visible, newest };
-      changed({ ...seen, since });
+      if (visible === lastSeen.visible && newest === lastSeen.newest) return;
+      lastSeen = { visible, newest };
+      changed({ ...lastSeen, since });
     },
     { threshold: Array.from({ length: 11 }, (_, tenths) => tenths / 10) },
   );
@@ -46,7 +46,7 @@ export function watchChat(changed: (seen: SeenOfChat) => unknown, signal: AbortS
   }
   return {
     get seen() {
-      return seen;
+      return lastSeen;
     },
     /** After drawing: its element and its lines may be new ones. */
     settle(next: Element | undefined): void {

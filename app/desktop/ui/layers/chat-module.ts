@@ -35,7 +35,7 @@ export function pageGuests(): Guests {
 
 export function createChatModule({ layer, say, mayWrite, signal }: Around, redraw: () => void): Contents {
   redrawShown = redraw;
-  const known = pageGuests();
+  const guests = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;
 
   const show = async (scope?: 'page' | 'site', since?: string) => {
@@ -48,7 +48,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
   const list = createMessageList({
     id: 'sl-live-messages',
     label: () => t('Webseiten-Chat'),
-    ...known.inList,
+    ...guests.inList,
     ...linksInList,
     redraw,
     signal,
@@ -80,7 +80,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
     },
     messages: (room) => {
       const now = chat();
-      return now?.[now.scope].id === room ? standingIn(now.messages, known.inList.isOwn) : [];
+      return now?.[now.scope].id === room ? standingIn(now.messages, guests.inList.isOwn) : [];
     },
     self: () => appState()?.selfId ?? '',
     redraw,
@@ -108,7 +108,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
       const now = chat();
       if (!now) return html`<p class="note">${t('Der Webseiten-Chat ist gerade nicht verbunden.')}</p>`;
       const { scope, connected } = now;
-      const messages = known.isSilent(now.messages) ? NONE : now.messages;
+      const messages = guests.isSilent(now.messages) ? NONE : now.messages;
       const room = now[scope];
       composer.enter(room.id);
       const names = { page: t('Unterseite'), site: t('Gesamtchat') };
@@ -124,7 +124,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
           choose: (scope) => show(scope),
         })}
         <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : t('offline')}</p>
-        ${list.draw({ place: room.id, messages, revision: known.revision })}
+        ${list.draw({ place: room.id, messages, revision: guests.revision })}
         ${messages.length ? nothing : nothingYet(now)}
         ${composer.draw({
           to: mark(room.host, 'to'),

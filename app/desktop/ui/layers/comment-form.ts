@@ -36,7 +36,7 @@ export function createCommentForm(
   content: string,
   done: (written: Written, wish?: CursorWish) => void,
 ): CommentForm {
-  let open:
+  let formState:
     | {
         readonly about: LayerComment | undefined;
         readonly change: boolean;
@@ -47,15 +47,15 @@ export function createCommentForm(
         readonly words: object;
       }
     | undefined;
-  let fresh = false;
-  let written: Written | undefined;
-  let sent: CursorWish | undefined;
+  let needsFocus = false;
+  let writtenComment: Written | undefined;
+  let cursorWish: CursorWish | undefined;
   const element = () => document.querySelector<HTMLDialogElement>('.answer') as HTMLDialogElement;
 
   /** Once it is published, with the wish of the press that did it. */
   function close(wish = wishForCursor()): void {
-    const opener = open?.opener;
-    open = undefined;
+    const opener = formState?.opener;
+    formState = undefined;
     around.redraw();
     if (opener instanceof HTMLElement && opener.isConnected) wish.give(opener, { preventScroll: true });
   }
@@ -63,35 +63,39 @@ export function createCommentForm(
   const sending = createSending({
     element,
     redraw: around.redraw,
-    gone: () => around.signal.aborted || !open,
+    gone: () => around.signal.aborted || !formState,
     meanwhile: t('Bitte warten …'),
     async send(data) {
-      sent = wishForCursor();
+      cursorWish = wishForCursor();
       const body = String(data.get('body'));
       if (!body.trim()) return { ok: false, error: t('Schreibe zuerst einen Text.') };
-      const about = open?.about;
+      const about = formState?.about;
       // Until the answer is there, another discussion's form may stand in its place, or none.
       const form = element();
-      if (open?.change && about) {
+      if (formState?.change && about) {
         await askServer('comment-edit', { id: about.id, body, asModerator: false, ...sentFrom(form) });
-        written = { id: about.id };
+        writtenComment = { id: about.id };
       } else
-        written = await sendOnce(`comment:${content}`, [about?.id, body], open?.requestId ?? newId(), (requestId) =>
-          askServer('comment', {
-            content,
-            parent: about?.id ?? null,
-            body,
-            asModerator: saysAsModerator(data),
-            requestId,
-            ...sentFrom(form),
-          }),
+        writtenComment = await sendOnce(
+          `comment:${content}`,
+          [about?.id, body],
+          formState?.requestId ?? newId(),
+          (requestId) =>
+            askServer('comment', {
+              content,
+              parent: about?.id ?? null,
+              body,
+              asModerator: saysAsModerator(data),
+              requestId,
+              ...sentFrom(form),
+            }),
         );
       committed(form);
       return { ok: true };
     },
     done() {
-      close(sent);
-      if (written) done(written, sent);
+      close(cursorWish);
+      if (writtenComment) done(writtenComment, cursorWish);
     },
   });
 
@@ -100,7 +104,8 @@ export function createCommentForm(
   /** Who only looks something up elsewhere finds their words again, and so does who pressed Escape. */
   function keepWords(): void {
     const field = element()?.querySelector('textarea');
-    if (open && !sending.busy && field?.value.trim() && field.value !== field.defaultValue) open.kept.note(element());
+    if (formState && !sending.busy && field?.value.trim() && field.value !== field.defaultValue)
+      formState.kept.note(element());
   }
   around.signal.addEventListener('abort', keepWords, { once: true });
 
@@ -113,11 +118,11 @@ export function createCommentForm(
 
   return {
     get about() {
-      return open?.about;
+      return formState?.about;
     },
     draw() {
-      if (!open) return '';
-      const { about, change, kept } = open;
+      if (!formState) return '';
+      const { about, change, kept } = formState;
       const refused = ({ currentTarget }: Event) => kept.note(currentTarget as HTMLElement);
       const heading = change
         ? t('Kommentar bearbeiten')
@@ -125,7 +130,7 @@ export function createCommentForm(
           ? nameWithin((name) => t('Antwort an {name}', { name }), whoWrote(about), about.username ?? '')
           : t('Kommentar schreiben');
       return html`${keyed(
-        open.words,
+        formState.words,
         html`<dialog class="answer" open data-editor data-of-page aria-labelledby="answer-heading"
           @keydown=${leave} @refused=${refused}>
           <form novalidate @submit=${sending.submit}>
@@ -140,26 +145,26 @@ export function createCommentForm(
       )}`;
     },
     settle() {
-      if (!fresh) return;
-      fresh = false;
+      if (!needsFocus) return;
+      needsFocus = false;
       const field = element().querySelector('textarea') as HTMLTextAreaElement;
-      if (field.value === field.defaultValue) open?.kept.bring(element());
+      if (field.value === field.defaultValue) formState?.kept.bring(element());
       field.focus({ preventScroll: true });
       element().scrollIntoView({ block: 'nearest' });
       document.querySelector('.msg.at')?.scrollIntoView({ block: 'nearest' });
     },
     write(about, change = false) {
       const field = element()?.querySelector('textarea');
-      const isSame = open && about?.id === open.about?.id && change === open.change;
+      const isSame = formState && about?.id === formState.about?.id && change === formState.change;
       // What was typed to change one comment has no place at another.
-      const stays = (open?.change || change) && field?.value !== field?.defaultValue;
+      const stays = (formState?.change || change) && field?.value !== field?.defaultValue;
       if (sending.busy || isSame || stays || !around.mayWrite()) return field?.focus();
       // Who answers another comment after all takes along what they have written.
-      const words = open && !open.change && !change ? open.words : {};
+      const words = formState && !formState.change && !change ? formState.words : {};
       const kept = keptWords(change && about ? `comment-edit:${about.id}` : `comment:${content}`);
-      open = { about, change, opener: document.activeElement, requestId: newId(), kept, words };
+      formState = { about, change, opener: document.activeElement, requestId: newId(), kept, words };
       if (field) field.ariaInvalid = null;
-      fresh = true;
+      needsFocus = true;
       sending.say('');
     },
   };

@@ -33,7 +33,7 @@ export const whoWrote = ({ username, author }: LayerComment): { username: string
 export function commentRow(comment: LayerComment, parts: CommentParts): TemplateResult {
   const { parent, open, toParent, answer, edit, remove, gone } = parts;
   const { id, username, author, created, edited, moderatorRole, deleted, mine, body } = comment;
-  const who = username ? whoWrote(comment) : undefined;
+  const writer = username ? whoWrote(comment) : undefined;
   const answers = (name: string) => t('↳ Antwort auf {name}', { name });
   const answered = parent?.username
     ? nameWithin(answers, whoWrote(parent), parent.username)
@@ -41,9 +41,9 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
   const onDelete = () => remove(comment);
   const menu = contentMenu({ kind: 'comment', id, public: true, deleted, canDelete: mine, canReport: !mine, onDelete });
   return html`<li class="msg ${open ? 'at' : ''} ${deleted ? 'gone' : ''}" id="comment-${id}" data-share-id=${id} tabindex="-1">
-    ${who ? face(who, who.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
+    ${writer ? face(writer, writer.username) : html`<span class="ava nobody" aria-hidden="true"></span>`}
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
-      ${who ? nameLink(author ? markedMember(author, comment) : who, who.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
+      ${writer ? nameLink(author ? markedMember(author, comment) : writer, writer.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
     <div class="words">

@@ -105,14 +105,14 @@ export function galleryPiece(item: LayerContent, { open, bookmark, remove, gone 
   const { title, username, author, files, actions, commentsCount } = item;
   const press = () => open(item);
   const [first] = files;
-  const shown = first ? medium(first, title) : nothing;
+  const preview = first ? medium(first, title) : nothing;
   const way = `${t('Öffnen & kommentieren')}: ${title}`;
   const mark = bookmarkWords(actions);
   return html`<article class="piece">
     ${
       first?.kind === 'video'
-        ? html`<div class="view">${shown}</div>`
-        : html`<div class="view" title=${way} @click=${press}>${shown}</div>`
+        ? html`<div class="view">${preview}</div>`
+        : html`<div class="view" title=${way} @click=${press}>${preview}</div>`
     }${menuOf(item, () => remove(item), gone)}
     <h3><button type="button" class="cut" dir="auto" title=${title} @click=${press}>${title}</button></h3>
     <div class="line"><span class="who" role="img" aria-label=${username} title=${username}>${face({ user: author }, username, 's')}</span>

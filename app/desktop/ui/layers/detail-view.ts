@@ -34,11 +34,11 @@ export function openDetail(around: Around): View {
   const id = target?.item ?? '';
   const { commentsOffset: part, comment: linked } = target ?? {};
   // A link that names its part of the list needs no other, though its comment may be gone.
-  let wanted: Wanted = part === undefined ? { offset: 0, comment: linked } : { offset: part };
+  let shownPart: Wanted = part === undefined ? { offset: 0, comment: linked } : { offset: part };
   let content: Discussion | undefined;
   let problem = '';
   /** What became of it: nothing of it stays here. */
-  let gone = '';
+  let whyGone = '';
   let busy = false;
   let arrived = false;
   const place = createReadingPlace({ slim: 880, rows: 'article > *, .msg', signal });
@@ -55,21 +55,21 @@ export function openDetail(around: Around): View {
   let wish = wishForCursor();
 
   const discussion = live<Discussion>({
-    load: () => loadDiscussion(id, wanted),
-    owner: () => wanted,
+    load: () => loadDiscussion(id, shownPart),
+    owner: () => shownPart,
     signal,
     draw(next) {
       content = next;
-      [problem, gone] = ['', ''];
-      wanted = { offset: next.commentsOffset, least: next.comments.length };
+      [problem, whyGone] = ['', ''];
+      shownPart = { offset: next.commentsOffset, least: next.comments.length };
       calmly();
       notices.again();
     },
     failed(error) {
       if (error instanceof UserError && error.status === 404) {
-        const isNews = !gone;
+        const isNews = !whyGone;
         content = undefined;
-        gone = failureText(error, '');
+        whyGone = failureText(error, '');
         forget(around.left, id);
         // What was said about it before, such as that it is published, holds no longer.
         if (isNews) around.say('');
@@ -87,7 +87,7 @@ export function openDetail(around: Around): View {
     if (view) keepScroll([...view.querySelectorAll('article, ol'), view], redraw, 'p, li, figure');
     else redraw();
   }
-  const again = () => {
+  const reload = () => {
     problem = '';
     calmly();
     return discussion.refresh();
@@ -97,23 +97,23 @@ export function openDetail(around: Around): View {
   function toParent({ parent }: LayerComment): void {
     const shown = document.getElementById(`comment-${parent}`);
     if (shown) bringToMiddle(shown);
-    else if (parent && wanted.offset) {
-      wanted = { offset: 0, least: wanted.offset + (wanted.least ?? 0) };
+    else if (parent && shownPart.offset) {
+      shownPart = { offset: 0, least: shownPart.offset + (shownPart.least ?? 0) };
       focus = parent;
       wish = wishForCursor();
-      void again();
+      void reload();
     }
   }
 
   /** One's own words come into view, on whatever page they are. */
   function show({ id: comment, commentsOffset }: Written, asked = wishForCursor()): void {
     wish = asked;
-    const { offset, least = 0 } = wanted;
+    const { offset, least = 0 } = shownPart;
     const joins =
       commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + BETWEEN);
-    wanted = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
+    shownPart = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
     focus = comment;
-    void again();
+    void reload();
   }
   const form = createCommentForm(around, id, show);
 
@@ -129,7 +129,7 @@ export function openDetail(around: Around): View {
       if (signal.aborted || endOf(content) !== offset) return;
       const comments = [...content.comments, ...next.comments];
       content = { ...content, comments, commentsMore: next.commentsMore };
-      wanted = { offset: content.commentsOffset, least: comments.length };
+      shownPart = { offset: content.commentsOffset, least: comments.length };
     } catch (error) {
       if (!signal.aborted) sayWhy(around, error);
     } finally {
@@ -157,7 +157,7 @@ export function openDetail(around: Around): View {
   }
   async function removeComment(comment: LayerComment): Promise<void> {
     await askServer('comment-delete', { id: comment.id });
-    await again();
+    await reload();
   }
 
   function comments({ comments: all, commentsMore, commentsCount, commentsOffset }: Discussion): TemplateResult {
@@ -176,7 +176,7 @@ export function openDetail(around: Around): View {
         answer: form.write,
         edit: (own: LayerComment) => form.write(own, true),
         remove: removeComment,
-        gone: again,
+        gone: reload,
       };
       return guard([JSON.stringify(comment), parent?.username, leads, open, today], () => commentRow(comment, parts));
     };
@@ -195,13 +195,14 @@ export function openDetail(around: Around): View {
 
   return {
     draw() {
-      if (gone) return html`<div class="post-waits">${back()}<p class="view-state" role="alert">${gone}</p></div>`;
+      if (whyGone)
+        return html`<div class="post-waits">${back()}<p class="view-state" role="alert">${whyGone}</p></div>`;
       if (!content) {
-        return html`<div class="post-waits">${back()}${problem ? failed(problem, again) : loading(t('Diskussion wird geladen …'))}</div>`;
+        return html`<div class="post-waits">${back()}${problem ? failed(problem, reload) : loading(t('Diskussion wird geladen …'))}</div>`;
       }
-      const retry = html`<button type="button" class="btn soft small" @click=${again}>${t('Erneut versuchen')}</button>`;
+      const retry = html`<button type="button" class="btn soft small" @click=${reload}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post" @scrollend=${scrolled}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again })}${comments(content)}</div>`;
+        <div class="post" @scrollend=${scrolled}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again: reload })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();
@@ -217,7 +218,7 @@ export function openDetail(around: Around): View {
     },
     async refresh() {
       // Who takes back that they have blocked its author goes on reading.
-      if (gone) return (await discussion.refresh()) || gone !== '';
+      if (whyGone) return (await discussion.refresh()) || whyGone !== '';
       // After a failure, the reader decides.
       return !problem && !busy && discussion.refresh();
     },

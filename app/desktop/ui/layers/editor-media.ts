@@ -26,7 +26,7 @@ function drawAnyway({ currentTarget }: Event): void {
 }
 
 /** The next one comes up under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface AttachmentParts {
   readonly around: Around;
@@ -136,7 +136,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       kind === 'image'
         ? html`<img src=${window.Tivora.mediaURL(file)} alt="" @error=${drawAnyway}>`
         : html`<span class="film">${icon('play')}</span>`
-    }<small @click=${once}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
+    }<small @click=${firstClickOnly}><span class="cut" title=${name}>${name}</span>${button}</small></li>`;
   const added = (file: DraftFile, off: boolean) => {
     const label = `${t('Entfernen')}: ${file.name}`;
     const button = html`<button type="button" class="btn icon small"

@@ -34,22 +34,22 @@ export interface EditorOptions {
   shown?(): void;
 }
 
-let open = false;
+let isEditorOpen = false;
 
 export async function openEditor(around: Around, options: EditorOptions = {}): Promise<void> {
-  if (open) return;
+  if (isEditorOpen) return;
   const { account, anonymous } = appState() ?? {};
   if (!account && !anonymous && !options.item) {
     return void requestOrTell('open-account', { intent: 'first-post', target: around.layer.layer.url });
   }
   if (!account || !around.mayWrite()) return;
-  open = true;
+  isEditorOpen = true;
   try {
     await write(around, options, account.id);
   } catch (error) {
     if (!around.signal.aborted) sayWhy(around, error);
   } finally {
-    open = false;
+    isEditorOpen = false;
   }
 }
 

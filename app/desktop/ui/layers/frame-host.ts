@@ -46,14 +46,14 @@ const isAway = (target: LayerTarget, { layerWindows }: AppState) =>
 export function createFrameHost(show: () => void): FrameHost {
   let frame: FrameWindow | undefined;
   let owner = '';
-  let sent: LayerTarget | undefined;
+  let sentTarget: LayerTarget | undefined;
   let sentKey = '';
   let composed: string | undefined;
   let wish = Number(sessionStorage.getItem(FULFILLED)) || undefined;
   /** The last one that has led past an open editor. */
   let past: number | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let told: { readonly state: AppState; readonly asFrame: AppState } | undefined;
+  let lastState: { readonly state: AppState; readonly asFrame: AppState } | undefined;
 
   function push(kind: PushKind, value: unknown): void {
     try {
@@ -65,14 +65,14 @@ export function createFrameHost(show: () => void): FrameHost {
   }
 
   function forget(): void {
-    sent = undefined;
+    sentTarget = undefined;
     sentKey = '';
   }
 
   /** The same snapshot stays the same for the frame, too: nothing is drawn again. */
   function asFrame(state: AppState): AppState {
-    if (told?.state !== state) told = { state, asFrame: { ...state, layers: state.embeddedLayer } };
-    return told.asFrame;
+    if (lastState?.state !== state) lastState = { state, asFrame: { ...state, layers: state.embeddedLayer } };
+    return lastState.asFrame;
   }
 
   function deliver(): void {
@@ -94,28 +94,28 @@ export function createFrameHost(show: () => void): FrameHost {
     if (!target) return;
     const key = wishIn(target);
     // Somebody came for one thing in it, perhaps once more.
-    const { number = wish, ...shown } = state.layerWish ?? {};
-    const wanted = key !== sentKey || number !== wish;
-    if (sent && wanted && !isAway(sent, state) && isEditingLayer(frame.document)) {
+    const { number = wish, ...wishedPlace } = state.layerWish ?? {};
+    const isNewWish = key !== sentKey || number !== wish;
+    if (sentTarget && isNewWish && !isAway(sentTarget, state) && isEditingLayer(frame.document)) {
       // Who follows a notice or a link has no wish to go on writing here.
       if (number !== wish && number !== past) leaveEditor();
       past = number;
       // Who comes back to the page that they are writing about stays with their words, also once those are sent.
-      if (number === wish && !target.item && keyOf(target) === keyOf(sent)) sentKey = key;
+      if (number === wish && !target.item && keyOf(target) === keyOf(sentTarget)) sentKey = key;
       timer = setTimeout(deliver, PATIENCE);
       return;
     }
     // Somebody signed in to write about this page, or goes on with what they had begun.
     const { id, url, ...post } = state.firstPost ?? { id: composed, url: '' };
     const composes = id !== composed && url === target.page?.url;
-    if (!wanted && !composes) return;
+    if (!isNewWish && !composes) return;
     if (composes) {
       composed = id;
       show();
     }
-    sent = target;
+    sentTarget = target;
     sentKey = key;
-    const once = number === wish ? {} : shown;
+    const once = number === wish ? {} : wishedPlace;
     wish = number;
     if (wish) sessionStorage.setItem(FULFILLED, String(wish));
     push('target', { ...target, ...once, ...(composes ? { ...post, composePost: true } : {}) });
@@ -141,7 +141,7 @@ export function createFrameHost(show: () => void): FrameHost {
 
   return {
     call,
-    currentTarget: (state) => (!frame?.closed && (!state || ownerOf(state) === owner) ? sent : undefined),
+    currentTarget: (state) => (!frame?.closed && (!state || ownerOf(state) === owner) ? sentTarget : undefined),
     ready(loaded) {
       frame = loaded;
       loaded.document.addEventListener('keydown', passOn);

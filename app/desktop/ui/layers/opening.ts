@@ -40,7 +40,7 @@ export function createOpening(parts: {
   say(text: string, tone?: 'bad'): void;
 }): Opening {
   let stage: Stage = { is: 'closed' };
-  let asked: { readonly wanted: Wanted; readonly target: LayerTarget | undefined } | undefined;
+  let lastRequest: { readonly wanted: Wanted; readonly target: LayerTarget | undefined } | undefined;
   let offline = false;
 
   function turn(next: Stage): void {
@@ -55,9 +55,9 @@ export function createOpening(parts: {
   }
 
   const answer = live<OpenedLayer>({
-    load: () => askServer('open', asked?.wanted ?? {}),
-    owner: () => asked,
-    draw: (opened) => turn({ is: 'open', layer: calledAsBefore(opened), target: asked?.target }),
+    load: () => askServer('open', lastRequest?.wanted ?? {}),
+    owner: () => lastRequest,
+    draw: (opened) => turn({ is: 'open', layer: calledAsBefore(opened), target: lastRequest?.target }),
     failed(error) {
       // The connection came back while this was still waiting for it.
       if (offline && parts.connected()) return again();
@@ -72,15 +72,15 @@ export function createOpening(parts: {
   });
 
   function ask(wanted: Wanted, target?: LayerTarget): Promise<boolean> {
-    asked = { wanted, target };
+    lastRequest = { wanted, target };
     offline = !parts.connected();
     return answer.refresh();
   }
 
   function again(): void {
-    if (!asked) return;
-    if (stage.is === 'failed') turn(loading(asked.wanted));
-    void ask(asked.wanted, asked.target);
+    if (!lastRequest) return;
+    if (stage.is === 'failed') turn(loading(lastRequest.wanted));
+    void ask(lastRequest.wanted, lastRequest.target);
   }
 
   return {
@@ -93,17 +93,17 @@ export function createOpening(parts: {
       return opened && stage.is === 'open' ? stage.layer : undefined;
     },
     showProtected(layer) {
-      asked = undefined;
+      lastRequest = undefined;
       turn({ is: 'open', layer: { layer, revision: 0, layout: null }, target: undefined });
     },
     reload(target) {
-      if (asked && stage.is === 'open') void ask({ layer: stage.layer.layer.id }, target);
+      if (lastRequest && stage.is === 'open') void ask({ layer: stage.layer.layer.id }, target);
     },
     again() {
       if (stage.is === 'failed') again();
     },
     close() {
-      asked = undefined;
+      lastRequest = undefined;
       turn({ is: 'closed' });
     },
   };

@@ -75,7 +75,7 @@ export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''):
   const media = draft ? listIn(draft.attachments) : (item?.attachments.map(({ id }) => id) ?? []);
   const attachments = media.filter(isServerId).slice(0, MOST_MEDIA);
   const files = listIn(draft?.draftFiles).flatMap((file) => draftFileOf(file) ?? []);
-  const sent = isRecord(draft?.submission) ? (draft.submission as unknown as Submission) : undefined;
+  const sentBefore = isRecord(draft?.submission) ? (draft.submission as unknown as Submission) : undefined;
   const rating = Number(draft?.rating ?? item?.rating);
   return {
     kind: 'layer-post',
@@ -91,7 +91,7 @@ export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''):
     ...(postType === 'post' ? { quote: textIn(draft?.quote) ?? (passage || item?.quote || '') } : {}),
     attachments,
     draftFiles: files.slice(0, MOST_MEDIA - attachments.length),
-    submission: sent?.requestId === draftId && sent.layer === layer.id ? sent : null,
+    submission: sentBefore?.requestId === draftId && sentBefore.layer === layer.id ? sentBefore : null,
   };
 }
 

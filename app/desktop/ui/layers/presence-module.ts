@@ -22,7 +22,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
   /** Guests ask for nobody. */
   const mayAsk = () => Boolean(appState()?.account);
 
-  const who = live<People>({
+  const visitors = live<People>({
     load: async () => (await askServer('people', { layer: layer.id })).people,
     owner: () => appState()?.account?.id,
     signal,
@@ -40,7 +40,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
     },
   });
   const look = () => {
-    if (mayAsk() && !document.hidden && !who.busy) void who.refresh();
+    if (mayAsk() && !document.hidden && !visitors.busy) void visitors.refresh();
   };
   queueMicrotask(look);
   const timer = setInterval(look, EVERY);

@@ -15,7 +15,7 @@ function isInSight(comment: string): boolean {
 /** `look` after drawing; `again` once something else has come into view. */
 export function createReadNotices(content: string, signal: AbortSignal): { look(): void; again(): void } {
   /** With so many waiting, all was looked at. */
-  let known = 0;
+  let lastWaiting = 0;
   let busy = false;
 
   async function read(): Promise<void> {
@@ -28,8 +28,8 @@ export function createReadNotices(content: string, signal: AbortSignal): { look(
   function look(): void {
     const waiting = appState()?.layers.unreadInLayers ?? 0;
     // The keyboard may be with the window around this frame.
-    if (busy || waiting === known || !window.parent.document.hasFocus()) return;
-    known = waiting;
+    if (busy || waiting === lastWaiting || !window.parent.document.hasFocus()) return;
+    lastWaiting = waiting;
     if (!waiting) return;
     busy = true;
     // The badge still leads there.
@@ -40,7 +40,7 @@ export function createReadNotices(content: string, signal: AbortSignal): { look(
   return {
     look,
     again() {
-      known = 0;
+      lastWaiting = 0;
       look();
     },
   };

@@ -21,7 +21,7 @@ interface Left {
   readonly page: Page<SearchHit>;
   readonly opened: string;
 }
-let left: Left | undefined;
+let lastSearch: Left | undefined;
 
 const keyOf = ({ id, comment }: SearchHit) => comment ?? id;
 
@@ -50,10 +50,10 @@ function wantedIn(form: FormData, layer: string): Wanted {
 
 export function openSearch({ layer: { layer }, signal, redraw, navigate }: Around): View {
   let hits: PagedList<SearchHit> | undefined;
-  let fresh = true;
+  let needsFocus = true;
   let opened = '';
-  const isMine = left?.profile === profileNow() && (left.wanted.layer ?? layer.id) === layer.id;
-  const before = isMine ? left : undefined;
+  const isMine = lastSearch?.profile === profileNow() && (lastSearch.wanted.layer ?? layer.id) === layer.id;
+  const before = isMine ? lastSearch : undefined;
 
   function open(hit: SearchHit): void {
     const { id, comment } = hit;
@@ -61,9 +61,9 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
     if (hit.layer !== layer.id) void openElsewhere(hit);
     else void navigate('detail', { type: 'layer', id: layer.id, item: id, ...(comment ? { comment } : {}) });
   }
-  function look(wanted: Wanted, fields: Left['fields'], page?: Page<SearchHit>): PagedList<SearchHit> {
+  function look(search: Wanted, fields: Left['fields'], page?: Page<SearchHit>): PagedList<SearchHit> {
     const list = createPagedList<SearchHit>({
-      load: (offset) => askServer('search', { ...wanted, offset }),
+      load: (offset) => askServer('search', { ...search, offset }),
       key: keyOf,
       row: (hit) => foundRow(hit, open),
       further: () => t('Weitere Treffer'),
@@ -73,7 +73,8 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
       signal,
     });
     const keep = () => {
-      if (hits === list && list.loaded) left = { profile: profileNow(), wanted, fields, page: list.shown, opened };
+      if (hits === list && list.loaded)
+        lastSearch = { profile: profileNow(), wanted: search, fields, page: list.shown, opened };
     };
     signal.addEventListener('abort', keep, { once: true });
     return list;
@@ -129,8 +130,8 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
       ${hits ? html`<h2>${t('Suchergebnisse')}</h2>${hits.draw()}` : nothing}
     </section>`,
     settle() {
-      if (!fresh) return;
-      fresh = false;
+      if (!needsFocus) return;
+      needsFocus = false;
       const field = document.querySelector<HTMLInputElement>('.finding [name=query]');
       const row = document.querySelector<HTMLElement>(`.finding [data-share-id="${before?.opened}"] > .found`);
       row?.scrollIntoView({ block: 'center' });

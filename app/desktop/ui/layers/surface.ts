@@ -38,7 +38,7 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
 }
 
 /** A double click turns a bookmark on, and not off again. */
-const marks = ignoreDoubleClicks('[aria-pressed]');
+const firstClickOnly = ignoreDoubleClicks('[aria-pressed]');
 /** What isn't an error has been read by then. */
 const READ = 6000;
 
@@ -55,13 +55,13 @@ export function createSurface(ownWindow: boolean): Surface {
   let state: AppState | undefined;
   let status: Status = { text: '' };
   let hiding: ReturnType<typeof setTimeout> | undefined;
-  let drawn: Stage = { is: 'closed' };
+  let drawnStage: Stage = { is: 'closed' };
   /** The revision that is shown. */
-  let seen: unknown;
+  let shownRevision: unknown;
   let arrangement: Arrangement | undefined;
   /** What the user came for last: a layer that is loaded anew opens no editor again. */
-  let wanted: ComposeTarget | undefined;
-  let left: BoardScroll = { lists: new Map() };
+  let lastTarget: ComposeTarget | undefined;
+  let boardScroll: BoardScroll = { lists: new Map() };
   /** On a slow line the reader turns on before the last view is there: what they wanted last counts. */
   let turns = 0;
   const cameFor = createCameFor();
@@ -89,14 +89,14 @@ export function createSurface(ownWindow: boolean): Surface {
   function changed(): void {
     const { stage } = opening;
     turns++;
-    const wasClosed = drawn.is === 'closed';
-    drawn = stage;
+    const wasClosed = drawnStage.is === 'closed';
+    drawnStage = stage;
     leave();
     // `show()` would take the focus, also from the window around this frame.
     root.open = stage.is !== 'closed';
     if (stage.is === 'open') {
-      seen = stage.layer.revision;
-      left = { lists: new Map() };
+      shownRevision = stage.layer.revision;
+      boardScroll = { lists: new Map() };
       arrangement = createArrangement(stage.layer, stage.target?.section, arranged);
       const post = stage.target?.item;
       // A window of its own is told only what somebody wants now.
@@ -104,10 +104,10 @@ export function createSurface(ownWindow: boolean): Surface {
       if (!isProtected(stage.layer)) show(toPost ? 'detail' : 'board', stage.target);
     }
     say('');
-    if (stage.is === 'open' && stage.target !== wanted) {
-      wanted = stage.target;
-      if (wanted?.composePost && view) void compose(view.around, wanted);
-      if (wanted) showSharedRating(wanted);
+    if (stage.is === 'open' && stage.target !== lastTarget) {
+      lastTarget = stage.target;
+      if (lastTarget?.composePost && view) void compose(view.around, lastTarget);
+      if (lastTarget) showSharedRating(lastTarget);
     }
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
   }
@@ -133,7 +133,7 @@ export function createSurface(ownWindow: boolean): Surface {
       layer,
       target,
       arrangement,
-      left,
+      left: boardScroll,
       signal: ended.signal,
       redraw: draw,
       navigate,
@@ -167,7 +167,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (kind !== 'website' || opening.stage.is !== 'open' || opening.stage.layer.layer.id !== target) return;
     if (reviewId && !late) {
       await navigate('detail', { type: 'layer', id: target, item: reviewId });
-      beginWith(left, 'reviews', reviewId);
+      beginWith(boardScroll, 'reviews', reviewId);
       // Who took back their review may be just reading it.
     } else if (!(await view?.content.refresh?.()) && view?.name === 'detail') await navigate('board');
     say(t('Bewertung gespeichert.'));
@@ -218,7 +218,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const { stage } = opening;
     if (ownWindow && stage.is === 'open') document.title = `App Tivora · ${nameOf(stage.layer)}`;
     render(
-      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet" @click=${marks}>${stage.is === 'closed' ? '' : content(state)}</main>`,
+      html`${ownWindow ? backIntoApp() : ''}<main class="layer-sheet" @click=${firstClickOnly}>${stage.is === 'closed' ? '' : content(state)}</main>`,
       root,
     );
     view?.content.settle?.();
@@ -232,11 +232,11 @@ export function createSurface(ownWindow: boolean): Surface {
       if (stage.is !== 'open' || !refresh || !state?.account || !isSeen()) return undefined;
       const { id } = stage.layer.layer;
       const adopt = (revision: unknown) => {
-        seen = revision;
+        shownRevision = revision;
         // The head tells of the page also beside a post.
         refreshRating('website', id).catch(() => {});
       };
-      return { layer: id, revision: view?.content.lacks ? undefined : seen, refresh, adopt };
+      return { layer: id, revision: view?.content.lacks ? undefined : shownRevision, refresh, adopt };
     },
     revision: async (layer) => (await askServer('layer-revision', { layer })).revision,
     busy: () => isEditingLayer(document) || isPlaying(),

@@ -135,7 +135,7 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
     button.disabled = false;
   };
 
-  const row = (wanted: {
+  const row = (section: {
     readonly kind: PaneKind;
     readonly id: string;
     readonly sign: string;
@@ -146,13 +146,13 @@ export function tabRows(state: AppState, dock: Dock, conversations: Conversation
     readonly tabs: unknown;
     close(): Promise<unknown>;
   }) => {
-    const name = wanted.closeAll;
-    return html`<section data-row=${wanted.kind} data-stop="row">
-      <h2 aria-label=${wanted.heading} title=${wanted.heading}>${icon(wanted.sign, 'xs')}<span class="t">${wanted.heading}</span>${wanted.news ?? ''}<button
+    const name = section.closeAll;
+    return html`<section data-row=${section.kind} data-stop="row">
+      <h2 aria-label=${section.heading} title=${section.heading}>${icon(section.sign, 'xs')}<span class="t">${section.heading}</span>${section.news ?? ''}<button
         type="button" class="btn icon small on-hover category-close-all"
-        title=${name} aria-label=${name} @click=${closeAll(wanted.close)}>${icon('close')}</button>${turnPages(wanted.id)}</h2>
-      <div id=${wanted.id} class="tabrow" role="group" aria-label=${wanted.label} @click=${restore(wanted.kind)} @wheel=${roll} @scroll=${settle}
-        data-pane-minimized=${dock.panes.isMinimized(wanted.kind)}>${wanted.tabs}</div>
+        title=${name} aria-label=${name} @click=${closeAll(section.close)}>${icon('close')}</button>${turnPages(section.id)}</h2>
+      <div id=${section.id} class="tabrow" role="group" aria-label=${section.label} @click=${restore(section.kind)} @wheel=${roll} @scroll=${settle}
+        data-pane-minimized=${dock.panes.isMinimized(section.kind)}>${section.tabs}</div>
     </section>`;
   };
 

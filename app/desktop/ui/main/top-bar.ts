@@ -28,7 +28,7 @@ import { updateButton } from '../updates/update-button.ts';
 import { inviteFriends } from './invite-friends.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */
-const once = ignoreDoubleClicks('#pause');
+const firstClickOnly = ignoreDoubleClicks('#pause');
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;
@@ -37,7 +37,7 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
     : t('Webseiten-Chats und Anwesenheit pausieren. Du wirst unsichtbar; Second-Layer-Beiträge bleiben erhalten.');
   return html`<header class="app-top">
     ${rows}
-    <div class="readout" @click=${once}>
+    <div class="readout" @click=${firstClickOnly}>
       <div>${surface === 'main' ? pluginButton(state) : nothing}${surface === 'main' ? updateButton(state) : nothing}</div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
         @click=${() => request('toggle-pause')}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>

@@ -80,21 +80,21 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     useAddressBar(address);
     reachByKeyboard();
   }
-  const chosen = (wish: CursorWish) => {
+  const showChosenPage = (wish: CursorWish) => {
     frame.closeDrawer();
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write(wish);
   };
-  const kept = saved && createKeptPages(saved, chosen);
+  const keptPages = saved && createKeptPages(saved, showChosenPage);
   const list =
-    kept &&
+    keptPages &&
     createBrowserList({
       dock,
-      pages: kept.pages,
-      changes: kept.changes,
+      pages: keptPages.pages,
+      changes: keptPages.changes,
       markTab: ({ url, title }) => saved.favourites.favoriteFromTab({ url, title }),
       redraw: draw,
-      chosen,
+      chosen: showChosenPage,
     });
   const dashboard = createDashboard((stats) => list?.setStats(stats));
   const conversations = createConversationTabs(preferences, appState()?.account?.id, draw, talks);
@@ -109,7 +109,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
 
   function page(state: AppState): TemplateResult {
     return html`${list ? sidebar(state, frame, list, draw) : nothing} ${topBar(state, surface, frame, tabRows(state, dock, conversations))}
-      ${toolBar(state, surface, frame, dock, draw, kept?.open)}
+      ${toolBar(state, surface, frame, dock, draw, keptPages?.open)}
       ${address ? addressForm(address) : ''}
       <main class="sheet">
         ${dock.draw(state)}
@@ -170,5 +170,5 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     followBrowser(() => list?.showOpen());
     followFriends(draw);
   }
-  return { dock, frame, dashboard, talks, list, kept };
+  return { dock, frame, dashboard, talks, list, kept: keptPages };
 }

@@ -54,11 +54,11 @@ async function measured(): Promise<Figures> {
 }
 
 export function openPublished(rated?: RatedThing): OpenDialog {
-  let wanted: { readonly area: Area; readonly offset: number } = { area: rated ? 'rating' : 'overview', offset: 0 };
-  let shown: Figures | Listed | undefined;
+  let place: { readonly area: Area; readonly offset: number } = { area: rated ? 'rating' : 'overview', offset: 0 };
+  let loadedPart: Figures | Listed | undefined;
   let status: Status = { text: '' };
 
-  const figures = () => (shown && 'lines' in shown ? shown : undefined);
+  const figures = () => (loadedPart && 'lines' in loadedPart ? loadedPart : undefined);
   const opened = {
     heading: rated
       ? t('Bewertungen · {title}', { title: rated.title || t('Dieser Inhalt') })
@@ -73,18 +73,18 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   }
 
   async function load(): Promise<Figures | Listed> {
-    const { area, offset } = wanted;
+    const { area, offset } = place;
     if (area === 'overview') return measured();
     if (area === 'apps') return appFigures(await askServer('moderation-apps', {}));
     return { ...(await askServer('moderation-list', { kind: area, offset, ...rated })), offset };
   }
-  function turn(next: typeof wanted): Promise<boolean> {
-    if (next.area !== wanted.area) shown = undefined;
-    wanted = next;
+  function turn(next: typeof place): Promise<boolean> {
+    if (next.area !== place.area) loadedPart = undefined;
+    place = next;
     say(t('Lade Inhalte …'));
     return content.refresh();
   }
-  const again = () => turn({ ...wanted });
+  const reload = () => turn({ ...place });
 
   async function showButtons({ target }: Event): Promise<void> {
     const box = target as HTMLInputElement;
@@ -99,7 +99,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   function row(item: ModerationItem, kind: ModerationKind): TemplateResult {
     const { title, type, username, created } = item;
     const gone = () => {
-      void again();
+      void reload();
       if (rated) refreshRating(rated.targetKind, rated.target).catch(() => {});
     };
     return html`<li><div class="grow"><b class="cut" dir="auto">${title || type}</b>
@@ -109,9 +109,9 @@ export function openPublished(rated?: RatedThing): OpenDialog {
 
   /** To the pages before and after. */
   function further(): unknown {
-    if (!shown || 'lines' in shown) return nothing;
-    const { area } = wanted;
-    const { offset, more } = shown;
+    if (!loadedPart || 'lines' in loadedPart) return nothing;
+    const { area } = place;
+    const { offset, more } = loadedPart;
     const to = (next: number, words: string) => {
       const go = async () => {
         if (await turn({ area, offset: Math.max(0, next) })) dialog.element.querySelector('li')?.scrollIntoView();
@@ -121,7 +121,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
     return html`${offset ? to(offset - MODERATION_PAGE, t('Zurück')) : nothing}${more ? to(offset + MODERATION_PAGE, t('Weitere Inhalte')) : nothing}`;
   }
 
-  const rows = ({ items }: Listed) => html`<ul>${items.map((item) => row(item, wanted.area as ModerationKind))}</ul>`;
+  const rows = ({ items }: Listed) => html`<ul>${items.map((item) => row(item, place.area as ModerationKind))}</ul>`;
   const measures = ({ lines }: Figures) =>
     lines.length
       ? html`<dl>${lines.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`
@@ -130,7 +130,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   const areas = () =>
     html`<span class="pick wide"><select aria-label=${t('Inhaltsbereich')} @change=${({ target }: Event) =>
       turn({ area: (target as HTMLSelectElement).value as Area, offset: 0 })}>${Object.entries(AREAS).map(
-      ([area, name]) => html`<option value=${area} ?selected=${area === wanted.area}>${tAny(name)}</option>`,
+      ([area, name]) => html`<option value=${area} ?selected=${area === place.area}>${tAny(name)}</option>`,
     )}</select>${icon('open', 's')}</span>`;
 
   const dialog = openDialog({
@@ -141,7 +141,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
         'Löschsymbole direkt an Beiträgen, Bewertungen und Medien anzeigen',
       )}</span></label>
       ${rated ? nothing : areas()} ${statusLine(status)}
-      ${shown ? ('lines' in shown ? measures(shown) : rows(shown)) : nothing}`,
+      ${loadedPart ? ('lines' in loadedPart ? measures(loadedPart) : rows(loadedPart)) : nothing}`,
     foot: ({ close }) =>
       html`${further()}<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
   });
@@ -152,9 +152,9 @@ export function openPublished(rated?: RatedThing): OpenDialog {
 
   const content = live<Figures | Listed>({
     load,
-    owner: () => wanted,
+    owner: () => place,
     draw(next) {
-      shown = next;
+      loadedPart = next;
       const bare = 'items' in next && !next.items.length;
       say('lines' in next ? next.status : bare ? t('Keine öffentlichen Inhalte in diesem Bereich.') : '');
     },
@@ -164,10 +164,10 @@ export function openPublished(rated?: RatedThing): OpenDialog {
     signal,
   });
   const timer = setInterval(() => {
-    const measures = wanted.area === 'overview' || wanted.area === 'apps';
+    const measures = place.area === 'overview' || place.area === 'apps';
     if (measures && !document.hidden && !content.busy) void content.refresh();
   }, EVERY);
   signal.addEventListener('abort', () => clearInterval(timer));
-  void again();
+  void reload();
   return dialog;
 }

@@ -23,7 +23,7 @@ const NONE: Rights = { allowed: false, role: 'user', administration: false };
 
 let rights = NONE;
 let owner: string | undefined;
-let shown = '';
+let shownRights = '';
 const listeners = new Set<() => void>();
 const dialogs = new Set<OpenDialog>();
 
@@ -47,8 +47,8 @@ export function closeWithRights(dialog: OpenDialog): void {
 
 function show(): void {
   const next = `${rights.allowed} ${rights.role} ${hasInlineButtons()}`;
-  if (next !== shown) for (const listener of listeners) listener();
-  shown = next;
+  if (next !== shownRights) for (const listener of listeners) listener();
+  shownRights = next;
   window.dispatchEvent(new CustomEvent('tivora-admin-status', { detail: { ...rights } }));
 }
 

@@ -111,9 +111,9 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
 
   function section(group: ListedGroup, ids: readonly string[], rows: Rows): TemplateResult {
     const { id, tabs, folderId } = group;
-    const open = !group.collapsed || news.opened.has(id);
+    const isOpen = !group.collapsed || news.opened.has(id);
     const header = groupHeader(group, ids, {
-      open,
+      open: isOpen,
       order: (order) => arrange({ order }),
       fold() {
         const byItself = news.opened.delete(id);
@@ -150,7 +150,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     const nothing = folderId === undefined && tabs.length === 0;
     return html`<section class="group ${news.unread.has(id) ? 'new' : ''}" data-group=${id} @dragover=${over} @drop=${drop}>
       ${header}
-      ${open ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
+      ${isOpen ? html`<ul>${nothing ? html`<li class="none">${t('Keine öffentlichen Web-Tabs.')}</li>` : entries()}</ul>` : ''}
     </section>`;
   }
 

@@ -87,7 +87,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   let cache: { readonly key: string; readonly at: number; readonly items: readonly AccountFavorite[] } | undefined;
   /** Grows whenever the account's own have changed: an answer from before is no news. */
   let epoch = 0;
-  let asked: { readonly key: string; readonly items: Promise<readonly AccountFavorite[]> } | undefined;
+  let runningRead: { readonly key: string; readonly items: Promise<readonly AccountFavorite[]> } | undefined;
 
   const current = () => ownerOfFavourites(parts.state());
 
@@ -105,7 +105,7 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
 
   function forget(): void {
     cache = undefined;
-    asked = undefined;
+    runningRead = undefined;
     epoch++;
   }
 
@@ -150,15 +150,15 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
       const key = memberReading(parts.state());
       if (!key) return [];
       if (!force && cache?.key === key && now() - cache.at < FRESH) return cache.items;
-      if (asked?.key !== key) {
+      if (runningRead?.key !== key) {
         const reading = { key, items: ask(key) };
-        asked = reading;
+        runningRead = reading;
         const done = () => {
-          if (asked === reading) asked = undefined;
+          if (runningRead === reading) runningRead = undefined;
         };
         reading.items.then(done, done);
       }
-      return asked.items;
+      return runningRead.items;
     },
 
     async set(favorite, value) {

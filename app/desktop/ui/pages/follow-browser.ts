@@ -14,7 +14,7 @@ const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused 
 export function followBrowser(followed: () => void): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let asking = false;
-  let asked: number | undefined;
+  let lastKey: number | undefined;
   let askedAt = 0;
 
   async function follow(): Promise<void> {
@@ -23,13 +23,13 @@ export function followBrowser(followed: () => void): void {
     const key = state && targetOf(state);
     if (asking || !state || key === undefined || document.hidden) return;
     // The same wish at most once a second: its refusal brings a snapshot, and that would ask again.
-    const early = key === asked ? askedAt + AGAIN - performance.now() : 0;
+    const early = key === lastKey ? askedAt + AGAIN - performance.now() : 0;
     if (early > 0 || isEditing()) {
       timer = setTimeout(follow, early > 0 ? early : AGAIN);
       return;
     }
     asking = true;
-    asked = key;
+    lastKey = key;
     askedAt = performance.now();
     const waits = await isWritingOutside(state);
     const reply = waits ? undefined : await request('follow-browser', { key }).catch(() => undefined);

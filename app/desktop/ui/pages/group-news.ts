@@ -45,7 +45,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
       const same = state.browsers === noticed?.browsers && state.rooms === noticed.rooms;
       noticed = state;
       if (same) return;
-      const now = new Map<string, number>();
+      const currentCounts = new Map<string, number>();
       const places = savedPlaces(state);
       let newest: Place | undefined;
       unread.clear();
@@ -56,7 +56,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
             id === MANUAL ? places.get(String(tab.id)) : { group: id, folded, kind: 'tab', id: tab.id };
           const key = `${id}:${tab.id}`;
           const messages = unreadOf(tab, state.rooms);
-          now.set(key, messages);
+          currentCounts.set(key, messages);
           if (!place || messages === 0) continue;
           unread.add(place.group);
           if (messages <= (counts.get(key) ?? messages)) continue;
@@ -65,7 +65,7 @@ export function createGroupNews(saved: SavedPages, reveal: (group: string, row: 
           if (id === MANUAL || rowsOf(tabs).includes(tab)) newest = place;
         }
       }
-      counts = now;
+      counts = currentCounts;
       if (newest) reveal(newest.group, rowOf(newest));
     },
   };

@@ -21,15 +21,15 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     return undefined;
   }
   const waits = stillWaiting();
-  const chosen = await choosePage(choices);
-  if (!chosen) return undefined;
+  const chosenPage = await choosePage(choices);
+  if (!chosenPage) return undefined;
   const before = addressOf(appState()?.workspace.layerTarget);
   const wish = wishForCursor();
   const opened = await (turn
-    ? requestOrTell('switch-surface', { to: 'layer', url: chosen.url })
-    : requestOrTell('open-layer', { ...page, ...chosen, layerPages: [chosen] }));
+    ? requestOrTell('switch-surface', { to: 'layer', url: chosenPage.url })
+    : requestOrTell('open-layer', { ...page, ...chosenPage, layerPages: [chosenPage] }));
   if (opened && !('behind' in opened)) {
-    leaveEditorFor(chosen.url, before, wish);
+    leaveEditorFor(chosenPage.url, before, wish);
     // Its page was confirmed first, and may be slow: who writes elsewhere by then goes on there.
     if (waits()) showPane('layer');
   }

@@ -19,10 +19,10 @@ export interface OpenedPages {
   readonly favourites: Favourites;
 }
 
-let here: SavedPages | undefined;
+let savedPages: SavedPages | undefined;
 
 /** Added by hand, it stands in the list again, also where it was never gone but for another device's removal. */
-export const welcomePage = (address: string): void => here?.welcome(address);
+export const welcomePage = (address: string): void => savedPages?.welcome(address);
 
 export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   const pages = createSavedPages(first, {
@@ -36,7 +36,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
     sidebarFavorites: favourites.sidebarFavorites,
     announce,
   });
-  here = pages;
+  savedPages = pages;
   const take = (state: AppState) => {
     favourites.update(state);
     pages.update(state);

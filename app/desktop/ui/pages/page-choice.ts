@@ -38,7 +38,7 @@ const nameOf = ({ url, title }: Place) => {
 /** Asks only when there is a choice. Nothing when the user turns away. */
 export function choosePage(choices: readonly Place[]): Promise<Place | undefined> {
   if (choices.length < 2) return Promise.resolve(choices[0]);
-  return new Promise((chosen) => {
+  return new Promise((resolve) => {
     const { signal } = openForm({
       heading: t('Welche Unterseite?'),
       send: t('Öffnen'),
@@ -48,10 +48,10 @@ export function choosePage(choices: readonly Place[]): Promise<Place | undefined
         <label class="field"><span>${t('Tab auswählen')}</span>
           <span class="pick wide"><select name="page">${choices.map((page, place) => html`<option value=${place}>${nameOf(page)}</option>`)}</select>${icon('open', 's')}</span></label>`,
       async submit(data) {
-        chosen(choices[Number(data.get('page'))]);
+        resolve(choices[Number(data.get('page'))]);
         return { ok: true };
       },
     });
-    signal.addEventListener('abort', () => chosen(undefined));
+    signal.addEventListener('abort', () => resolve(undefined));
   });
 }

@@ -34,9 +34,9 @@ type Control = HTMLButtonElement | HTMLSelectElement;
 const AT_ONCE = 40;
 const NEAR = '800px';
 /** The next one comes up under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
-let open: OpenDialog | undefined;
+let currentDialog: OpenDialog | undefined;
 
 const folderField = ({ element }: OpenDialog, address: string) =>
   element.querySelector<HTMLSelectElement>(`[data-page="${CSS.escape(address)}"] select`);
@@ -49,11 +49,11 @@ export function openFolderPicker(parts: PagesDialogParts, address: string): void
 
 /** The page at `upTo` is drawn from the beginning. */
 export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogParts, upTo?: string): OpenDialog {
-  if (open) return open;
+  if (currentDialog) return currentDialog;
   const { owner } = pages;
   let trouble = '';
   const places = upTo ? pages.groups().flatMap(({ items }) => items.map(({ url }) => url)) : [];
-  let drawn = AT_ONCE + places.indexOf(upTo ?? '') + 1;
+  let drawnCount = AT_ONCE + places.indexOf(upTo ?? '') + 1;
 
   function say(error?: unknown): void {
     trouble = error ? failureText(error, t('Die Webseitenliste konnte nicht gespeichert werden.')) : '';
@@ -118,7 +118,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
       <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
         @keydown=${unfold} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
-      <span class="acts" @click=${once}>
+      <span class="acts" @click=${firstClickOnly}>
         <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => changes.remove(url))}>${t('Entfernen')}</button>
       </span>
@@ -128,7 +128,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   function list(): TemplateResult {
     const { folders } = pages.snapshot();
     const groups = new Map(pages.groups().map((group) => [group.folderId, group]));
-    let room = drawn;
+    let room = drawnCount;
     const sections = folders.flatMap(({ id }) => {
       if (room <= 0) return [];
       const { name = '', items = [] } = groups.get(id) ?? {};
@@ -159,7 +159,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   const end = new IntersectionObserver(
     (seen) => {
       if (!seen.some(({ isIntersecting }) => isIntersecting)) return;
-      drawn += AT_ONCE;
+      drawnCount += AT_ONCE;
       dialog.redraw();
     },
     { scrollMargin: NEAR } as IntersectionObserverInit,
@@ -187,11 +187,11 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
             )
       }</p>${list()}`,
   });
-  open = dialog;
+  currentDialog = dialog;
   keepTyped(dialog);
   const { signal } = dialog;
   signal.addEventListener('abort', () => {
-    open = undefined;
+    currentDialog = undefined;
     end.disconnect();
   });
   const changed = () => (pages.owner === owner ? dialog.redraw() : dialog.close());

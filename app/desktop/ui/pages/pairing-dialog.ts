@@ -39,22 +39,22 @@ function connection(state: AppState): string {
 }
 
 export async function openPairing(): Promise<void> {
-  const own: View = { code: t('Code wird geladen …'), said: '' };
-  view = own;
+  const ownView: View = { code: t('Code wird geladen …'), said: '' };
+  view = ownView;
   dialog = openDialog({
     into: 'pair-dialog',
     className: 'pairing',
     above: t('EINMAL VERBINDEN. IMMER DABEI.'),
     heading: t('Bring deine Tabs mit.'),
-    body: () => steps(own),
+    body: () => steps(ownView),
   });
   // The web app has no code to show, nor to fail with.
   if (isWeb(appState())) return;
   try {
     const { code } = await request('pairing-code');
-    own.code = code;
+    ownView.code = code;
   } catch {
-    own.said = t('Code konnte nicht geladen werden. Bitte die App erneut öffnen.');
+    ownView.said = t('Code konnte nicht geladen werden. Bitte die App erneut öffnen.');
   }
   draw();
 }

@@ -94,7 +94,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   let settling: Promise<void> | undefined;
   /** Removed once and added again, which the stored list doesn't know yet. */
   let returning: ReadonlySet<string> = new Set();
-  let kept = '';
+  let keptCopy = '';
 
   function refuseEnded(): void {
     if (ended) throw UserError.of(t('Das Konto wurde gewechselt.'));
@@ -110,12 +110,12 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   /** Tells whether this device has it. */
   async function store(): Promise<boolean> {
     const copy = JSON.stringify({ document, layout });
-    const keeping = copy === kept || parts.keepCopy(owner, copy).catch(() => false);
-    kept = copy;
+    const keeping = copy === keptCopy || parts.keepCopy(owner, copy).catch(() => false);
+    keptCopy = copy;
     parts.stored();
     if (await keeping) return true;
     // The next one tries again.
-    if (kept === copy) kept = '';
+    if (keptCopy === copy) keptCopy = '';
     return false;
   }
 
@@ -125,7 +125,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     if (copy) {
       document = without(bounded(normalize(copy.document)), returning);
       layout = layoutIn(copy.layout) ?? layout;
-      kept = JSON.stringify({ document, layout });
+      keptCopy = JSON.stringify({ document, layout });
     }
     confirmed = guest;
     parts.changed();
@@ -178,7 +178,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     refuseEnded();
     const next = bounded(normalize(wanted));
     const settled = returning;
-    const left = () => new Set([...returning].filter((address) => !settled.has(address)));
+    const stillReturning = () => new Set([...returning].filter((address) => !settled.has(address)));
     if (guest) {
       const before = document;
       document = next;
@@ -189,11 +189,11 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       }
     } else {
       const stored = await during(parts.ask('saved-pages-save', { document: next, expectedRevision: revision }));
-      document = without(normalize(stored.document), left());
+      document = without(normalize(stored.document), stillReturning());
       ({ revision } = stored);
       void store();
     }
-    returning = left();
+    returning = stillReturning();
   }
 
   async function change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result> {

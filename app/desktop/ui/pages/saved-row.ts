@@ -58,14 +58,14 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
   const path = pathBelow(display);
   const host = new URL(url).hostname;
   // A chat's address has no search, a saved page may have one.
-  const here = tab?.pageId ? tab.pageId === rows.state.selectedPage : rows.open === url;
+  const isSelected = tab?.pageId ? tab.pageId === rows.state.selectedPage : rows.open === url;
   const open = async () => {
     const wish = wishForCursor();
     if (await ask('open-page', { url, title })) rows.chosen(wish);
   };
-  return html`<li class="room placed ${here ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>
-    ${mark(host, here ? 'here' : '')}
-    <button type="button" class="go" title=${display.fullAddress} aria-current=${here ? 'true' : 'false'} @click=${open}>
+  return html`<li class="room placed ${isSelected ? 'here' : ''} ${tab && (tab.excluded || !tab.visible) ? 'off' : ''}" ${placed(host)} data-page=${url}>
+    ${mark(host, isSelected ? 'here' : '')}
+    <button type="button" class="go" title=${display.fullAddress} aria-current=${isSelected ? 'true' : 'false'} @click=${open}>
       <span class="name cut" dir="auto">${display.name}</span>
       ${
         tab
@@ -74,6 +74,6 @@ export function savedRow(page: SavedPageView, rows: SavedRows): TemplateResult {
       }
     </button>
     ${tab ? unreadBadge(tab, rows) : ''}
-    <span class="acts">${drawOnHover(here, () => buttons(page, tab, rows))}</span>
+    <span class="acts">${drawOnHover(isSelected, () => buttons(page, tab, rows))}</span>
   </li>`;
 }

@@ -108,21 +108,21 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): T
   const { state } = rows;
   const closed = isPrivate(tab);
   const display = displayOf(tab);
-  const shown = tab.visible && !tab.excluded && !closed;
-  const here = tab.pageId !== null && tab.pageId === state.selectedPage;
+  const isTakingPart = tab.visible && !tab.excluded && !closed;
+  const isSelected = tab.pageId !== null && tab.pageId === state.selectedPage;
   const hint = closed
     ? t(
         'Persönliche Konto-, Mail- und Bankbereiche bleiben immer deaktiviert. Nur die öffentliche Hauptseite wird angezeigt.',
       )
     : display.fullAddress;
-  return html`<li class="room placed ${here ? 'here' : ''} ${shown ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id}>
-    <span class="mark ${closed ? 'off' : ''} ${here ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
-    <button type="button" class="go" title=${hint} aria-current=${here ? 'true' : 'false'} ?disabled=${closed}
+  return html`<li class="room placed ${isSelected ? 'here' : ''} ${isTakingPart ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id}>
+    <span class="mark ${closed ? 'off' : ''} ${isSelected ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
+    <button type="button" class="go" title=${hint} aria-current=${isSelected ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, rows)}>
       <span class="name cut" dir="auto">${closed ? `${protection()[0]} · ${tab.host}` : display.name}</span>
       ${rowLine(tab, display, trouble(tab, state), rows)}
     </button>
     ${unreadBadge(tab, rows)}
-    <span class="acts">${drawOnHover(here, () => buttons(group, tab, rows))}</span>
+    <span class="acts">${drawOnHover(isSelected, () => buttons(group, tab, rows))}</span>
   </li>`;
 }

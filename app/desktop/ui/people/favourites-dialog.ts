@@ -16,13 +16,13 @@ import { collectionFilter } from '../levels/collection-filter.ts';
 import { favourites } from '../pages/own-favourites.ts';
 
 /** The next one comes up under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 function openFavourites(): void {
   if (!requireAccount()) return;
-  let all: readonly AccountFavorite[] | undefined;
+  let allFavourites: readonly AccountFavorite[] | undefined;
   /** Those of the chosen collection. */
-  let shown: readonly AccountFavorite[] = [];
+  let shownFavourites: readonly AccountFavorite[] = [];
   let trouble = '';
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
@@ -42,14 +42,14 @@ function openFavourites(): void {
   };
 
   async function load(): Promise<void> {
-    all = await favourites.read(true);
-    shown = all;
+    allFavourites = await favourites.read(true);
+    shownFavourites = allFavourites;
     dialog.redraw();
     const filter = dialog.element.querySelector<HTMLElement>('.filter');
     filter?.replaceChildren();
-    if (!filter || !all.length) return;
-    await collectionFilter(filter, all, (items) => {
-      shown = items;
+    if (!filter || !allFavourites.length) return;
+    await collectionFilter(filter, allFavourites, (items) => {
+      shownFavourites = items;
       dialog.redraw();
     });
   }
@@ -74,7 +74,7 @@ function openFavourites(): void {
     return html`<li class="placed" ${placed(host)} title=${url}>
       ${mark(host)}
       <div class="what"><b class="cut" dir="auto">${title || host}</b><small class="cut">${favouriteKindWords(kind)} · ${bareAddress(url)}</small></div>
-      <span class="acts" @click=${once}>
+      <span class="acts" @click=${firstClickOnly}>
         <button type="button" class="btn line small" @click=${press(() => visit(favourite))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => remove(favourite))}>${t('Entfernen')}</button>
       </span>
@@ -86,8 +86,8 @@ function openFavourites(): void {
     className: 'favourites',
     intro: () => statusLine({ text: trouble, tone: 'bad' }),
     body: () => html`<div class="filter"></div><p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
-      ${shown.length ? html`<ul>${repeat(shown, favouriteKey, row)}</ul>` : ''}
-      ${all?.length === 0 ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
+      ${shownFavourites.length ? html`<ul>${repeat(shownFavourites, favouriteKey, row)}</ul>` : ''}
+      ${allFavourites?.length === 0 ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
   });
   void attempt(load);
 }

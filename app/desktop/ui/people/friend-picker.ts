@@ -42,10 +42,10 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
 
   function paint(): void {
     const typed = input.value.toLowerCase();
-    const found = friends.filter((name) => isCalled(name, typed)).slice(0, MOST_SHOWN);
+    const matches = friends.filter((name) => isCalled(name, typed)).slice(0, MOST_SHOWN);
     // With the whole name written, it would only cover what one presses next.
-    const isWritten = found.length === 1 && found[0]?.toLowerCase() === typed;
-    if (!found.length || isWritten || !isHere()) {
+    const isWritten = matches.length === 1 && matches[0]?.toLowerCase() === typed;
+    if (!matches.length || isWritten || !isHere()) {
       hide();
       return;
     }
@@ -59,7 +59,7 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
     // A press on a name leaves the focus in the field.
     const stay = (event: Event) => event.preventDefault();
     render(
-      found.map(
+      matches.map(
         (name) =>
           html`<button type="button" role="option" aria-selected="false" dir="auto" @pointerdown=${stay}
             @mousedown=${stay} @click=${() => choose(name)} ${named({ username: name }, name)}></button>`,

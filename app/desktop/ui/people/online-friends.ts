@@ -24,15 +24,15 @@ import { openLayerPage } from '../pages/open-layer-page.ts';
 const EVERY = 15_000;
 const NOBODY: PeopleActions['friends-online']['out'] = { items: [], more: false };
 
-let there = NOBODY;
+let onlineFriends = NOBODY;
 let unknown = false;
 let changed = () => {};
 let dialog: OpenDialog | undefined;
 
 const whoseFriends = ({ account, config }: AppState) => `${account?.id ?? 'guest'}:${config.serverUrl}`;
 
-function show(found: typeof there, failed = false): void {
-  there = found;
+function show(found: typeof onlineFriends, failed = false): void {
+  onlineFriends = found;
   unknown = failed;
   changed();
   dialog?.redraw();
@@ -59,7 +59,7 @@ export function followFriends(redraw: () => void): void {
   const take = (state: AppState) => {
     if (whoseFriends(state) === owner) return;
     owner = whoseFriends(state);
-    there = NOBODY;
+    onlineFriends = NOBODY;
     unknown = false;
     dialog?.close();
     look();
@@ -110,9 +110,9 @@ function openOnline(): void {
           ? t('Online-Status gerade nicht verfügbar.')
           : t('Live · Sichtbarkeit und Blockierungen werden berücksichtigt.')
       }</p>`,
-    body: () => html`<ul>${repeat(there.items, ({ id }) => id, row)}</ul>
-      ${there.items.length || unknown ? nothing : html`<p>${t('Gerade sind keine deiner Freunde sichtbar online.')}</p>`}
-      ${there.more ? html`<p class="note">${t('Die ersten 100 sichtbaren Freunde. Alle Freunde findest du unter „Freunde & Anfragen“.')}</p>` : nothing}`,
+    body: () => html`<ul>${repeat(onlineFriends.items, ({ id }) => id, row)}</ul>
+      ${onlineFriends.items.length || unknown ? nothing : html`<p>${t('Gerade sind keine deiner Freunde sichtbar online.')}</p>`}
+      ${onlineFriends.more ? html`<p class="note">${t('Die ersten 100 sichtbaren Freunde. Alle Freunde findest du unter „Freunde & Anfragen“.')}</p>` : nothing}`,
     foot({ close }) {
       const all = () => {
         close();
@@ -129,7 +129,7 @@ function openOnline(): void {
 
 export function friendsButton({ account }: AppState): TemplateResult | typeof nothing {
   if (!account) return nothing;
-  const count = `${there.items.length}${there.more ? '+' : ''}`;
+  const count = `${onlineFriends.items.length}${onlineFriends.more ? '+' : ''}`;
   const text = unknown ? t('Freunde · Status offen') : t('Freunde · {count} online', { count });
   return html`<button type="button" id="workspace-friends" class="btn" aria-label=${text}
     title=${t('Sichtbare Freunde online · alle 15 Sekunden aktualisiert')} @click=${openOnline}>${icon('group', 's')}<span class="t">${text}</span></button>`;

@@ -48,13 +48,13 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   let requestId = newId();
 
   /** Just written: it stands behind all others, and its author wants to see it there. */
-  let written = '';
+  let writtenId = '';
 
   async function load(offset: number): Promise<Page<ProfileComment>> {
     const page = (from: number) =>
       askPeople('profile-comments', { post, offset: start + from, ...(preview ? { preview } : {}) });
     let { items, more } = await page(offset);
-    while (written && more && items.every(({ id }) => id !== written)) {
+    while (writtenId && more && items.every(({ id }) => id !== writtenId)) {
       const next = await page(offset + items.length);
       items = [...items, ...next.items];
       more = next.more && next.items.length > 0;
@@ -94,9 +94,9 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
       );
       requestId = newId();
       takeAway(body, wish);
-      written = id;
+      writtenId = id;
       await reload();
-      written = '';
+      writtenId = '';
       const own = dialog?.element.querySelector(`[data-share-id="${id}"]`);
       if (own) bringToMiddle(own);
       return { ok: true };
@@ -135,7 +135,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   function row(item: ProfileComment): TemplateResult {
     const me = appState()?.account?.id;
     const mine = item.author === me;
-    const who = markedMember(item.author, item);
+    const writer = markedMember(item.author, item);
     const everybody = audience === 'public';
     const menu = contentMenu({
       kind: 'profile-comment',
@@ -151,8 +151,8 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
         await reload();
       },
     });
-    return html`<div class="msg">${face(who, item.username)}
-      <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(who, item.username)}${timeTag(item.created * 1000)}${
+    return html`<div class="msg">${face(writer, item.username)}
+      <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(writer, item.username)}${timeTag(item.created * 1000)}${
         item.edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
       }${menu}${everybody ? tidyWords('profile-comment', item, reload) : nothing}</div>
       <div class="words">${richText(item.body)}${

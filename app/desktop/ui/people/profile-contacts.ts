@@ -14,7 +14,7 @@ import {
 import { audienceField } from '../faces/audiences.ts';
 
 /** The next address comes up under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];
@@ -70,7 +70,7 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
   return {
     draw: () => html`<section class="contacts"><h3>${t('Weitere E-Mails & Profile')}</h3>
       <p class="note">${t('Für jede Adresse entscheidest du: Nur ich, Freunde oder Öffentlich. Diese Kontaktadressen werden nicht als Anmeldung verwendet.')}</p>
-      <ul @click=${once}>${repeat(rows, ({ row }) => row, line)}</ul>
+      <ul @click=${firstClickOnly}>${repeat(rows, ({ row }) => row, line)}</ul>
       <div class="acts"><button type="button" class="btn line" @click=${() => add('email')}>${t('+ E-Mail-Adresse')}</button>
         <button type="button" class="btn line" @click=${() => add('link')}>${t('+ Profil / Link')}</button></div></section>`,
     in: (data) =>

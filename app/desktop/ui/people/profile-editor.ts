@@ -74,7 +74,7 @@ const changeEmail = () => openAccountSecurity('email-settings').catch(tellFailur
 
 function detail(field: ProfileField, { fields, visibility }: ProfileSettings): TemplateResult {
   const name = factName(field);
-  const who = audienceField({
+  const audience = audienceField({
     name: `${field}-audience`,
     label: t('Sichtbarkeit: {field}', { field: name }),
     value: visibility[field] ?? 'public',
@@ -84,7 +84,7 @@ function detail(field: ProfileField, { fields, visibility }: ProfileSettings): T
     field === 'contactEmail'
       ? html`<button type="button" class="btn line change" @click=${changeEmail}>${t('Ändern')}${icon('ext', 'xs')}</button>`
       : ''
-  }</div>${who}${
+  }</div>${audience}${
     field === 'languages'
       ? html`<p class="note">${t('Mehrere Sprachen auswählen · Strg / Cmd + Klick am Computer.')}</p>`
       : ''
@@ -128,18 +128,21 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
 
 type Contacts = ProfileSettings['contacts'];
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
-let left: { readonly id: string; readonly contacts: Contacts } | undefined;
+let unsavedContacts: { readonly id: string; readonly contacts: Contacts } | undefined;
 const wordsOf = (contacts: Contacts) =>
   JSON.stringify(contacts.map(({ kind, label, value, audience }) => [kind, label, value, audience]));
 
 export function openProfileEditor(profile: OpenProfile, saved: () => unknown): void {
   const { id, username, settings, account } = profile;
   if (!settings) return;
-  const shown: ProfileSettings = account
+  const shownSettings: ProfileSettings = account
     ? { ...settings, fields: { ...settings.fields, contactEmail: account.email } }
     : settings;
   const pictures = createProfilePictures(settings, () => form);
-  const contacts = createProfileContacts(left?.id === id ? left.contacts : settings.contacts, () => form.redraw());
+  const contacts = createProfileContacts(
+    unsavedContacts?.id === id ? unsavedContacts.contacts : settings.contacts,
+    () => form.redraw(),
+  );
 
   function settingsIn(data: FormData): ProfileSettings {
     const text = (name: string) => String(data.get(name) ?? '');
@@ -166,7 +169,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     className: 'profile-edit',
     send: t('Profil speichern'),
     fields: () => html`${pictures.draw(face({ user: id }, username))}
-      <div class="fields">${displayName(settings.displayNameMode || 'legacy', profile.organization !== undefined)}${PROFILE_FIELDS.map((field) => detail(field, shown))}${contacts.draw()}</div>
+      <div class="fields">${displayName(settings.displayNameMode || 'legacy', profile.organization !== undefined)}${PROFILE_FIELDS.map((field) => detail(field, shownSettings))}${contacts.draw()}</div>
       ${rights(settings)}`,
     more: cancel,
     async submit(data) {
@@ -189,6 +192,6 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     const now = contacts.in(data);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = wordsOf(now) !== wordsOf(settings.contacts);
-    left = form.signal.reason === DISMISSED && isTyped ? { id, contacts: now } : undefined;
+    unsavedContacts = form.signal.reason === DISMISSED && isTyped ? { id, contacts: now } : undefined;
   });
 }

@@ -29,7 +29,7 @@ const LINKS: readonly ProfileFact[] = ['website', 'socialLink'];
 const link = (address: string) =>
   html`<button type="button" class="link" @click=${() => requestOrTell('open-share-service', address)}>${address}</button>`;
 
-const shown = (fact: ProfileFact, value = '') => (LINKS.includes(fact) ? link(value) : factWords(fact, value));
+const factValue = (fact: ProfileFact, value = '') => (LINKS.includes(fact) ? link(value) : factWords(fact, value));
 
 const row = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd dir="auto">${value}</dd></div>`;
 
@@ -40,6 +40,6 @@ export function profileFacts({ fields, contacts }: OpenProfile): TemplateResult 
   const told = (['displayName', ...PROFILE_FIELDS] as const).filter((fact) => fields[fact]);
   if (!told.length && !contacts.length) return html`<p class="note">${t('Noch keine weiteren Angaben geteilt.')}</p>`;
   return html`<dl class="facts">${told.map((fact) =>
-    row(factName(fact), shown(fact, fields[fact])),
+    row(factName(fact), factValue(fact, fields[fact])),
   )}${contacts.length ? contacts.map(contact) : nothing}</dl>`;
 }

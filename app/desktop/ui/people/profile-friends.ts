@@ -20,7 +20,7 @@ import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
 
 /** Somebody who was answered leaves their place, under the pointer, to the next one. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 /** It is about somebody in the list, and not about the name in the field above. */
 const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });
@@ -57,7 +57,7 @@ export function openFriends(): void {
 
   function row(friend: Friendship): TemplateResult {
     const { id, username, relationship } = friend;
-    const who = markedMember(id, friend);
+    const member = markedMember(id, friend);
     const change = (operation: FriendshipOperation) =>
       sending.run(async () => {
         try {
@@ -80,9 +80,9 @@ export function openFriends(): void {
       friends: () =>
         html`<button type="button" class="btn small line" aria-disabled=${sending.busy} @click=${write}>${t('Nachricht')}</button>`,
     };
-    return html`<div class="friend">${face(who, username)}
-      <div>${nameLink(who, username)}<small>${statusOf(relationship)}</small></div>
-      <div class="acts" @click=${once}>${acts[relationship]()}</div></div>`;
+    return html`<div class="friend">${face(member, username)}
+      <div>${nameLink(member, username)}<small>${statusOf(relationship)}</small></div>
+      <div class="acts" @click=${firstClickOnly}>${acts[relationship]()}</div></div>`;
   }
 
   function find(event: SubmitEvent): void {

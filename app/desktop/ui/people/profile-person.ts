@@ -50,7 +50,7 @@ export interface PersonParts {
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
 /** Who has asked for a friendship finds the way to withdraw that in the same place. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
@@ -155,7 +155,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
       await openPrivateTalk(profile.username);
       return { ok: true };
     });
-  return html`<div class="acts" @click=${once}>${
+  return html`<div class="acts" @click=${firstClickOnly}>${
     profile.canMessage
       ? html`<button type="button" class="btn main big" aria-disabled=${parts.sending.busy} @click=${write}>${t('Private Nachricht')}</button>`
       : nothing

@@ -21,11 +21,11 @@ export interface ProfilePictures {
 }
 
 export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form: () => OpenForm): ProfilePictures {
-  const chosen = { avatar: stored.avatar, cover: stored.cover };
+  const chosenPictures = { avatar: stored.avatar, cover: stored.cover };
   let uploading: Kind | undefined;
 
   const choose = (kind: Kind, file: string) => {
-    chosen[kind] = file;
+    chosenPictures[kind] = file;
     form().redraw();
     countAsTyped(form());
   };
@@ -57,28 +57,30 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
   };
   const state = (kind: Kind) => {
     if (uploading === kind) return t('Datei wird vorbereitet …');
-    if (chosen[kind] === stored[kind]) return chosen[kind] ? t('Bild gespeichert') : t('Noch kein Bild');
-    return chosen[kind] ? t('Neues Bild ausgewählt · noch speichern') : t('Wird beim Speichern entfernt');
+    if (chosenPictures[kind] === stored[kind])
+      return chosenPictures[kind] ? t('Bild gespeichert') : t('Noch kein Bild');
+    return chosenPictures[kind] ? t('Neues Bild ausgewählt · noch speichern') : t('Wird beim Speichern entfernt');
   };
   const field = (kind: Kind) => {
     const { name, choose: pick, drop } = words[kind]();
-    return html`<div class="image" data-kind=${kind} title=${drop}><input type="hidden" name=${kind} .value=${chosen[kind]}><b>${name}</b>
-      <small role="status" class=${chosen[kind] === stored[kind] ? '' : 'new'}>${state(kind)}</small>
+    return html`<div class="image" data-kind=${kind} title=${drop}><input type="hidden" name=${kind} .value=${chosenPictures[kind]}><b>${name}</b>
+      <small role="status" class=${chosenPictures[kind] === stored[kind] ? '' : 'new'}>${state(kind)}</small>
       <span><button type="button" class="btn small line" aria-disabled=${uploading !== undefined} @click=${() => upload(kind)}>${pick}</button>
-        <button type="button" class="btn small quiet" ?disabled=${!chosen[kind]} aria-label=${`${name}: ${t('Entfernen')}`}
+        <button type="button" class="btn small quiet" ?disabled=${!chosenPictures[kind]} aria-label=${`${name}: ${t('Entfernen')}`}
           @click=${() => choose(kind, '')}>${t('Entfernen')}</button></span></div>`;
   };
-  const picture = (kind: Kind) => html`<img src=${window.Tivora.mediaURL(chosen[kind])} alt=${words[kind]().name}>`;
+  const picture = (kind: Kind) =>
+    html`<img src=${window.Tivora.mediaURL(chosenPictures[kind])} alt=${words[kind]().name}>`;
 
   return {
     get busy() {
       return uploading !== undefined;
     },
     get changed() {
-      return chosen.avatar !== stored.avatar || chosen.cover !== stored.cover;
+      return chosenPictures.avatar !== stored.avatar || chosenPictures.cover !== stored.cover;
     },
-    draw: (face) => html`<div class="pics"><div class="cover">${chosen.cover ? picture('cover') : ''}</div>
-      <span class="portrait">${chosen.avatar ? picture('avatar') : face}</span>
+    draw: (face) => html`<div class="pics"><div class="cover">${chosenPictures.cover ? picture('cover') : ''}</div>
+      <span class="portrait">${chosenPictures.avatar ? picture('avatar') : face}</span>
       ${field('avatar')}${field('cover')}</div>`,
     takeDrops() {
       const { element, signal } = form();

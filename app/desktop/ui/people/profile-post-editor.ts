@@ -20,7 +20,7 @@ import { dropTarget, uploadFile } from '../writing/drop-media.ts';
 import { uploadForProfile } from './profile-upload.ts';
 
 /** The next file comes up under the pointer. */
-const once = ignoreDoubleClicks('button');
+const firstClickOnly = ignoreDoubleClicks('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
 
@@ -81,19 +81,19 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         value: post?.audience ?? 'public',
         wide: true,
       })}</div>
-      ${files.length || busy ? html`<ul class="tray" @click=${once}>${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
+      ${files.length || busy ? html`<ul class="tray" @click=${firstClickOnly}>${files.map(attached)}${busy ? html`<li><span class="wait" role="status" aria-label=${t('Datei wird vorbereitet …')}></span></li>` : nothing}</ul>` : nothing}
       <div class="acts"><button type="button" class="btn line" aria-disabled=${busy} @click=${choose}>${icon('image', 's')}${t('Foto oder Video hinzufügen')}</button></div>`,
     async submit(data) {
       if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');
-      const said = {
+      const fields = {
         body: String(data.get('body')),
         audience: data.get('audience') as Audience,
         files: data.getAll('file').map(String),
       };
-      if (post) await askPeople('profile-post-save', { id: post.id, ...said });
+      if (post) await askPeople('profile-post-save', { id: post.id, ...fields });
       else
-        await sendOnce('profile-post', [said.body, said.files], requestId, (requestId) =>
-          askPeople('profile-post-save', { requestId, ...said }),
+        await sendOnce('profile-post', [fields.body, fields.files], requestId, (requestId) =>
+          askPeople('profile-post-save', { requestId, ...fields }),
         );
       committed(form.element);
       saved();

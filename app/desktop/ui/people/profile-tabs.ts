@@ -71,7 +71,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
   let tab: Tab = 'posts';
   let list: List | undefined;
   /** What the link leads to, once it is there. */
-  let found: ProfilePost | undefined;
+  let linkedPost: ProfilePost | undefined;
   /** A post has more comments, or fewer. */
   const changed = () => void (signal.aborted || list?.refresh());
 
@@ -97,18 +97,18 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
     const follow = async () => {
       if (tab !== 'posts' || !(await list?.refresh())) await show(user, 'posts');
     };
-    const again = () => void follow();
+    const refresh = () => void follow();
     const { item } = media ? {} : parts.focus;
     const load = async (offset: number) => {
-      const wanted = offset ? undefined : item;
+      const linkedId = offset ? undefined : item;
       const page = await askPeople('profile-posts', {
         user,
         offset,
         preview,
         media,
-        ...(wanted ? { item: wanted } : {}),
+        ...(linkedId ? { item: linkedId } : {}),
       });
-      found = page.items.find(({ id }) => id === wanted);
+      linkedPost = page.items.find(({ id }) => id === linkedId);
       return page;
     };
     return listOf<ProfilePost>(
@@ -117,8 +117,8 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
         profilePost(post, {
           preview,
           comments: (about) => openProfileComments(about, { preview, changed }),
-          edit: (about) => openPostEditor(again, about),
-          gone: again,
+          edit: (about) => openPostEditor(refresh, about),
+          gone: refresh,
         }),
       () => t('Hier beginnt deine Geschichte.'),
     );
@@ -166,7 +166,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
     parts.focus = {};
     const wanted = media ?? item;
     if (wanted) highlightShared(wanted, parts.element(), wish);
-    if (found && comment) openProfileComments(found, { preview, comment, commentsOffset, changed });
+    if (linkedPost && comment) openProfileComments(linkedPost, { preview, comment, commentsOffset, changed });
   }
 
   const share = (user: string) => {

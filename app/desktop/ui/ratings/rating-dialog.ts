@@ -42,7 +42,7 @@ const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object
 
 function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: Known) {
   const name = tAny(label);
-  const others =
+  const othersAverage =
     people === 0
       ? t('Noch nicht bewertet')
       : people === 1
@@ -50,7 +50,7 @@ function criterion({ key, label, help, count: people, average }: RatedCriterion,
         : t('{average} / 5 aus {count} Bewertungen', { average: count(average), count: count(people) });
   const value = rating.mine[key];
   return html`<div class="criterion"><b>${name}</b>${starField({ name: key, label: name, value, names: levels(), disabled: !canRate })}
-    <small>${tAny(help)} · ${others}</small>
+    <small>${tAny(help)} · ${othersAverage}</small>
     <label class="none"><input type="radio" name=${key} value="0" ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
 }
 
@@ -71,9 +71,9 @@ function words({ review, canRate }: Known, dismiss: () => void): TemplateResult 
 }
 
 export async function openRating({ kind, target }: Rated, title: string): Promise<void> {
-  let known: Known | undefined;
+  let loaded: Known | undefined;
   /** What its author had written, as far as this form has heard. */
-  let there: Known['review'] = null;
+  let storedReview: Known['review'] = null;
   let failed = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: Words) {
@@ -115,15 +115,15 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     heading: title,
     intro: () =>
       html`${host ? html`<span class="placed" ${placed(host)}>${mark(host, 'l here')}</span>` : nothing}${
-        known
-          ? html`<p class="note summed">${stars(known.rating.average)}${ratingWords(known.rating)}${ownMenu(known)}</p>`
+        loaded
+          ? html`<p class="note summed">${stars(loaded.rating.average)}${ratingWords(loaded.rating)}${ownMenu(loaded)}</p>`
           : nothing
       }`,
     send: t('Bewertung speichern'),
     meanwhile: t('Wird gespeichert …'),
     fields() {
-      if (!known) return failed ? nothing : loading(t('Lade Bewertung …'));
-      const all = known;
+      if (!loaded) return failed ? nothing : loading(t('Lade Bewertung …'));
+      const all = loaded;
       const ask = () => void (all.canRate || requireAccount());
       return html`<p class="note">${t('Deine persönliche Erfahrung zählt. Jede Person zählt einmal; Änderungen ersetzen deine bisherige Bewertung. Nicht beurteilte Kriterien bleiben unberücksichtigt.')}</p>
         ${all.canRate ? nothing : html`<p class="note">${t('Zum Bewerten anmelden und den anonymen Lesemodus ausschalten. Eigene Beiträge und das eigene Profil sind ausgeschlossen.')}</p>`}
@@ -133,10 +133,10 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
         ${kind === 'website' ? words(all, () => form.element.close()) : nothing}`;
     },
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
-    ready: () => known?.canRate === true,
+    ready: () => loaded?.canRate === true,
     async submit(data) {
-      if (!known) return { ok: false };
-      const given = known.rating.dimensions.map(({ key }) => [key, Number(data.get(key))] as const);
+      if (!loaded) return { ok: false };
+      const given = loaded.rating.dimensions.map(({ key }) => [key, Number(data.get(key))] as const);
       const values = Object.fromEntries(given.filter(([, value]) => value > 0));
       if (!Object.keys(values).length) {
         return { ok: false, error: t('Wähle mindestens ein Kriterium oder ziehe deine Bewertung zurück.') };
@@ -144,14 +144,14 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
       const review =
         kind === 'website' ? { title: String(data.get('title')), body: String(data.get('body')) } : undefined;
       // Without a text there is no review: a heading alone would be lost.
-      if (!known.review && review?.title.trim() && !review.body.trim()) {
+      if (!loaded.review && review?.title.trim() && !review.body.trim()) {
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
-      if (!review || says(known.review, review)) return commit(values);
+      if (!review || says(loaded.review, review)) return commit(values);
       const { review: now } = await askServer('rating-get', { kind, target });
-      const isNews = JSON.stringify(now) !== JSON.stringify(there);
-      there = now;
+      const isNews = JSON.stringify(now) !== JSON.stringify(storedReview);
+      storedReview = now;
       // After a lost answer, they are these.
       if (isNews && !says(now, review)) return { ok: false, field: null, error: changedElsewhere() };
       return commit(values, review);
@@ -160,11 +160,11 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
   try {
-    known = await askServer('rating-get', { kind, target });
-    there = known.review;
+    loaded = await askServer('rating-get', { kind, target });
+    storedReview = loaded.review;
     form.redraw();
     // In the place of a review that was changed since, they would take that away. The drafts still have them.
-    const name = `rating:${kind}:${target}:${JSON.stringify(there)}`;
+    const name = `rating:${kind}:${target}:${JSON.stringify(storedReview)}`;
     if (kind === 'website') form.element.dataset.keptAs = name;
     keepWords(form, name);
   } catch (error) {

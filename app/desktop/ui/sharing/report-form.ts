@@ -80,7 +80,7 @@ function explain(heading: string): OpenDialog {
 
 function writeReport(heading: string, send: Send): OpenDialog {
   const requestId = newId();
-  let sent = false;
+  let isSent = false;
 
   const sending = sendingIn(() => dialog, {
     meanwhile: t('Meldung wird gesendet …'),
@@ -91,7 +91,7 @@ function writeReport(heading: string, send: Send): OpenDialog {
       }
       const { duplicate } = await send({ category: data.get('category') as ReportCategory, details, requestId });
       committed(dialog.element);
-      sent = true;
+      isSent = true;
       delete dialog.element.dataset.explicitClose;
       sending.say(
         duplicate
@@ -105,11 +105,11 @@ function writeReport(heading: string, send: Send): OpenDialog {
 
   function fields(): TemplateResult {
     return html`<p>${t('Deine Meldung geht an das Tivora-Team. Sie wird nicht öffentlich angezeigt und löst keine automatische Löschung aus.')}</p>
-      <label class="field"><span>${t('Grund')}</span><span class="pick wide"><select name="category" required ?disabled=${sent}>
+      <label class="field"><span>${t('Grund')}</span><span class="pick wide"><select name="category" required ?disabled=${isSent}>
         <option value="">${t('Bitte einen Grund auswählen')}</option>${reasons().map(([value, label]) => html`<option value=${value}>${label}</option>`)}
       </select>${icon('open', 's')}</span></label>
       <label class="field"><span>${t('Begründung · 10 bis 2.000 Zeichen')}</span><textarea class="input" name="details" rows="5" dir="auto" required
-        maxlength=${REPORT_DETAILS.most} ?disabled=${sent} placeholder=${t('Was ist passiert und was soll geprüft werden?')}></textarea></label>`;
+        maxlength=${REPORT_DETAILS.most} ?disabled=${isSent} placeholder=${t('Was ist passiert und was soll geprüft werden?')}></textarea></label>`;
   }
   const dialog: OpenDialog = openDialog({
     heading,
@@ -117,8 +117,8 @@ function writeReport(heading: string, send: Send): OpenDialog {
     body: fields,
     foot: ({
       close,
-    }) => html`<button class="btn main" ?hidden=${sent} ?disabled=${sending.busy}>${t('Meldung senden')}</button>
-      <button type="button" class="btn quiet out" @click=${close}>${sent ? t('Schließen') : t('Abbrechen')}</button>
+    }) => html`<button class="btn main" ?hidden=${isSent} ?disabled=${sending.busy}>${t('Meldung senden')}</button>
+      <button type="button" class="btn quiet out" @click=${close}>${isSent ? t('Schließen') : t('Abbrechen')}</button>
       ${statusLine(sending.status)}`,
   });
   dialog.element.dataset.editor = '';

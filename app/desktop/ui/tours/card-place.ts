@@ -67,15 +67,15 @@ interface Point {
   readonly x: number;
   readonly y: number;
 }
-const held = ({ x, y }: Point, { left, right, top, bottom }: Box): Point => ({
+const nearestPointIn = ({ x, y }: Point, { left, right, top, bottom }: Box): Point => ({
   x: Math.max(left, Math.min(x, right)),
   y: Math.max(top, Math.min(y, bottom)),
 });
 
 /** From the card to what it explains, where the line ends in a dot. */
 export function lineBetween(target: Box, card: Box, side: Side): readonly [from: Point, to: Point] {
-  const to = held({ x: (card.left + card.right) / 2, y: (card.top + card.bottom) / 2 }, target);
-  const from = held(to, card);
+  const to = nearestPointIn({ x: (card.left + card.right) / 2, y: (card.top + card.bottom) / 2 }, target);
+  const from = nearestPointIn(to, card);
   if (from.x !== to.x || from.y !== to.y) return [from, to];
   // They lie over each other.
   const edges: Readonly<Record<Side, readonly [Point, Point]>> = {

@@ -44,7 +44,7 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
   let steps: FirstSteps = {};
   let text: string | undefined;
   let writing = 0;
-  let last: Promise<unknown> = Promise.resolve();
+  let lastWrite: Promise<unknown> = Promise.resolve();
   let delivering = false;
   /** The profile for which the server has answered. */
   let greeted = '';
@@ -56,11 +56,11 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
     const { ok } = await save({ profile: by, key: FIRST_STEPS, value }).catch(() => ({ ok: false }));
     if (by !== owner) return ok;
     if (ok) [steps, text] = [next, value];
-    own.wrote(ok);
+    ownSteps.wrote(ok);
     return ok;
   }
 
-  const own: OwnSteps = {
+  const ownSteps: OwnSteps = {
     get owner() {
       return owner;
     },
@@ -72,32 +72,32 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
       const stored = state.rendererPrefs[FIRST_STEPS];
       // What is being written is newer than any push.
       if (changed || (!writing && stored !== text)) [steps, text] = [firstStepsIn(stored), stored];
-      void own.deliver();
+      void ownSteps.deliver();
     },
     read: () => steps,
     write(change) {
       const by = owner;
       writing++;
-      const turn = last.then(() => store(by, change)).finally(() => writing--);
-      last = turn;
+      const turn = lastWrite.then(() => store(by, change)).finally(() => writing--);
+      lastWrite = turn;
       return turn;
     },
     async deliver() {
       const [by, member] = [owner, account];
       if (!member || delivering) return;
-      const left = () => by !== owner || member !== account;
+      const hasAccountChanged = () => by !== owner || member !== account;
       delivering = true;
       try {
         if (greeted !== by) {
           const { learning } = await ask('learning-status', {});
-          if (!learning || left()) return;
+          if (!learning || hasAccountChanged()) return;
           greeted = by;
         }
         for (let sent = 0; sent < MOST; sent++) {
           const step = nextToSend(steps);
           if (!step) return;
           const { saved } = await ask('learning-complete', step);
-          if (!saved || left() || !(await own.write((now) => arrived(now, step)))) return;
+          if (!saved || hasAccountChanged() || !(await ownSteps.write((now) => arrived(now, step)))) return;
         }
       } catch {
         // It stays on its way.
@@ -106,5 +106,5 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
       }
     },
   };
-  return own;
+  return ownSteps;
 }

@@ -53,13 +53,13 @@ export interface Spotlight {
 }
 
 export function openSpotlight(card: HTMLElement, changed: (found: boolean) => void, signal: AbortSignal): Spotlight {
-  const marks = document.createElement('div');
-  marks.className = 'contents';
-  marks.ariaHidden = 'true';
-  document.body.append(marks);
+  const overlay = document.createElement('div');
+  overlay.className = 'contents';
+  overlay.ariaHidden = 'true';
+  document.body.append(overlay);
   let targets: readonly string[] = [];
   let target: HTMLElement | undefined;
-  let known = '';
+  let drawnKey = '';
   let frame = 0;
 
   function place(window: Size): void {
@@ -74,14 +74,14 @@ export function openSpotlight(card: HTMLElement, changed: (found: boolean) => vo
     style.left = `${left}px`;
     style.top = `${top}px`;
     card.dataset.placement = side;
-    if (!bounds) return void render('', marks);
+    if (!bounds) return void render('', overlay);
     const [from, to] = lineBetween(bounds, { left, top, right: left + width, bottom: top + size.height }, side);
     render(
       html`<div class="tour-ring"></div>
         <svg class="tour-line"><path d="M${from.x} ${from.y}L${to.x} ${to.y}"></path><circle cx=${to.x} cy=${to.y} r="5"></circle></svg>`,
-      marks,
+      overlay,
     );
-    const ring = (marks.firstElementChild as HTMLElement).style;
+    const ring = (overlay.firstElementChild as HTMLElement).style;
     ring.left = `${bounds.left - RING}px`;
     ring.top = `${bounds.top - RING}px`;
     ring.width = `${bounds.right - bounds.left + 2 * RING}px`;
@@ -96,14 +96,14 @@ export function openSpotlight(card: HTMLElement, changed: (found: boolean) => vo
     const window = windowSize();
     const bounds = target && visibleBounds(target, window);
     const now = JSON.stringify([bounds, window, card.offsetHeight]);
-    if (now === known && target === before) return;
+    if (now === drawnKey && target === before) return;
     if (Boolean(target) !== Boolean(before)) changed(target !== undefined);
     place(window);
-    known = now;
+    drawnKey = now;
   }
   signal.addEventListener('abort', () => {
     cancelAnimationFrame(frame);
-    marks.remove();
+    overlay.remove();
   });
 
   return {
@@ -111,7 +111,7 @@ export function openSpotlight(card: HTMLElement, changed: (found: boolean) => vo
       targets = next;
       target = findTarget(targets);
       target?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
-      known = '';
+      drawnKey = '';
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(look);
       return target !== undefined;

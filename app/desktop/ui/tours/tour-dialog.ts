@@ -37,14 +37,14 @@ export interface TourContent {
   position?(): FirstSteps['position'];
 }
 
-let open: Tour | undefined;
+let currentTour: Tour | undefined;
 let failed = false;
 ownSteps.wrote = (ok) => {
   failed = !ok;
-  open?.redraw();
+  currentTour?.redraw();
 };
 
-export const isTourOpen = (): boolean => open !== undefined;
+export const isTourOpen = (): boolean => currentTour !== undefined;
 
 export function openTour({ id, className, card, heading, intro, body, foot, position }: TourContent): Tour {
   const element = document.createElement('dialog');
@@ -93,11 +93,11 @@ export function openTour({ id, className, card, heading, intro, body, foot, posi
     if (signal.aborted) return;
     ended.abort();
     element.remove();
-    open = undefined;
+    currentTour = undefined;
     giveTextCursorBack();
   }
 
-  open = tour;
+  currentTour = tour;
   // By Escape, or a click beside it.
   element.addEventListener('cancel', (event) => {
     event.preventDefault();

@@ -15,7 +15,7 @@ export interface TourChoices {
 export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
   if (isTourOpen()) return;
   const confirmed = confirmedFeatures(ownSteps.read());
-  const done = countOf(confirmed);
+  const confirmedCount = countOf(confirmed);
 
   function body({ close, trouble }: Tour): TemplateResult {
     const row = (name: string, open: () => unknown, complete = false) => {
@@ -27,7 +27,7 @@ export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
     };
     return html`<ul>
         ${row(t('Erste Schritte · Onboarding'), welcome)}
-        ${row(done > 0 && done < ALL_FEATURES ? t('Rundgang fortsetzen') : t('Alle vier Bereiche'), () => walkthrough('all'))}
+        ${row(confirmedCount > 0 && confirmedCount < ALL_FEATURES ? t('Rundgang fortsetzen') : t('Alle vier Bereiche'), () => walkthrough('all'))}
         ${row(t(GUEST.title), () => walkthrough('guest'))}
         ${TOUR_AREAS.map(({ id, title }) => row(t(title), () => walkthrough(id), confirmed[id].length === FEATURES))}
       </ul>${trouble}`;
@@ -36,9 +36,10 @@ export function openTourMenu({ welcome, walkthrough }: TourChoices): void {
     id: 'tour-replay-menu',
     className: 'tour-menu',
     heading: () => t('Dein Tivora-Rundgang'),
-    intro: () => html`<p class="note">${t('{done} von {total} Funktionen bestätigt', { done, total: ALL_FEATURES })}.
+    intro:
+      () => html`<p class="note">${t('{done} von {total} Funktionen bestätigt', { done: confirmedCount, total: ALL_FEATURES })}.
       ${
-        done === ALL_FEATURES
+        confirmedCount === ALL_FEATURES
           ? t('Alles geschafft! Du kannst jeden Bereich erneut ansehen.')
           : t('Du entscheidest, welchen Bereich du fortsetzen oder erneut ansehen möchtest.')
       }</p>`,

@@ -48,13 +48,13 @@ export function openWalkthrough(which: string, preview: Preview): void {
   let confirmed = confirmedFeatures(ownSteps.read());
   let place = startAt(pages, ownSteps.read());
   let busy = false;
-  let found = true;
+  let isTargetFound = true;
   let hidePane = () => {};
   let spotlight: Spotlight | undefined;
 
   const page = () => pages[place.page] as Page;
   const feature = () => page().features[place.feature];
-  const done = ({ id, features }: Page) => (features.length ? confirmed[id as AreaId].length : 0);
+  const confirmedIn = ({ id, features }: Page) => (features.length ? confirmed[id as AreaId].length : 0);
   const total = pages.reduce((sum, { features }) => sum + Math.max(1, features.length), 0);
   const position = () => ({ area: page().id, feature: feature() ? place.feature : null });
   const isLast = () => place.page === pages.length - 1 && place.feature >= page().features.length - 1;
@@ -67,7 +67,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
   function turnTo(next: Place): void {
     place = next;
     revealPane();
-    found = spotlight?.turnTo(feature()?.targets ?? []) ?? true;
+    isTargetFound = spotlight?.turnTo(feature()?.targets ?? []) ?? true;
     tour.redraw();
   }
 
@@ -75,7 +75,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
   function following(): Place | undefined {
     if (place.feature < page().features.length - 1) return { page: place.page, feature: place.feature + 1 };
     if (place.page < pages.length - 1) return { page: place.page + 1, feature: 0 };
-    const left = pages.findIndex((each) => done(each) < each.features.length);
+    const left = pages.findIndex((each) => confirmedIn(each) < each.features.length);
     const open = [...Array(FEATURES).keys()].find((each) => !confirmed[pages[left]?.id as AreaId]?.includes(each));
     return left < 0 || open === undefined ? undefined : { page: left, feature: open };
   }
@@ -117,7 +117,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
   const areas = (): TemplateResult => {
     const tab = (each: Page, at: number) => {
       const [title, words] = [t(each.title), t(each.tab)];
-      const complete = each.features.length > 0 && done(each) === each.features.length;
+      const complete = each.features.length > 0 && confirmedIn(each) === each.features.length;
       const name = title.includes(words) ? title : `${words} · ${title}`;
       return html`<button type="button" aria-pressed=${at === place.page} ?disabled=${busy}
         aria-label=${complete ? t('{title} – vollständig bestätigt', { title: name }) : name}
@@ -136,7 +136,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
     return html`<div class="steps" role="group" aria-label=${t('Funktion auswählen')}>${page().features.map(tab)}</div>`;
   };
   function progress(): TemplateResult {
-    const sum = pages.reduce((count, each) => count + done(each), 0);
+    const sum = pages.reduce((count, each) => count + confirmedIn(each), 0);
     const parts = [t('Bereich {index} / {total}', { index: place.page + 1, total: pages.length })];
     if (feature()) {
       parts.push(t('Funktion {index} / {total}', { index: place.feature + 1, total: page().features.length }));
@@ -151,7 +151,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
   const body = ({ trouble }: Tour): TemplateResult => {
     const shown = feature();
     return html`${shown ? html`<h3>${t(shown.title)}</h3><p>${t(shown.text)}</p>` : html`<p>${t(GUEST.text)}</p>`}
-      ${shown && !found ? html`<p class="note">${t('Dieser Bereich erscheint, sobald die zugehörigen Inhalte geladen sind.')}</p>` : nothing}
+      ${shown && !isTargetFound ? html`<p class="note">${t('Dieser Bereich erscheint, sobald die zugehörigen Inhalte geladen sind.')}</p>` : nothing}
       <p class="note">${t('Du findest alle Rundgänge jederzeit unten links im Profil unter „Einführungen & Hilfe“.')}</p>${trouble}`;
   };
   const foot = ({ dismiss }: Tour): TemplateResult => html`
@@ -173,9 +173,9 @@ export function openWalkthrough(which: string, preview: Preview): void {
   });
   const { element, signal } = tour;
   const look = (now: boolean) => {
-    found = now;
+    isTargetFound = now;
     // A window that has become narrow has its panes elsewhere.
-    if (!found) revealPane();
+    if (!isTargetFound) revealPane();
     tour.redraw();
   };
   spotlight = openSpotlight(element, look, signal);

@@ -28,7 +28,7 @@ const LAST = PAGES.length - 1;
 
 export function openWelcome(): void {
   if (isTourOpen() || document.querySelector('dialog[open]')) return;
-  let seen = welcomePages(ownSteps.read());
+  let seenPages = welcomePages(ownSteps.read());
   let at = 0;
   let busy = false;
 
@@ -49,7 +49,7 @@ export function openWelcome(): void {
   async function next(): Promise<void> {
     if (busy) return;
     const step = WELCOME_STEPS[at] ?? '';
-    const pages = [...new Set([...seen, at])].sort();
+    const pages = [...new Set([...seenPages, at])].sort();
     const saved = await save((now) => ({
       ...learned(now, { program: 'onboarding', step }),
       registrationSteps: pages,
@@ -57,13 +57,13 @@ export function openWelcome(): void {
     }));
     if (!saved) return;
     void ownSteps.deliver();
-    seen = pages;
+    seenPages = pages;
     if (at < LAST) return turnTo(at + 1);
     tour.close();
     if (isGuest()) await guideToAccount();
   }
   const leaveFor = (what: () => unknown) => async () => {
-    if (busy || !(await save(() => ({ registrationSeen: true, registrationSteps: seen })))) return;
+    if (busy || !(await save(() => ({ registrationSeen: true, registrationSteps: seenPages })))) return;
     tour.close();
     what();
   };
@@ -71,7 +71,7 @@ export function openWelcome(): void {
   const signIn = leaveFor(() => openAccount());
 
   const number = ({ title }: (typeof PAGES)[number], page: number) => {
-    const known = seen.includes(page);
+    const known = seenPages.includes(page);
     const name = known ? t('{title} – bestätigt', { title: t(title) }) : t(title);
     return html`<button type="button" aria-pressed=${page === at} aria-label=${`${page + 1}. ${name}`} ?disabled=${busy}
       @click=${() => turnTo(page)}>${page + 1}${known ? icon('check', 'xs') : nothing}</button>`;

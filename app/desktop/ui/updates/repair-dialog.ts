@@ -23,21 +23,21 @@ const PHASES: Readonly<Record<HandoffPhase, () => string>> = {
   'verified-dry-run': () => t('Isolierter Trockenlauf geprüft'),
 };
 
-let open: OpenDialog | undefined;
+let currentDialog: OpenDialog | undefined;
 /** What runs goes on while the dialogue is closed, and is found there again. */
 let status = '';
 let failed = false;
 let busy = false;
 let report: RepairReport | undefined;
 /** What the box says while its answer is on the way. */
-let wanted: boolean | undefined;
+let pendingChoice: boolean | undefined;
 
-const isOpen = () => open !== undefined && !open.signal.aborted;
+const isOpen = () => currentDialog !== undefined && !currentDialog.signal.aborted;
 
 function say(text: string, isFailure = false): void {
   status = text;
   failed = isFailure;
-  open?.redraw();
+  currentDialog?.redraw();
 }
 /** Also to somebody who has closed the dialogue meanwhile. */
 function tellEnd(text: string, isFailure = false): void {
@@ -62,12 +62,12 @@ const inspect = () => run('inspect-app', t('Installierte App und Updatehelfer we
 
 async function provide(event: Event): Promise<void> {
   const isOn = (event.target as HTMLInputElement).checked;
-  wanted = isOn;
-  open?.redraw();
+  pendingChoice = isOn;
+  currentDialog?.redraw();
   const reply = await request('archive-automatic', { enabled: isOn }).catch(
     (error) => ({ ok: false, error: failureText(error) }) as const,
   );
-  wanted = undefined;
+  pendingChoice = undefined;
   if (!reply.ok) return tellEnd(tAny(reply.error ?? t('Einstellung nicht gespeichert.')), true);
   tellEnd(
     isOn
@@ -84,8 +84,8 @@ export function openRepair(): void {
     );
     return;
   }
-  if (open && isOpen()) bringForward(open);
-  else open = newDialog(state);
+  if (currentDialog && isOpen()) bringForward(currentDialog);
+  else currentDialog = newDialog(state);
   void inspect();
 }
 
@@ -98,8 +98,8 @@ function newDialog(opened: AppState): OpenDialog {
     className: 'repair',
     body: () => html`<p>${t('Wir prüfen zuerst die Ursache. Eine Reparatur betrifft nur den Updatebereich; Konten, Chats, Entwürfe und Browser-Kopplungen bleiben erhalten.')}</p>
       <p class="note">${t('Ein Oberflächen-Rücksprung ersetzt keinen defekten installierten App-Kern. Die App installiert ausschließlich eine frisch geprüfte veröffentlichte Aktualisierung.')}</p>
-      <label class="check"><input type="checkbox" ?disabled=${wanted !== undefined} @change=${provide}
-        .checked=${wanted ?? (appState() ?? opened).config.recoveryZipAuto}>
+      <label class="check"><input type="checkbox" ?disabled=${pendingChoice !== undefined} @change=${provide}
+        .checked=${pendingChoice ?? (appState() ?? opened).config.recoveryZipAuto}>
         <span>${t('Neuestes Installer-ZIP automatisch im Downloads-Ordner bereithalten')}</span></label>
       <p class="status ${failed ? 'err' : ''}" role="status">${status}</p>
       ${report ? findings(report) : ''}`,

@@ -9,7 +9,7 @@ import { openRepair } from '../ground/dialogues.ts';
 import { repairsItself } from './update-view.ts';
 
 /** How the last one went. It goes on when the settings are closed. */
-let said = '';
+let statusText = '';
 let loading = false;
 
 async function downloadArchive({ redraw }: OpenForm): Promise<void> {
@@ -18,7 +18,7 @@ async function downloadArchive({ redraw }: OpenForm): Promise<void> {
   redraw();
   const reply = await request('download-archive').catch((error) => ({ ok: false, error: failureText(error) }) as const);
   loading = false;
-  said = reply.ok ? tAny(reply.message ?? t('Der Download wurde bereitgestellt.')) : tAny(reply.error ?? '');
+  statusText = reply.ok ? tAny(reply.message ?? t('Der Download wurde bereitgestellt.')) : tAny(reply.error ?? '');
   redraw();
 }
 
@@ -30,7 +30,7 @@ export function repairSettings(state: AppState, form: OpenForm): TemplateResult 
       : ''
   }
     <h3>${t('Aktuelle PC-App als ZIP')}</h3>
-    <p id="archive-note" class="note" role="status">${said || t('Das aktuelle Windows-Installationsarchiv bleibt als Reserve verfügbar. Herunterladen führt keine Installation aus.')}</p>
+    <p id="archive-note" class="note" role="status">${statusText || t('Das aktuelle Windows-Installationsarchiv bleibt als Reserve verfügbar. Herunterladen führt keine Installation aus.')}</p>
     <div class="acts"><button type="button" id="download-archive" class="btn line" ?disabled=${loading}
       @click=${() => downloadArchive(form)}>${t('Neueste PC-Version als ZIP herunterladen')}</button></div>`;
 }

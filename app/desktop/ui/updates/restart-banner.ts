@@ -32,25 +32,25 @@ export function showRestartBanner(): void {
   element.ariaLabel = t('App-Update');
   element.hidden = true;
   // It is heard once, and not every second.
-  const heard = document.createElement('p');
-  heard.className = 'sr';
-  heard.setAttribute('role', 'status');
-  document.body.append(element, heard);
+  const liveRegion = document.createElement('p');
+  liveRegion.className = 'sr';
+  liveRegion.setAttribute('role', 'status');
+  document.body.append(element, liveRegion);
 
   let timer: ReturnType<typeof setInterval> | undefined;
   const draw = () => {
     const state = appState();
     const { status, phase, message } = state?.update ?? {};
     const counts = status === 'ready';
-    const shown =
+    const isShown =
       state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
     // Said once more, the same costs the styles of the whole page, and that with every snapshot.
-    if (element.hidden === shown) element.hidden = !shown;
+    if (element.hidden === isShown) element.hidden = !isShown;
     element.classList.toggle('failed', !counts);
-    render(shown && state ? banner(state) : nothing, element);
-    const said = shown ? tAny(message ?? '') : '';
-    if (heard.textContent !== said) heard.textContent = said;
-    if (!counts || !shown) {
+    render(isShown && state ? banner(state) : nothing, element);
+    const said = isShown ? tAny(message ?? '') : '';
+    if (liveRegion.textContent !== said) liveRegion.textContent = said;
+    if (!counts || !isShown) {
       clearInterval(timer);
       timer = undefined;
     } else timer ??= setInterval(draw, 1000);

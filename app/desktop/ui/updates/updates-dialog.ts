@@ -7,7 +7,7 @@ import { appState, onState } from '../ground/state.ts';
 import { check, install } from './update-requests.ts';
 import { installedLabel, isBusy, isTransferring, progressDetail } from './update-view.ts';
 
-let open: OpenDialog | undefined;
+let currentDialog: OpenDialog | undefined;
 
 /** Its numbers change several times a second: nobody wants to hear them all. */
 export const updateStatus = (id: string, update: UpdateState): TemplateResult =>
@@ -46,7 +46,7 @@ function body({ update }: AppState, close: () => void): TemplateResult {
 export function openUpdates(): void {
   const state = appState();
   if (!state) return;
-  if (!open || open.signal.aborted) {
+  if (!currentDialog || currentDialog.signal.aborted) {
     const dialog = openDialog({
       into: 'updates-dialog',
       className: 'updates',
@@ -56,10 +56,10 @@ export function openUpdates(): void {
         html`<p id="updates-version" class="note">${t('Installierte Version: {version}', { version: installedLabel(state) })}</p>`,
       body: ({ close }) => body(appState() ?? state, close),
     });
-    open = dialog;
+    currentDialog = dialog;
     onState(dialog.redraw, dialog.signal);
   } else {
-    bringForward(open);
+    bringForward(currentDialog);
   }
   if (['idle', 'current', 'error'].includes(state.update.status)) void check();
 }

@@ -20,15 +20,15 @@ function areaOf(): UsageArea {
 /** One window tells of the months: several would count each person several times. */
 export function followUsage(tellsMonths: boolean): void {
   let pressed = Number.NEGATIVE_INFINITY;
-  let last = performance.now();
-  const heard = new WeakSet<Document>();
+  let lastTick = performance.now();
+  const followedDocuments = new WeakSet<Document>();
 
   const notice = () => {
     pressed = performance.now();
   };
   function hear(page: Document): void {
-    if (heard.has(page)) return;
-    heard.add(page);
+    if (followedDocuments.has(page)) return;
+    followedDocuments.add(page);
     for (const press of ['pointerdown', 'keydown'])
       page.addEventListener(press, notice, { capture: true, passive: true });
   }
@@ -38,8 +38,8 @@ export function followUsage(tellsMonths: boolean): void {
 
   function tick(): void {
     const now = performance.now();
-    const seconds = Math.min(LONGEST_MINUTE, Math.round((now - last) / 1000));
-    last = now;
+    const seconds = Math.min(LONGEST_MINUTE, Math.round((now - lastTick) / 1000));
+    lastTick = now;
     if (!usage.consent().enabled) return;
     if (tellsMonths) void usage.report();
     if (document.hidden || !document.hasFocus() || now - pressed > READING || seconds < 1) return;

@@ -26,7 +26,7 @@ const usageOwner = ({ profileKey, account, config }: AppState): string =>
 export function createUsageStatistics({ state, save, send, now }: UsageParts) {
   const reports = new Map<string, Promise<void>>();
   /** Until the next snapshot has it, too. */
-  let written: { readonly before: string | undefined; readonly text: string } | undefined;
+  let unconfirmedChoice: { readonly before: string | undefined; readonly text: string } | undefined;
 
   const owner = () => {
     const current = state();
@@ -35,8 +35,8 @@ export function createUsageStatistics({ state, save, send, now }: UsageParts) {
   const stored = () => state()?.rendererPrefs?.[USAGE_PREFERENCE];
 
   function consent(): UsageConsent {
-    if (written && written.before !== stored()) written = undefined;
-    return consentIn(written?.text ?? stored());
+    if (unconfirmedChoice && unconfirmedChoice.before !== stored()) unconfirmedChoice = undefined;
+    return consentIn(unconfirmedChoice?.text ?? stored());
   }
 
   async function store(whose: string, choice: UsageConsent): Promise<void> {
@@ -49,7 +49,7 @@ export function createUsageStatistics({ state, save, send, now }: UsageParts) {
     const reply = await save({ profile, key: USAGE_PREFERENCE, value: text }).catch(() => ({ ok: false }));
     if (!reply.ok) throw new UserError('Die Statistikauswahl konnte nicht gespeichert werden.');
     if (owner() !== whose) throw new UserError('Das Konto wurde gewechselt.');
-    if (stored() === before) written = { before, text };
+    if (stored() === before) unconfirmedChoice = { before, text };
   }
 
   const groups = () => groupsOf(consent(), state()?.account ?? null, now());

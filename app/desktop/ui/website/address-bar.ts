@@ -28,7 +28,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
   const keeper = createAddressState(dock, site);
   const { bar } = keeper;
   const history = createAddressHistory();
-  let seen: SiteViewState | undefined;
+  let siteState: SiteViewState | undefined;
   let siteError = '';
 
   const say = (status: string) => {
@@ -80,7 +80,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       site?.setMode('website');
     }
     const profile = appState()?.profileKey;
-    const done = await operate(
+    const isOpened = await operate(
       t('Webadresse wird geprüft …'),
       t('Die Seite konnte nicht geöffnet werden.'),
       async (isSame) => {
@@ -130,11 +130,11 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         return true;
       },
     );
-    if (!done && keepAddress && appState()?.profileKey === profile) {
+    if (!isOpened && keepAddress && appState()?.profileKey === profile) {
       bar.pinned = pinned;
       site?.setMode(pinned ? 'website' : before);
     }
-    return done;
+    return isOpened;
   }
 
   const toggle = (view: 'layer' | 'chat' | 'both'): Promise<boolean> =>
@@ -163,8 +163,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
 
   window.addEventListener('tivora-site-browser-state', (event) => {
     const state = (event as CustomEvent<SiteViewState>).detail;
-    const isNew = state.error !== seen?.error;
-    seen = state;
+    const isNew = state.error !== siteState?.error;
+    siteState = state;
     if (state.url && keeper.isSiteSeen()) keeper.takeSite(state.url);
     // Once: whatever is told afterwards stays.
     if (state.error && isNew) bar.status = siteError = tAny(state.error);
@@ -207,11 +207,11 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     /** Which panes are in sight, and whether it is the website itself. */
     shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
     /** The website that one sees is on its way to another page. */
-    isLoading: () => seen?.open === true && seen.loading && keeper.isSiteSeen(),
-    isOpen: () => site !== undefined && seen?.open !== false,
+    isLoading: () => siteState?.open === true && siteState.loading && keeper.isSiteSeen(),
+    isOpen: () => site !== undefined && siteState?.open !== false,
     canTurn: (by: -1 | 1) =>
       site
-        ? Boolean(site.currentURL() && (by < 0 ? seen?.canGoBack : seen?.canGoForward))
+        ? Boolean(site.currentURL() && (by < 0 ? siteState?.canGoBack : siteState?.canGoForward))
         : history.at(by) !== undefined,
     enter(): unknown {
       const link = bar.text.trim();
@@ -243,7 +243,7 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       abort();
       site?.close();
       dock.web?.close();
-      seen = undefined;
+      siteState = undefined;
       say('');
     },
     /** The panes went along with the reader's own browser: so does the bar, whatever it stood for. */

@@ -2,19 +2,19 @@
 
 export function createAddressHistory() {
   const addresses: string[] = [];
-  let here = -1;
+  let position = -1;
   return {
     /** What lay ahead is forgotten. */
     add(address: string): void {
-      if (addresses[here] !== address) addresses.splice(++here, Infinity, address);
+      if (addresses[position] !== address) addresses.splice(++position, Infinity, address);
     },
-    at: (steps: number): string | undefined => addresses[here + steps],
+    at: (steps: number): string | undefined => addresses[position + steps],
     go(steps: number): void {
-      here += steps;
+      position += steps;
     },
     clear(): void {
       addresses.length = 0;
-      here = -1;
+      position = -1;
     },
   };
 }

@@ -48,7 +48,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       say('');
       return true;
     }
-    const shown = site?.currentURL() ?? '';
+    const currentAddress = site?.currentURL() ?? '';
     // What the bar names, also while another page's website comes into sight beside it.
     const target = bar.current || bar.text;
     if (!target) {
@@ -56,7 +56,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       return false;
     }
     const refused = t('Die Ansicht konnte nicht geöffnet werden.');
-    const isFirst = shown !== '' && keeper.isDockEmpty();
+    const isFirst = currentAddress !== '' && keeper.isDockEmpty();
     return operate(t('Ansicht wird geöffnet …'), refused, async (isSame) => {
       const beside = { url: target, mode: view, preservePanes: true } as const;
       // A place for conversations in which there is none is free.
@@ -71,7 +71,7 @@ export function createAddressPanes({ keeper, dock, site, say, operate }: Address
       if (isFirst && view === 'chat') await request('workspace', { place: kind, position: 'right' });
       dock.restore(kind);
       const result = reply.url ?? target;
-      if (!shown && !bar.pinned) {
+      if (!currentAddress && !bar.pinned) {
         await site?.open(result, { mode: keeper.paneMode() });
         if (!isSame()) return false;
         keeper.accept(result);

@@ -86,12 +86,12 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       redraw();
       return false;
     }
-    const { scope = chosen ? 'page' : 'site', ...known } = chosen ?? {};
+    const { scope = chosen ? 'page' : 'site', ...discussionFields } = chosen ?? {};
     const chat = scope === 'site' ? t('Gesamtchat') : t('Webseiten-Chat');
-    const own = new AbortController();
-    entering = own;
+    const attempt = new AbortController();
+    entering = attempt;
     const profile = appState()?.profileKey;
-    const isCurrent = () => !own.signal.aborted && appState()?.profileKey === profile;
+    const isCurrent = () => !attempt.signal.aborted && appState()?.profileKey === profile;
     // Whoever turns to something else while the website is looked at counts from here on.
     const turn = request('take-turn').then(
       (number) => (typeof number === 'number' ? { turn: number } : {}),
@@ -105,13 +105,13 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     let visible = false;
     const hasCome = () => publicForm(addressOf(appState()?.workspace.layerTarget) ?? '') === bar.current;
     try {
-      const seen = await look(address, own.signal);
-      const target = seen.url;
-      visible = seen.shown;
+      const preview = await look(address, attempt.signal);
+      const target = preview.url;
+      visible = preview.shown;
       // Long enough to see what the conversations are about.
-      if (seen.shown) await new Promise((done) => setTimeout(done, A_LOOK));
+      if (preview.shown) await new Promise((done) => setTimeout(done, A_LOOK));
       if (!isCurrent()) return false;
-      const reply = await openPage({ url: target, mode: 'both', scope, ...known, ...(await turn) });
+      const reply = await openPage({ url: target, mode: 'both', scope, ...discussionFields, ...(await turn) });
       if (!isCurrent()) return false;
       if (!reply.ok) {
         throw UserError.of(
@@ -131,7 +131,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         bar.draft = false;
         if (chosen) bar.text = bar.current;
       }
-      bar.status = statusOf(reply, seen.shown, chosen !== undefined, chat);
+      bar.status = statusOf(reply, preview.shown, chosen !== undefined, chat);
     } catch (error) {
       if (isCurrent()) {
         bar.status = failureText(error, t('Die Seite konnte nicht geöffnet werden.'));
@@ -142,7 +142,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
       else if (isCurrent()) dock.web?.close();
       if (paired) pageReveal.play({ ready: hasCome });
       else if (isCurrent()) bar.pinned = pinned;
-      if (entering === own) entering = undefined;
+      if (entering === attempt) entering = undefined;
       bar.busy = false;
       redraw();
     }

@@ -24,7 +24,7 @@ export interface SitePlaceParts {
 
 export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
   let panes: Panes = { slots: [null, null] };
-  let sent = '';
+  let sentKey = '';
   let watching: AbortController | undefined;
 
   function layout(next = panes): void {
@@ -35,7 +35,7 @@ export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
     const share = isPreview()
       ? { cover: 'none' as const, split: false }
       : shareWithSite(panes.slots, panes.split ?? false);
-    const wanted = {
+    const layout = {
       bounds: { x: Math.max(0, x), y: Math.max(0, y), width, height },
       cover: share.cover,
       splitRatio: ratio(),
@@ -43,14 +43,14 @@ export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
       pageZoom: pageZoom(),
       occluded: isOccluded(),
     };
-    const key = JSON.stringify(wanted);
-    if (key === sent) return;
-    sent = key;
+    const key = JSON.stringify(layout);
+    if (key === sentKey) return;
+    sentKey = key;
     roundCorners(stage, share.cover);
     const forget = () => {
-      if (sent === key) sent = '';
+      if (sentKey === key) sentKey = '';
     };
-    request('site-view', { action: 'layout', ...wanted }).then((reply) => reply.ok || forget(), forget);
+    request('site-view', { action: 'layout', ...layout }).then((reply) => reply.ok || forget(), forget);
   }
 
   return {
@@ -63,12 +63,12 @@ export function createSitePlace({ isLive, isPreview, ratio }: SitePlaceParts) {
     },
     /** Another view knows nothing of its place. */
     renew(): void {
-      sent = '';
+      sentKey = '';
     },
     end(): void {
       watching?.abort();
       watching = undefined;
-      sent = '';
+      sentKey = '';
     },
   };
 }

@@ -49,7 +49,7 @@ async function arrange(action: WorkspaceRequest): Promise<void> {
 
 /** `ratio` is the left side's share of the middle. */
 export function createSiteView(redraw: () => void, ratio: () => number): SiteView {
-  let now = NOTHING;
+  let siteState = NOTHING;
   /** The main process runs a view for us. */
   let live = false;
   /** While another address is asked for: what stands there, and stays when that one is refused. */
@@ -69,7 +69,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   const place = createSitePlace({ isLive: () => live, isPreview, ratio });
   const { layout } = place;
 
-  const mayFollow = () => moved && live && !now.loading && now.mode !== 'website';
+  const mayFollow = () => moved && live && !siteState.loading && siteState.mode !== 'website';
   function stopFollowing(): void {
     clearTimeout(retry);
     moved = false;
@@ -81,7 +81,9 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   }
   const tell = (state: SiteViewState) =>
     window.dispatchEvent(
-      new CustomEvent('tivora-site-browser-state', { detail: { ...state, url: now.address } satisfies SiteViewState }),
+      new CustomEvent('tivora-site-browser-state', {
+        detail: { ...state, url: siteState.address } satisfies SiteViewState,
+      }),
     );
 
   function endPreview(): void {
@@ -93,26 +95,26 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   function forgetAll(): void {
     stopFollowing();
     place.end();
-    [now, live, before, accepted, early, note] = [NOTHING, false, undefined, 0, undefined, ''];
+    [siteState, live, before, accepted, early, note] = [NOTHING, false, undefined, 0, undefined, ''];
   }
 
   const open: SiteView['open'] = async (typed, { mode = 'both' } = {}) => {
     const url = publicAddress(typed);
-    const own = ++generation;
-    if (live) before = now;
+    const ownGeneration = ++generation;
+    if (live) before = siteState;
     stopFollowing();
-    now = { address: url, paired: url, mode, loading: true };
+    siteState = { address: url, paired: url, mode, loading: true };
     live = false;
     early = undefined;
     note = t(OPENING);
     place.watch();
     redraw();
     const reply = await request('site-view', { action: 'open', url, occluded: isOccluded() }).catch(() => undefined);
-    if (own !== generation) return undefined;
+    if (ownGeneration !== generation) return undefined;
     if (!reply?.ok) {
       const why = tAny(reply?.error || 'Der Windows-Browser konnte nicht gestartet werden.');
       if (before) {
-        [now, live, before, note] = [before, true, undefined, ''];
+        [siteState, live, before, note] = [before, true, undefined, ''];
         place.renew();
         if (early) take(early);
         if (reply && 'overtaken' in reply) {
@@ -129,7 +131,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const state = sooner?.pageLoadId === reply.state.pageLoadId ? sooner : reply.state;
     accepted = reply.state.pageLoadId;
     const address = publicOr(state.url, url);
-    now = { ...now, address, paired: address, loading: state.loading };
+    siteState = { ...siteState, address, paired: address, loading: state.loading };
     live = true;
     before = undefined;
     place.renew();
@@ -141,14 +143,14 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   };
 
   const show: SiteView['show'] = async (mode, previous) => {
-    const { address } = now;
+    const { address } = siteState;
     if (!address) return undefined;
     const wait = () => {
       moved = true;
       return false as const;
     };
     if (previous !== undefined && isEditing()) return wait();
-    now = { ...now, mode };
+    siteState = { ...siteState, mode };
     // Open tabs stay: only their panes give way.
     if (mode === 'website') {
       await arrange({ primary: 'none' });
@@ -164,7 +166,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       if (!saved.ok) throw UserError.of(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
       const state = appState();
       const isWriting = state !== undefined && (await isWritingOutside(state));
-      if (isStale() || now.address !== address) return undefined;
+      if (isStale() || siteState.address !== address) return undefined;
       if (isWriting || isEditing()) return wait();
     }
     const replaced = previous === undefined ? {} : ({ replaceURL: previous, preservePanes: true } as const);
@@ -175,12 +177,12 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     if (isStale()) return undefined;
     // Somebody writes there by now: it goes along later, or stands behind its tabs.
     if (reply.behind) return previous === undefined ? undefined : wait();
-    if (now.address !== address) {
+    if (siteState.address !== address) {
       wait();
       queueMicrotask(follow);
       return false;
     }
-    now = { ...now, paired: address };
+    siteState = { ...siteState, paired: address };
     // Who goes on in the website finds everything where it was: it lies under the pointer.
     if (previous !== undefined) return undefined;
     if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
@@ -196,7 +198,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     try {
       while (mayFollow() && !isEditing()) {
         moved = false;
-        if ((await show(now.mode, now.paired)) === false) break;
+        if ((await show(siteState.mode, siteState.paired)) === false) break;
       }
     } catch (error) {
       say(failureText(error));
@@ -207,7 +209,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
 
   function take(state: SiteViewState): void {
     if (state.pageLoadId > 0 && state.pageLoadId < accepted) return;
-    if (!live && now.address && state.pageLoadId > 0) early = state;
+    if (!live && siteState.address && state.pageLoadId > 0) early = state;
     preview?.take(state);
     if (!live) return;
     if (!state.open) {
@@ -218,9 +220,9 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       redraw();
       return;
     }
-    const address = state.url ? publicOr(state.url, now.address) : now.address;
-    if (address !== now.address) moved = true;
-    now = { ...now, address, loading: state.loading };
+    const address = state.url ? publicOr(state.url, siteState.address) : siteState.address;
+    if (address !== siteState.address) moved = true;
+    siteState = { ...siteState, address, loading: state.loading };
     tell(state);
     say(noteOf(state));
     void follow();
@@ -253,7 +255,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       redraw();
     },
     // One that was refused, or never came, is asked for again.
-    reload: () => (live ? request('site-view', { action: 'reload' }) : open(now.address, { mode: now.mode })),
+    reload: () =>
+      live ? request('site-view', { action: 'reload' }) : open(siteState.address, { mode: siteState.mode }),
     show,
     async preview(address, { signal } = {}) {
       endPreview();
@@ -278,9 +281,9 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     },
     layout,
     normalizeURL: publicAddress,
-    currentURL: () => now.address,
+    currentURL: () => siteState.address,
     setMode(mode) {
-      now = { ...now, mode };
+      siteState = { ...siteState, mode };
     },
     note: () => note,
     take,

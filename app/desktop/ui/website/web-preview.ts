@@ -23,15 +23,15 @@ function checked({ url, frameURL }: WebTarget): Shown | undefined {
   const site = URL.parse(url);
   const frame = frameURL ? URL.parse(frameURL, location.href) : null;
   if (!site || !frame || !('credentialless' in HTMLIFrameElement.prototype)) return undefined;
-  const { searchParams: asked } = frame;
+  const { searchParams: query } = frame;
   const fits =
     site.protocol === 'https:' &&
     !site.username &&
     !site.password &&
     frame.origin === location.origin &&
     frame.pathname.endsWith('/check-page-url.php') &&
-    asked.get('view') === 'website-frame' &&
-    asked.get('origin') === site.origin;
+    query.get('view') === 'website-frame' &&
+    query.get('origin') === site.origin;
   return fits ? { url: site, frame: frame.href, covered: false } : undefined;
 }
 
@@ -55,8 +55,8 @@ export function createWebPreview(redraw: () => void) {
     },
     async show(target: WebTarget, { signal }: { readonly signal?: AbortSignal } = {}): Promise<boolean> {
       close();
-      const own = signal?.aborted ? undefined : checked(target);
-      if (!own) return false;
+      const ownTarget = signal?.aborted ? undefined : checked(target);
+      if (!ownTarget) return false;
       const { promise, resolve } = Promise.withResolvers<boolean>();
       const listening = new AbortController();
       const giveUp = () => resolve(false);
@@ -64,19 +64,19 @@ export function createWebPreview(redraw: () => void) {
       signal?.addEventListener('abort', giveUp, { signal: listening.signal });
       const hear = ({ origin, source, data }: MessageEvent) => {
         const frame = document.querySelector<HTMLIFrameElement>(FRAME)?.contentWindow;
-        if (current !== own || !frame || source !== frame || origin !== location.origin) return;
+        if (current !== ownTarget || !frame || source !== frame || origin !== location.origin) return;
         if (data?.type === 'tivora-website-preview-ready') {
-          frame.postMessage({ type: 'tivora-website-preview-open', url: own.url.href }, location.origin);
+          frame.postMessage({ type: 'tivora-website-preview-open', url: ownTarget.url.href }, location.origin);
         } else if (data?.type === 'tivora-website-preview-presented') resolve(true);
       };
       window.addEventListener('message', hear, { signal: listening.signal });
-      current = own;
+      current = ownTarget;
       redraw();
       const presented = await promise;
       clearTimeout(timer);
       listening.abort();
       if (presented && !signal?.aborted) return true;
-      if (current === own) close();
+      if (current === ownTarget) close();
       return false;
     },
     draw: (): TemplateResult | '' =>

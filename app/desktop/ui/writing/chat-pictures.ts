@@ -99,7 +99,7 @@ export function publicComposer(
     if (words.length > WORDS) {
       throw new UserError('Bitte für den Bildlink etwas Platz in der Nachricht lassen.');
     }
-    const kept = `uploaded:${context}`;
+    const draftName = `uploaded:${context}`;
     let { link } = picture;
     if (!link) {
       link = await publish(picture, () => {
@@ -107,7 +107,11 @@ export function publicComposer(
         throw new UserError('Der Chat wurde gewechselt. Das Bild bleibt im ursprünglichen Chat vorbereitet.');
       });
       pictures.set(context, { ...picture, link });
-      drafts.set(kept, { text: link, title: 'Veröffentlichtes Bild · Link noch nicht gesendet', url: picture.url });
+      drafts.set(draftName, {
+        text: link,
+        title: 'Veröffentlichtes Bild · Link noch nicht gesendet',
+        url: picture.url,
+      });
     }
     if (contextOf() !== context) {
       throw new UserError(
@@ -122,7 +126,7 @@ export function publicComposer(
     }
     write(text);
     pictures.delete(context);
-    drafts.remove(kept);
+    drafts.remove(draftName);
     refresh();
     form.requestSubmit();
     if (next) write(next);

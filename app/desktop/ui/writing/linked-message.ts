@@ -17,7 +17,7 @@ export function checkSharedFocus(): void {
 }
 
 export async function openPublicChat({ scope = 'page', url = '', id = '', turn }: LayerTarget): Promise<void> {
-  const asked = wishForCursor();
+  const cursorWish = wishForCursor();
   if (scope === 'global') {
     if (!(await requestOrTell('open-community', true))) return;
   } else {
@@ -26,7 +26,7 @@ export async function openPublicChat({ scope = 'page', url = '', id = '', turn }
     if (opened.chatDisabled) toast(t('Webseiten-Chats sind ausgeschaltet.'));
   }
   awaited = id;
-  wish = asked;
+  wish = cursorWish;
   checkSharedFocus();
 }
 

@@ -23,23 +23,23 @@ export const ratingWords = (summary: RatingSummary | undefined): string => {
 interface Place {
   repaint(summary: RatingSummary): void;
 }
-const shown = new Map<string, Set<Place>>();
+const placesByKey = new Map<string, Set<Place>>();
 export const keyOf = ({ kind, target }: Rated): string => `${kind} ${target}`;
 
 export function showAt(key: string, place: Place): void {
-  const all = shown.get(key) ?? new Set();
+  const all = placesByKey.get(key) ?? new Set();
   all.add(place);
-  shown.set(key, all);
+  placesByKey.set(key, all);
 }
 export function leaveFrom(key: string, place: Place): void {
-  const all = shown.get(key);
+  const all = placesByKey.get(key);
   all?.delete(place);
-  if (all?.size === 0) shown.delete(key);
+  if (all?.size === 0) placesByKey.delete(key);
 }
 
 /** The same everywhere on the page. */
 export function repaint(what: Rated, summary: RatingSummary): void {
-  for (const place of shown.get(keyOf(what)) ?? []) place.repaint(summary);
+  for (const place of placesByKey.get(keyOf(what)) ?? []) place.repaint(summary);
 }
 
 export async function refreshRating(kind: RatedKind, target: string): Promise<void> {
