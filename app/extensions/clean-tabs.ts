@@ -9,7 +9,7 @@ import { sanitizeTab } from './site-keys.ts';
 /** The app ends a connection that sends more at once; some room is left for what stands beside the tabs. */
 const LONGEST_FRAME = 2 * 1024 * 1024 - 8192;
 
-interface Known {
+interface CleanedTab {
   readonly raw: BrowserTab;
   readonly visible: boolean;
   readonly clean: SanitizedTab | null;
@@ -34,20 +34,20 @@ export interface CleanerParts {
 
 export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
   const encoder = new TextEncoder();
-  let known: ReadonlyMap<number | undefined, Known> = new Map();
+  let cleanedTabs: ReadonlyMap<number | undefined, CleanedTab> = new Map();
 
-  function look(raw: BrowserTab): Known {
+  function look(raw: BrowserTab): CleanedTab {
     const visible = !hidden.has(raw.id);
-    const before = known.get(raw.id);
-    if (!before && raw.id !== undefined) appeared(raw.id);
+    const previous = cleanedTabs.get(raw.id);
+    if (!previous && raw.id !== undefined) appeared(raw.id);
     if (
-      before?.isFinal &&
-      before.raw.url === raw.url &&
-      before.raw.title === raw.title &&
-      before.raw.active === raw.active &&
-      before.visible === visible
+      previous?.isFinal &&
+      previous.raw.url === raw.url &&
+      previous.raw.title === raw.title &&
+      previous.raw.active === raw.active &&
+      previous.visible === visible
     ) {
-      return before;
+      return previous;
     }
     const clean = cleanTab(raw, visible, titles);
     const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
@@ -57,13 +57,13 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
 
   /** The last tabs stay behind when all of them are too much for one message. */
   return (listed: readonly BrowserTab[]): readonly SanitizedTab[] => {
-    const now = listed.map(look);
-    known = new Map(now.map((each) => [each.raw.id, each]));
+    const currentTabs = listed.map(look);
+    cleanedTabs = new Map(currentTabs.map((each) => [each.raw.id, each]));
     let room = LONGEST_FRAME;
-    const end = now.findIndex(({ size }) => {
+    const end = currentTabs.findIndex(({ size }) => {
       room -= size;
       return room < 0;
     });
-    return (end < 0 ? now : now.slice(0, end)).map(({ clean }) => clean).filter((tab) => tab !== null);
+    return (end < 0 ? currentTabs : currentTabs.slice(0, end)).map(({ clean }) => clean).filter((tab) => tab !== null);
   };
 }

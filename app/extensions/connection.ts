@@ -47,7 +47,7 @@ const tokenIn = (value: unknown) =>
 
 export function createConnection(parts: ConnectionParts, world: World) {
   const { api, build, address, link, hidden, identity, protocol, status, tabs, plugin } = parts;
-  let running: Promise<void> | undefined;
+  let currentAttempt: Promise<void> | undefined;
   let failures = 0;
   let nextAttempt = 0;
   let hostAsked = Number.NEGATIVE_INFINITY;
@@ -61,8 +61,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
 
   /** Comes when the attempt of this moment, if there is one, has told how it stands. */
   async function connect(): Promise<void> {
-    if (!running && !link.socket && world.now() >= nextAttempt) running = tryOnce();
-    await running;
+    if (!currentAttempt && !link.socket && world.now() >= nextAttempt) currentAttempt = tryOnce();
+    await currentAttempt;
   }
 
   async function tryOnce(): Promise<void> {
@@ -75,23 +75,23 @@ export function createConnection(parts: ConnectionParts, world: World) {
         retryLater();
       }
     } finally {
-      running = undefined;
+      currentAttempt = undefined;
       link.settings.resolve();
       // A restart during this attempt found it running, and left the next one to it.
       if (generation !== link.generation) void connect();
     }
   }
 
-  async function attempt(moved: () => boolean): Promise<void> {
+  async function attempt(hasRestarted: () => boolean): Promise<void> {
     const keys = ['grantSetupComplete', 'enabled', 'nativeEnabled', 'followEnabled', 'pairingToken', 'hiddenTabIds'];
     const stored = await api.storage.local.get(keys);
-    if (moved()) return;
+    if (hasRestarted()) return;
     link.enabled = isSharing(build, stored);
     link.followEnabled = stored.followEnabled !== false;
     hidden.restore(stored.hiddenTabIds);
     link.settings.resolve();
     await identity.identify();
-    if (moved()) return;
+    if (hasRestarted()) return;
     // Also for pages of the web app, which may see the tabs without the app.
     void tabs.noticeTitles();
     if (build.asksFirst && stored.nativeEnabled === false) return void status('native-off');
@@ -102,17 +102,17 @@ export function createConnection(parts: ConnectionParts, world: World) {
       hostAsked = world.now();
       repair = false;
       const fresh = await askHost();
-      if (moved()) return;
+      if (hasRestarted()) return;
       if (fresh) await api.storage.local.set({ pairingToken: fresh });
       token = fresh ?? token;
     }
-    if (moved()) return;
+    if (hasRestarted()) return;
     if (!token) {
       void status('unpaired');
       return retryLater();
     }
     const clientId = await identity.clientId();
-    if (moved()) return;
+    if (hasRestarted()) return;
     const told = status('connecting');
     open(token, clientId);
     await told;
@@ -145,14 +145,14 @@ export function createConnection(parts: ConnectionParts, world: World) {
   }
 
   function hear(socket: WebSocket, text: string): void {
-    const said = recordIn(text);
-    if (typeof said?.type !== 'string') return;
+    const received = recordIn(text);
+    if (typeof received?.type !== 'string') return;
     heardAt = world.now();
-    if (!protocol.compatible(said.protocolVersion)) {
+    if (!protocol.compatible(received.protocolVersion)) {
       giveUp(UNSUPPORTED, 'Unsupported Tivora protocol', 'protocol-mismatch');
       return;
     }
-    const message = said as Heard<FromApp>;
+    const message = received as Heard<FromApp>;
     if (message.type === 'ready') void welcome(socket);
     if (!link.authenticated) return;
     const { type } = message;

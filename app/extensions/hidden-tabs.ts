@@ -3,26 +3,26 @@ import type { BrowserApi } from './browser-api.ts';
 
 export function createHiddenTabs(api: BrowserApi) {
   const hidden = new Set<number>();
-  let known = false;
+  let isRestored = false;
   /** The browser may wake the worker with news of a hidden tab, before storage has told which are hidden. */
-  const early: (() => void)[] = [];
+  const waitingChanges: (() => void)[] = [];
 
   const store = () => api.storage.local.set({ hiddenTabIds: [...hidden] });
 
   function whenKnown(change: () => void): void {
-    if (known) change();
-    else early.push(change);
+    if (isRestored) change();
+    else waitingChanges.push(change);
   }
 
   return {
     has: (id: unknown): boolean => typeof id === 'number' && hidden.has(id),
     /** Certainly not hidden. */
-    shows: (id: number): boolean => known && !hidden.has(id),
+    shows: (id: number): boolean => isRestored && !hidden.has(id),
     restore(ids: unknown): void {
-      if (known) return;
-      known = true;
+      if (isRestored) return;
+      isRestored = true;
       for (const id of Array.isArray(ids) ? ids : []) if (Number.isSafeInteger(id)) hidden.add(id);
-      for (const change of early.splice(0)) change();
+      for (const change of waitingChanges.splice(0)) change();
     },
     /** Fails, and changes nothing, when it can't be stored. */
     async set(id: number, hide: boolean): Promise<void> {
@@ -44,8 +44,8 @@ export function createHiddenTabs(api: BrowserApi) {
     },
     /** Ids of tabs mean nothing in the browser's next run. */
     async forget(): Promise<void> {
-      known = true;
-      early.length = 0;
+      isRestored = true;
+      waitingChanges.length = 0;
       hidden.clear();
       await store();
     },

@@ -12,7 +12,7 @@ const MOST_WAITING = 50;
 export type Say = (message: FromExtension) => void;
 
 export function createOutbox(socket: WebSocket, world: Pick<World, 'now' | 'after'>): Say {
-  let waiting: FromExtension[] = [];
+  let queue: FromExtension[] = [];
   let budget = AT_ONCE;
   let at = world.now();
   let isDue = false;
@@ -21,9 +21,9 @@ export function createOutbox(socket: WebSocket, world: Pick<World, 'now' | 'afte
     const now = world.now();
     budget = Math.min(AT_ONCE, budget + Math.max(0, now - at) / REFILL);
     at = now;
-    if (socket.readyState !== WebSocket.OPEN) waiting = [];
-    for (; budget >= 1 && waiting.length > 0; budget--) socket.send(JSON.stringify(waiting.shift()));
-    if (isDue || waiting.length === 0) return;
+    if (socket.readyState !== WebSocket.OPEN) queue = [];
+    for (; budget >= 1 && queue.length > 0; budget--) socket.send(JSON.stringify(queue.shift()));
+    if (isDue || queue.length === 0) return;
     isDue = true;
     world.after(REFILL, () => {
       isDue = false;
@@ -33,8 +33,8 @@ export function createOutbox(socket: WebSocket, world: Pick<World, 'now' | 'afte
 
   return (message) => {
     // Only the newest tabs are worth telling.
-    if (message.type === 'tabs') waiting = waiting.filter(({ type }) => type !== 'tabs');
-    if (waiting.length < MOST_WAITING || message.type === 'tabs') waiting.push(message);
+    if (message.type === 'tabs') queue = queue.filter(({ type }) => type !== 'tabs');
+    if (queue.length < MOST_WAITING || message.type === 'tabs') queue.push(message);
     flush();
   };
 }

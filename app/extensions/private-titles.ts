@@ -11,11 +11,11 @@ const LENGTH = 200;
 export function createPrivateTitles(api: BrowserApi, link: Link) {
   const titles = createSessionMap<number, string>(api, 'privateTitles');
   /** The page of each tab, by the last news of it. */
-  const told = new Map<number, string | undefined>();
+  const latestPages = new Map<number, string | undefined>();
 
   /** A list of tabs can be ahead of the news: its title may have come while the tab was still at its private page. */
   const isAhead = ({ id, url }: BrowserTab): boolean =>
-    id !== undefined && titles.has(id) && told.has(id) && told.get(id) !== url;
+    id !== undefined && titles.has(id) && latestPages.has(id) && latestPages.get(id) !== url;
 
   function isPrivate(tab: BrowserTab): boolean {
     const { id, url, title = '' } = tab;
@@ -40,12 +40,12 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
       await Promise.all([link.settings.promise, titles.known]);
       if (!link.enabled) return;
       for (const tab of tabs ?? (await api.tabs.query({}).catch(() => []))) {
-        if (tab.id !== undefined) told.set(tab.id, tab.url);
+        if (tab.id !== undefined) latestPages.set(tab.id, tab.url);
         isPrivate(tab);
       }
     },
     forget(id: number): void {
-      told.delete(id);
+      latestPages.delete(id);
       void titles.known.then(() => titles.delete(id));
     },
   };

@@ -26,7 +26,7 @@ export type WriteStatus = (value: Status, tabCount?: number) => Promise<void>;
 export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
   // One after another, or a slow "connected" could overwrite the pause that came after it.
   let queue = Promise.resolve();
-  const next = (task: () => Promise<void>): Promise<void> => {
+  const enqueue = (task: () => Promise<void>): Promise<void> => {
     // The next event writes it again.
     queue = queue.then(task).catch(() => undefined);
     return queue;
@@ -43,7 +43,7 @@ export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
   const write: WriteStatus = (value, tabCount = 0) => {
     const { generation } = link;
     const moved = () => generation !== link.generation;
-    return next(async () => {
+    return enqueue(async () => {
       await i18n.ready;
       if (moved()) return;
       await api.storage.local.set({ status: value, tabCount });
@@ -51,19 +51,19 @@ export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
     });
   };
 
-  async function stored(): Promise<readonly [Status, number]> {
+  async function readStored(): Promise<readonly [Status, number]> {
     const { status, tabCount } = await api.storage.local.get(['status', 'tabCount']);
     return [STATUSES.find((known) => known === status) ?? 'unpaired', typeof tabCount === 'number' ? tabCount : 0];
   }
 
   // Only the title is in another language. Storing again what was read would bring back a status that has just ended.
-  i18n.onChange(() => void next(async () => show(...(await stored()))));
+  i18n.onChange(() => void enqueue(async () => show(...(await readStored()))));
 
   return {
     write,
     /** A stopped worker left its last word in storage; a connection it had is gone with it. */
     async correct(): Promise<void> {
-      const [value] = await stored();
+      const [value] = await readStored();
       if (value === 'connected' && !link.authenticated) await write('connecting');
     },
   };

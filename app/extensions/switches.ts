@@ -23,12 +23,12 @@ export function createSwitches(api: BrowserApi, build: Build) {
   let reading: Promise<void> | undefined;
 
   async function read(): Promise<void> {
-    const mine = revision;
+    const startRevision = revision;
     const stored = await api.storage.local.get(KEYS);
     const sharing = isSharing(build, stored);
     const hints = sharing && stored.activityEnabled === true;
     const agreed = hints && (!build.asksConsent || (await api.permissions.contains(HINTS_CONSENT)));
-    if (mine !== revision) return ready();
+    if (startRevision !== revision) return ready();
     allowed = {
       sharing,
       hints: agreed,

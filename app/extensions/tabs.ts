@@ -33,7 +33,7 @@ export function createTabs(parts: TabParts, world: World) {
   const { api, build, link, hidden, identity, protocol, status, plugin } = parts;
   const titles = createPrivateTitles(api, link);
   const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
-  const removed = new Set<number>();
+  const removedTabs = new Set<number>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
   let takenAt = Number.NEGATIVE_INFINITY;
@@ -42,12 +42,12 @@ export function createTabs(parts: TabParts, world: World) {
   let focusKey = '';
   let focus = { revision: 0, at: 0 };
 
-  const isAvailable = (id: unknown): id is number => Number.isSafeInteger(id) && !removed.has(Number(id));
+  const isAvailable = (id: unknown): id is number => Number.isSafeInteger(id) && !removedTabs.has(Number(id));
 
   function markRemoved(id: number): void {
-    removed.add(id);
-    const [oldest] = removed;
-    if (removed.size > REMEMBERED_REMOVALS && oldest !== undefined) removed.delete(oldest);
+    removedTabs.add(id);
+    const [oldest] = removedTabs;
+    if (removedTabs.size > REMEMBERED_REMOVALS && oldest !== undefined) removedTabs.delete(oldest);
     sequence++;
   }
 
@@ -70,7 +70,7 @@ export function createTabs(parts: TabParts, world: World) {
   const isWanted = () => link.enabled && (liveSocket(link) !== undefined || plugin().snapshotReady());
 
   async function snapshot(): Promise<void> {
-    const mine = ++sequence;
+    const snapshotNumber = ++sequence;
     const socket = liveSocket(link);
     if (!isWanted()) return;
     takenAt = world.now();
@@ -80,19 +80,19 @@ export function createTabs(parts: TabParts, world: World) {
       titles.known,
     ]);
     // A newer event, a pause or another connection wins.
-    if (!listed || mine !== sequence || socket !== liveSocket(link) || !isWanted()) return;
+    if (!listed || snapshotNumber !== sequence || socket !== liveSocket(link) || !isWanted()) return;
 
     const tabs = listed.filter(({ id }) => isAvailable(id));
     const front = tabs.find((tab) => tab.active && tab.windowId === window?.id && !tab.incognito);
-    const seen = window?.focused ? front : undefined;
-    look(seen);
+    const focusedTab = window?.focused ? front : undefined;
+    look(focusedTab);
     // However many are open: this one has its chat, also once its user has turned to the app.
     const ordered = front && tabs.indexOf(front) >= MOST_TABS ? [front, ...tabs] : tabs;
     const allTabs = clean(ordered.slice(0, MOST_TABS));
-    const shown = allTabs.filter(isShown);
+    const publicTabs = allTabs.filter(isShown);
     const focused =
-      seen?.id !== undefined && shown.some(({ id }) => id === seen.id)
-        ? { id: seen.id, ...focus, windowActive: true }
+      focusedTab?.id !== undefined && publicTabs.some(({ id }) => id === focusedTab.id)
+        ? { id: focusedTab.id, ...focus, windowActive: true }
         : null;
     if (socket) {
       link.say({
@@ -106,12 +106,12 @@ export function createTabs(parts: TabParts, world: World) {
         platform: build.platform,
         protocol: 2,
         browser: identity.name(),
-        tabs: shown,
+        tabs: publicTabs,
         allTabs,
       });
     }
     const told = plugin().publish(allTabs, focused);
-    if (socket) await status('connected', shown.length);
+    if (socket) await status('connected', publicTabs.length);
     await told;
   }
 
@@ -144,7 +144,7 @@ export function createTabs(parts: TabParts, world: World) {
   }
 
   api.tabs.onCreated.addListener(({ id }) => {
-    if (id !== undefined) removed.delete(id);
+    if (id !== undefined) removedTabs.delete(id);
     schedule();
   });
   api.tabs.onUpdated.addListener((_, { url }, tab) => {
@@ -161,7 +161,7 @@ export function createTabs(parts: TabParts, world: World) {
   api.tabs.onReplaced.addListener((added, old) => {
     markRemoved(old);
     titles.forget(old);
-    removed.delete(added);
+    removedTabs.delete(added);
     hidden.replace(old, added);
     schedule();
   });
@@ -185,7 +185,7 @@ export function createTabs(parts: TabParts, world: World) {
     },
     /** One after another; false when the tab is gone or private, or the change can't be stored. */
     setVisibility(id: unknown, visible: unknown): Promise<boolean> {
-      const done = visibilityQueue
+      const outcome = visibilityQueue
         .then(() => change(id, visible))
         .then(
           () => true,
@@ -195,8 +195,8 @@ export function createTabs(parts: TabParts, world: World) {
             return false;
           },
         );
-      visibilityQueue = done;
-      return done;
+      visibilityQueue = outcome;
+      return outcome;
     },
   };
 }

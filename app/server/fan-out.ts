@@ -15,14 +15,14 @@ export interface FanOut {
 export function createFanOut(): FanOut {
   const messages = new Map<Room, Buffer[]>();
   const presence = new Set<Room>();
-  let due = false;
+  let isFlushDue = false;
 
   const later = () => {
-    if (!due) setImmediate(flushAll);
-    due = true;
+    if (!isFlushDue) setImmediate(flushAll);
+    isFlushDue = true;
   };
   const flushAll = () => {
-    due = false;
+    isFlushDue = false;
     const frames = new Map(messages);
     for (const room of presence) {
       const news: ServerMessage = { type: 'presence', room: room.id, count: room.members.size };

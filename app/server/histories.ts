@@ -15,34 +15,34 @@ export interface Histories {
  */
 export function createHistories(output: Output, read: (room: Room, backlog: boolean) => string): Histories {
   const joined = new Set<Room>();
-  const asked = new Set<Room>();
+  const requested = new Set<Room>();
   let onTheWay = 0;
 
-  const next = () => {
+  const sendNext = () => {
     while (onTheWay === 0 || output.idle) {
       // The first history after joining tells the client what it missed, so it comes before one asked for.
       const backlog = joined.size === 0;
-      const rooms = backlog ? asked : joined;
+      const rooms = backlog ? requested : joined;
       const [room] = rooms;
       if (!room) return;
       rooms.delete(room);
       onTheWay++;
       output.sendHistory(read(room, backlog), () => {
         onTheWay--;
-        next();
+        sendNext();
       });
     }
   };
   const add = (rooms: Set<Room>, room: Room) => {
     rooms.add(room);
-    next();
+    sendNext();
   };
   return {
     joined: (room) => add(joined, room),
-    asked: (room) => add(asked, room),
+    asked: (room) => add(requested, room),
     left(room) {
       joined.delete(room);
-      asked.delete(room);
+      requested.delete(room);
     },
   };
 }

@@ -33,14 +33,14 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
   let bytes = 0;
 
   /** Empty rooms make way as long as there isn't enough room; false when that doesn't help. */
-  const closeDialogsBehind = (enough: () => boolean): boolean => {
+  const closeDialogsBehind = (hasRoom: () => boolean): boolean => {
     for (const room of empty) {
-      if (enough()) break;
+      if (hasRoom()) break;
       empty.delete(room);
       all.delete(room.id);
       for (const message of room.messages) bytes -= Buffer.byteLength(message);
     }
-    return enough();
+    return hasRoom();
   };
 
   return {

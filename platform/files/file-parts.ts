@@ -20,16 +20,16 @@ export async function fileParts(path: string): Promise<FileParts | undefined> {
     async *read(length = size) {
       if (length === 0) return;
       const file = await open(path);
-      let read = 0;
+      let bytesRead = 0;
       for await (const part of file.createReadStream({
         end: length - 1,
         highWaterMark: PART,
       }) as AsyncIterable<Buffer>) {
-        read += part.length;
+        bytesRead += part.length;
         yield part;
       }
       // Whoever announced more would wait for it.
-      if (read < length) throw new Error(`Somebody shortened ${path}`);
+      if (bytesRead < length) throw new Error(`Somebody shortened ${path}`);
     },
   };
 }

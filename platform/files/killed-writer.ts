@@ -36,24 +36,25 @@ export function killAt(last: number, write: (io: Writing) => void, counts?: Coun
 }
 
 /** For writers that take their time. `gone` comes after them, and tells whether they ended before that step. */
-export function killedAt(last: number, counts: Counts = () => true): { readonly io: Writing; gone(): boolean } {
+export function killedAt(lastStep: number, counts: Counts = () => true): { readonly io: Writing; gone(): boolean } {
   let steps = 0;
-  const open = new Set<unknown>();
+  const openFiles = new Set<unknown>();
   const io: Writing = { ...writing };
   for (const name of STEPS) {
     const real = writing[name] as (...values: unknown[]) => unknown;
     Object.assign(io, {
       [name](...values: unknown[]) {
-        const counted = counts(name, values);
-        if (counted) steps++;
-        if (steps < last) {
+        const isCounted = counts(name, values);
+        if (isCounted) steps++;
+        if (steps < lastStep) {
           const result = real(...values);
-          if (name === 'openSync') open.add(result);
-          if (name === 'closeSync') open.delete(values[0]);
+          if (name === 'openSync') openFiles.add(result);
+          if (name === 'closeSync') openFiles.delete(values[0]);
           return result;
         }
         // Half of the bytes may have arrived.
-        if (counted && steps === last && name === 'writeSync') real(values[0], (values[1] as Buffer).subarray(0, 3));
+        if (isCounted && steps === lastStep && name === 'writeSync')
+          real(values[0], (values[1] as Buffer).subarray(0, 3));
         throw new Error('killed');
       },
     });
@@ -62,8 +63,8 @@ export function killedAt(last: number, counts: Counts = () => true): { readonly 
     io,
     gone() {
       // The system does that for whoever is gone. On Windows nobody could replace the file before.
-      for (const file of open) writing.closeSync(file as number);
-      return steps < last;
+      for (const file of openFiles) writing.closeSync(file as number);
+      return steps < lastStep;
     },
   };
 }

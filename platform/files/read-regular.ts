@@ -16,19 +16,20 @@ export class ReadError extends Error {
  * The opened file must be the one that was looked at, so that nobody can swap a link in between.
  */
 export function readRegularFile(path: string, limit: number): Buffer {
-  let seen: fs.BigIntStats;
+  let linkStats: fs.BigIntStats;
   try {
-    seen = fs.lstatSync(path, { bigint: true });
+    linkStats = fs.lstatSync(path, { bigint: true });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw new ReadError('missing', path, error);
     throw error;
   }
-  if (!seen.isFile()) throw new ReadError('unsafe', path);
-  if (seen.size > BigInt(limit)) throw new ReadError('too-big', path);
+  if (!linkStats.isFile()) throw new ReadError('unsafe', path);
+  if (linkStats.size > BigInt(limit)) throw new ReadError('too-big', path);
   const file = fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
   try {
     const opened = fs.fstatSync(file, { bigint: true });
-    if (!opened.isFile() || opened.ino !== seen.ino || opened.dev !== seen.dev) throw new ReadError('unsafe', path);
+    if (!opened.isFile() || opened.ino !== linkStats.ino || opened.dev !== linkStats.dev)
+      throw new ReadError('unsafe', path);
     // One byte more than allowed: a file that grew meanwhile shows itself.
     const buffer = Buffer.allocUnsafe(Math.min(Number(opened.size), limit) + 1);
     let length = 0;

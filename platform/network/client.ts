@@ -160,15 +160,15 @@ function exchange(
     };
     const abort = () => void fail('aborted');
     const timer = setTimeout(() => fail('timeout'), request.timeout);
-    let answered = false;
+    let hasAnswer = false;
     outgoing.on('error', (error) => {
       // A server that has answered already need not hear the rest.
-      if (!answered) fail('unreachable', error);
+      if (!hasAnswer) fail('unreachable', error);
     });
     if (request.signal?.aborted) return abort();
     request.signal?.addEventListener('abort', abort, { once: true });
 
-    async function* read(answer: http.IncomingMessage): AsyncGenerator<Uint8Array> {
+    async function* readBody(answer: http.IncomingMessage): AsyncGenerator<Uint8Array> {
       let length = 0;
       try {
         for await (const part of answer as AsyncIterable<Buffer>) {
@@ -186,14 +186,14 @@ function exchange(
       }
     }
     outgoing.on('response', (answer) => {
-      answered = true;
+      hasAnswer = true;
       // Whoever reads hears of it; nobody else has to.
       answer.on('error', () => {});
       const headers = Object.entries(answer.headers).map(([name, value]) => [name, String(value)]);
       resolve({
         status: answer.statusCode ?? 0,
         headers: Object.fromEntries(headers),
-        parts: read(answer),
+        parts: readBody(answer),
         cancel() {
           end();
           outgoing.destroy();

@@ -7,7 +7,7 @@ export type Resolve = (host: string, signal: AbortSignal) => Promise<readonly st
  * Without a network, Windows says of every host that there is none. Only a name server knows that: a new `Resolver`
  * asks those of the network where the machine is now.
  */
-const find = (host: string): Promise<readonly string[]> =>
+const findAddresses = (host: string): Promise<readonly string[]> =>
   lookup(host, { all: true, order: 'verbatim' }).then(
     (found) => found.map(({ address }) => address),
     (error: unknown) => {
@@ -22,7 +22,7 @@ export const resolveHost: Resolve = async (host, signal) => {
   const aborted = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
   });
-  return Promise.race([find(host), aborted]);
+  return Promise.race([findAddresses(host), aborted]);
 };
 
 /** The resolver knows for sure that there is no such host. */

@@ -30,14 +30,14 @@ export function createSockets(mapping?: HostMapping, beat = BEAT): OpenSocket {
 
 /** After sleep or in another network nothing says that a connection is dead: it would stay open and silent for ever. */
 function endWhenDead(socket: WebSocket, beat: number): void {
-  let answered = true;
+  let isAlive = true;
   socket.on('pong', () => {
-    answered = true;
+    isAlive = true;
   });
   const timer = setInterval(() => {
     if (socket.readyState !== WebSocket.OPEN) return clearInterval(timer);
-    if (!answered) return socket.terminate();
-    answered = false;
+    if (!isAlive) return socket.terminate();
+    isAlive = false;
     socket.ping();
   }, beat).unref();
 }

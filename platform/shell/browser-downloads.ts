@@ -32,14 +32,14 @@ export interface BrowserDownloads {
 
 export function createDownloads(devtools: DevTools): BrowserDownloads {
   const savings = new Map<string, Saving>();
-  const find = (guid: string) => [...savings.values()].find((saving) => saving.guid === guid);
+  const savingOf = (guid: string) => [...savings.values()].find((saving) => saving.guid === guid);
   devtools.on('Browser.downloadWillBegin', ({ guid, url }) => {
     const saving = savings.get(url);
     if (saving) saving.guid = guid;
   });
   devtools.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    if (state === 'inProgress') find(guid)?.progress();
-    else find(guid)?.end(state === 'completed' ? filePath : undefined);
+    if (state === 'inProgress') savingOf(guid)?.progress();
+    else savingOf(guid)?.end(state === 'completed' ? filePath : undefined);
   });
   void devtools.closed.then(() => {
     for (const saving of savings.values()) saving.end(undefined);
@@ -53,11 +53,11 @@ export function createDownloads(devtools: DevTools): BrowserDownloads {
     },
     async save(page, file, closed) {
       const placed = Promise.withResolvers<void>();
-      const ended = Promise.withResolvers<string | undefined>();
+      const outcome = Promise.withResolvers<string | undefined>();
       /** Whether the user has chosen a place. Where the browser doesn't tell, nobody knows. */
-      let chosen: boolean | undefined;
+      let hasPlace: boolean | undefined;
       const begin = (isChosen: boolean) => {
-        chosen ??= isChosen;
+        hasPlace ??= isChosen;
         placed.resolve();
       };
       const silence = setTimeout(begin, SILENCE, false);
@@ -68,15 +68,15 @@ export function createDownloads(devtools: DevTools): BrowserDownloads {
         from: outlet.address,
         // It tells of the beginning and then, as nothing comes yet, of nothing but the chosen place.
         progress: () => ++told === 2 && begin(true),
-        end: ended.resolve,
+        end: outcome.resolve,
       });
       try {
         const link = await create(page, `Object.assign(document.createElement('a'), { href: ${JSON.stringify(url)} })`);
         await act(page, link, BEGIN, file.name);
         forget(page, link);
-        const path = await Promise.race([ended.promise, closed]);
+        const path = await Promise.race([outcome.promise, closed]);
         if (path === undefined && outlet.failure) throw outlet.failure;
-        if (path === undefined && chosen) throw new Error('The browser could not keep the file');
+        if (path === undefined && hasPlace) throw new Error('The browser could not keep the file');
         return path;
       } finally {
         clearTimeout(silence);

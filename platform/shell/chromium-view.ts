@@ -41,13 +41,13 @@ interface Up {
   readonly pictures: Pictures;
 }
 
-export function openView(given: {
+export function openView(viewParts: {
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
   readonly around: Around;
   readonly options: ViewOptions;
 }): WebView {
-  const { around, options, dataDir, mapping } = given;
+  const { around, options, dataDir, mapping } = viewParts;
   const events = new Events<'event', ViewEvent>();
   const emit = (event: ViewEvent) => events.emit('event', event);
   let browser: SiteBrowserProcess | undefined;
@@ -153,14 +153,14 @@ export function openView(given: {
     pictures.show(clip && !still ? pixels : undefined);
   }
 
-  async function emulate({ page }: Up, wanted: Viewport): Promise<boolean> {
-    const key = Object.values(wanted).join();
+  async function emulate({ page }: Up, nextViewport: Viewport): Promise<boolean> {
+    const key = Object.values(nextViewport).join();
     if (key === sized) return true;
-    const { width, height } = wanted;
+    const { width, height } = nextViewport;
     const screen = { screenWidth: width, screenHeight: height, mobile: false };
-    metrics = { width, height, deviceScaleFactor: wanted.scale * scale, ...screen };
+    metrics = { width, height, deviceScaleFactor: nextViewport.scale * scale, ...screen };
     await page('Emulation.setDeviceMetricsOverride', metrics);
-    viewport = wanted;
+    viewport = nextViewport;
     sized = key;
     return true;
   }

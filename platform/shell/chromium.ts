@@ -40,7 +40,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const preparing = new Map<string, Promise<void>>();
   void clearSites(options.dataDir);
   let quitting = false;
-  let ended = false;
+  let isGone = false;
   let starter: ChildProcess | undefined;
   let lastWindow = 0;
   /** Windows are born one after another: only so is it clear which new window belongs to which page. */
@@ -65,7 +65,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     }
   });
   void devtools.closed.then(() => {
-    ended = true;
+    isGone = true;
     // On its way to us, the second start would become a browser of its own that nobody controls.
     starter?.kill();
     newcomer.fail(new Error('The browser is gone'));
@@ -92,7 +92,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     devtools.send('Target.setDiscoverTargets', { discover: true }),
     devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
   ]);
-  let first = launched.hasWindow ? newcomer.expect(NOWHERE, ready) : undefined;
+  let firstWindow = launched.hasWindow ? newcomer.expect(NOWHERE, ready) : undefined;
   // Each document's own policy says who may use them. The browser takes its time for this, and nobody needs it yet.
   const permissions = options.mapping ? [...PERMISSIONS, 'loopbackNetwork'] : PERMISSIONS;
   void devtools.send('Browser.grantPermissions', { permissions, origin: ORIGIN }).catch(() => {});
@@ -113,32 +113,32 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   /** Without a screen, what is private needs a storage of its own; with one, the browser sees to that. */
   function openWindow(url: string, incognito = false, browserContextId?: string): Promise<Born> {
-    if (ended || quitting) throw new Error('The browser is gone');
+    if (isGone || quitting) throw new Error('The browser is gone');
     const born = newcomer.expect(url);
-    const wanted = {
+    const newTarget = {
       url,
       newWindow: true,
       width: 1000,
       height: 800,
       ...(browserContextId ? { browserContextId } : {}),
     };
-    if (headless) devtools.send('Target.createTarget', wanted).catch(newcomer.fail);
+    if (headless) devtools.send('Target.createTarget', newTarget).catch(newcomer.fail);
     else starter = openAppWindow(launched.program, launched.folder, url, incognito);
     return born;
   }
 
   const bearPrivate = (url: string, context: string | undefined) => openWindow(url, true, context);
 
-  async function bear(wanted: WindowOptions): Promise<ChromiumWindow> {
-    const url = new URL(wanted.path, ORIGIN).href;
+  async function bear(windowOptions: WindowOptions): Promise<ChromiumWindow> {
+    const url = new URL(windowOptions.path, ORIGIN).href;
     const { promise, resolve: prepared } = Promise.withResolvers<void>();
     preparing.set(url, promise);
     try {
       // The one that came with the browser, if there is one.
-      const waiting = await first?.catch(() => undefined);
-      first = undefined;
+      const waiting = await firstWindow?.catch(() => undefined);
+      firstWindow = undefined;
       const born = waiting ?? (await openWindow(url));
-      const window = await furnish(born, wanted, waiting !== undefined).catch((error) => {
+      const window = await furnish(born, windowOptions, waiting !== undefined).catch((error) => {
         popups.refuse(born.target, born.session);
         throw error;
       });

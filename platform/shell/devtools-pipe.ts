@@ -13,19 +13,19 @@ export interface DevTools {
 }
 
 export function connectDevTools(output: Writable, input: Readable): DevTools {
-  const waiting = new Map<
+  const pendingCalls = new Map<
     number,
     { resolve: (result: Message) => void; reject: (error: Error) => void; method: string }
   >();
   const listeners = new Map<string, ((params: Message, session: string | undefined) => void)[]>();
   let lastId = 0;
-  let open = true;
+  let isOpen = true;
   const { promise: closed, resolve: close } = Promise.withResolvers<void>();
 
   const end = () => {
-    open = false;
-    for (const { reject, method } of waiting.values()) reject(new Error(`The browser is gone (${method})`));
-    waiting.clear();
+    isOpen = false;
+    for (const { reject, method } of pendingCalls.values()) reject(new Error(`The browser is gone (${method})`));
+    pendingCalls.clear();
     close();
   };
   input.on('close', end);
@@ -38,34 +38,34 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
       for (const listener of listeners.get(method) ?? []) listener(params, sessionId);
       return;
     }
-    const call = waiting.get(id);
-    waiting.delete(id);
+    const call = pendingCalls.get(id);
+    pendingCalls.delete(id);
     if (error) call?.reject(new Error(`${call.method}: ${error.message}`));
     else call?.resolve(result);
   }
 
   // Chunks are joined at the NUL: joining texts would break characters that lie across two chunks.
-  let parts: Buffer[] = [];
+  let pendingChunks: Buffer[] = [];
   input.on('data', (chunk: Buffer) => {
     let start = 0;
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
-      parts.push(chunk.subarray(start, end));
-      const message = parts.length === 1 && parts[0] ? parts[0] : Buffer.concat(parts);
-      parts = [];
+      pendingChunks.push(chunk.subarray(start, end));
+      const message = pendingChunks.length === 1 && pendingChunks[0] ? pendingChunks[0] : Buffer.concat(pendingChunks);
+      pendingChunks = [];
       start = end + 1;
       receive(message.toString('utf8'));
     }
-    if (start < chunk.length) parts.push(chunk.subarray(start));
+    if (start < chunk.length) pendingChunks.push(chunk.subarray(start));
   });
 
   return {
     closed,
     send(method, params = {}, session) {
-      if (!open) return Promise.reject(new Error(`The browser is gone (${method})`));
+      if (!isOpen) return Promise.reject(new Error(`The browser is gone (${method})`));
       const id = ++lastId;
       const message = { id, method, params, ...(session === undefined ? {} : { sessionId: session }) };
       output.write(`${JSON.stringify(message)}\0`);
-      return new Promise((resolve, reject) => waiting.set(id, { resolve, reject, method }));
+      return new Promise((resolve, reject) => pendingCalls.set(id, { resolve, reject, method }));
     },
     on(method, listener) {
       listeners.set(method, [...(listeners.get(method) ?? []), listener]);

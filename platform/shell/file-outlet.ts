@@ -17,7 +17,7 @@ export interface Outlet {
 /** The answer begins at once, and its first piece is asked for when the file has a place. */
 export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>): Promise<Outlet> {
   const path = `/${randomBytes(16).toString('hex')}`;
-  let taken = false;
+  let isServed = false;
   let failure: unknown;
 
   async function* pieces(response: http.ServerResponse) {
@@ -30,8 +30,8 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
     }
   }
   const server = http.createServer(async (request, response) => {
-    if (taken || request.url !== path) return void response.writeHead(404).end();
-    taken = true;
+    if (isServed || request.url !== path) return void response.writeHead(404).end();
+    isServed = true;
     // The browser would wait for the first bytes to guess what they are.
     const headers = { 'Content-Type': type, 'X-Content-Type-Options': 'nosniff', 'Content-Disposition': 'attachment' };
     response.writeHead(200, headers).flushHeaders();

@@ -130,19 +130,19 @@ export function createPageLink(
       return true;
     },
 
-    update<Value>(channel: string, next: Value, news: (before: Value | undefined) => string | undefined) {
+    update<Value>(channel: string, newValue: Value, news: (before: Value | undefined) => string | undefined) {
       const document = main();
       if (!document) return;
       const bring = () => {
         const text = news(document.known.get(channel) as Value | undefined);
-        document.known.set(channel, next);
-        const own: { next?: () => void } = {};
-        document.busy.set(channel, own);
+        document.known.set(channel, newValue);
+        const delivery: { next?: () => void } = {};
+        document.busy.set(channel, delivery);
         const heard = text === undefined ? tell(document, 'again', channel) : tell(document, 'event', channel, text);
         void heard.then(() => {
-          if (document.busy.get(channel) !== own) return;
+          if (document.busy.get(channel) !== delivery) return;
           document.busy.delete(channel);
-          own.next?.();
+          delivery.next?.();
         });
       };
       // A page that is slower than its news gets only the latest, or it would fall further and further behind.

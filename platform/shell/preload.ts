@@ -170,30 +170,30 @@ function installShell(config: PreloadConfig): void {
     }, 150);
     // Closing asks the shell first; it answers the question that this raises. A page that follows a link or
     // reloads itself is about to unload as well, but nobody wants to close its window.
-    let leaving = false;
+    let isLeaving = false;
     page.navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
       if (destination.sameDocument || downloadRequest !== null) return;
-      leaving = true;
+      isLeaving = true;
       page.setTimeout(() => {
-        leaving = false;
+        isLeaving = false;
       });
     });
     page.addEventListener('beforeunload', (event) => {
-      if (!leaving) event.preventDefault();
+      if (!isLeaving) event.preventDefault();
     });
   }
 
   // A browser's shortcuts would open tabs, histories and consoles: an app window has none.
-  const kept = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '0', '=']);
+  const allowedCommands = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '0', '=']);
   /** With Shift, the others of these open the developer tools and the like. */
-  const keptWithShift = new Set(['v', 'z', '+', '-', '=', '*', '_']);
+  const allowedWithShift = new Set(['v', 'z', '+', '-', '=', '*', '_']);
   page.addEventListener(
     'keydown',
     (event) => {
       // Only letters, digits and signs are commands; arrows and the like move through a text.
       const command = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.length === 1;
       const browsing = event.altKey && /^(?:ArrowLeft|ArrowRight|Home)$/.test(event.key);
-      const allowed = event.shiftKey ? keptWithShift : kept;
+      const allowed = event.shiftKey ? allowedWithShift : allowedCommands;
       const unwanted = (command && !allowed.has(event.key.toLowerCase())) || browsing;
       const taskManager = event.shiftKey && event.key === 'Escape';
       if (unwanted || taskManager || /^(?:F1|F3|F5|F6|F7|F12)$/.test(event.key)) event.preventDefault();

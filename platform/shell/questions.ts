@@ -63,12 +63,12 @@ export interface Questions {
 
 export function createQuestions(shell: Pick<Shell, 'handle' | 'on' | 'open' | 'screens'>): Questions {
   const pages = new Map<string, string>();
-  const open = new Map<ShellWindow, (choice: unknown) => void>();
-  let last = 0;
-  shell.handle('choose', ({ window }, choice) => open.get(window)?.(choice));
+  const openQuestions = new Map<ShellWindow, (choice: unknown) => void>();
+  let lastNumber = 0;
+  shell.handle('choose', ({ window }, choice) => openQuestions.get(window)?.(choice));
   // Texts are of any length, and no button may lie outside the window.
   shell.handle('fit', async ({ window }, height) => {
-    if (typeof height !== 'number' || !open.has(window)) return;
+    if (typeof height !== 'number' || !openQuestions.has(window)) return;
     const [screen] = await shell.screens();
     await window.setBounds({ height: Math.min(height, screen?.work.height ?? 600) });
   });
@@ -78,11 +78,11 @@ export function createQuestions(shell: Pick<Shell, 'handle' | 'on' | 'open' | 's
       return body === undefined ? undefined : { body, headers: { 'Content-Type': 'text/html; charset=utf-8' } };
     },
     async ask(over, box) {
-      const path = `/question/${++last}`;
+      const path = `/question/${++lastNumber}`;
       const wayOut = box.buttons.length - 1;
-      const { promise: chosen, resolve } = Promise.withResolvers<number>();
+      const { promise: buttonChosen, resolve } = Promise.withResolvers<number>();
       const answer = (choice: unknown) => resolve(typeof choice === 'number' ? choice : wayOut);
-      const ends = [shell.on('gone', () => resolve(wayOut)), over?.on('closed', () => resolve(wayOut))];
+      const listeners = [shell.on('gone', () => resolve(wayOut)), over?.on('closed', () => resolve(wayOut))];
       pages.set(path, boxPage(box));
       await over?.takeInput(false);
       let window: ShellWindow | undefined;
@@ -93,13 +93,13 @@ export function createQuestions(shell: Pick<Shell, 'handle' | 'on' | 'open' | 's
           minSize: SIZE,
           ...(over ? { over } : {}),
         });
-        open.set(window, answer);
+        openQuestions.set(window, answer);
         window.on('closed', () => resolve(wayOut));
-        return await chosen;
+        return await buttonChosen;
       } finally {
-        for (const end of ends) end?.();
+        for (const end of listeners) end?.();
         pages.delete(path);
-        if (window) open.delete(window);
+        if (window) openQuestions.delete(window);
         await window?.close().catch(() => {});
         if (over && !over.closed) {
           await over.takeInput(true).catch(() => {});

@@ -39,11 +39,11 @@ export function servePages(
     if (options.refuses(frameId)) return void (await refuse());
     const url = new URL(request.url);
     if (resourceType === 'Document') await options.prepared(url.href);
-    const shown = options.windowOf(frameId);
+    const appWindow = options.windowOf(frameId);
     if (!options.origins.includes(url.origin)) {
       // Foreign addresses open in the user's browser, never in our windows. Frames are the page's own affair.
-      if (!shown) return void (await devtools.send('Fetch.continueRequest', { requestId }));
-      shown.opens(url.href);
+      if (!appWindow) return void (await devtools.send('Fetch.continueRequest', { requestId }));
+      appWindow.opens(url.href);
       return void (await refuse());
     }
     const reply = await reactTo({
@@ -51,8 +51,8 @@ export function servePages(
       method: request.method,
       headers: request.headers,
       ...(request.postDataEntries ? { body: streamBody(request.postDataEntries) } : {}),
-      ...(shown ? { window: shown.window } : {}),
-      mainFrame: shown !== undefined,
+      ...(appWindow ? { window: appWindow.window } : {}),
+      mainFrame: appWindow !== undefined,
       document: resourceType === 'Document',
       shown: resourceType === 'Image' || resourceType === 'Media',
     });

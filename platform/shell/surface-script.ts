@@ -221,13 +221,14 @@ export function installSurface(binding: string) {
       const entry = text === undefined ? undefined : Object.assign(make('input'), { value: text, ariaLabel: message });
       const buttons = make('div');
       box.append(make('h2', '', says), make('p', '', message), ...(entry ? [entry] : []), buttons);
-      const before = root.activeElement ?? document.activeElement;
-      const isWriting = before !== field && before?.matches('input, textarea, iframe, [contenteditable="true"]');
+      const focusedBefore = root.activeElement ?? document.activeElement;
+      const isWriting =
+        focusedBefore !== field && focusedBefore?.matches('input, textarea, iframe, [contenteditable="true"]');
       return new Promise((resolve) => {
         const answer = (accept: boolean, more = {}) => {
           box.remove();
           question = undefined;
-          if (!isWriting) before?.focus({ preventScroll: true });
+          if (!isWriting) focusedBefore?.focus({ preventScroll: true });
           resolve({ accept, ...(entry ? { text: entry.value } : {}), ...more });
         };
         const offer = (label: string, run: () => void) => {

@@ -31,17 +31,17 @@ export interface Input {
 export function createInput({ page, documents, size, steady, copy, point, leave }: InputParts): Input {
   let dragged: Message | undefined;
   let over = { x: 0, y: 0 };
-  let held = false;
-  let looking = false;
+  let isPressed = false;
+  let isLooking = false;
   const send = (method: string, params: Message) => void page(method, params).catch(() => {});
 
   function look(): void {
-    if (looking) return;
-    looking = true;
+    if (isLooking) return;
+    isLooking = true;
     setTimeout(async () => {
       const asked = over;
       const shape = await documents.shape(asked.x, asked.y).catch(() => 'default');
-      looking = false;
+      isLooking = false;
       point(shape);
       // The pointer went on meanwhile, and may rest by now.
       if (over !== asked) look();
@@ -58,7 +58,7 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
   function mouse({ kind: _, ...event }: Mouse): void {
     const { width, height } = size();
     over = { x: event.x * width, y: event.y * height };
-    if (event.type !== 'mouseWheel') held = (event.buttons & 1) > 0;
+    if (event.type !== 'mouseWheel') isPressed = (event.buttons & 1) > 0;
     if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
     send('Input.dispatchMouseEvent', { ...event, ...over });
@@ -104,17 +104,17 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
       send('Input.imeSetComposition', { text: message.text, selectionStart: length, selectionEnd: length });
     }
   }
-  let before: Promise<unknown> = Promise.resolve();
+  let steadied: Promise<unknown> = Promise.resolve();
 
   return {
     hear(message) {
-      before = before.then(steady);
-      void before.then(() => act(message));
+      steadied = steadied.then(steady);
+      void steadied.then(() => act(message));
     },
     drags(data) {
       dragged = data;
       drag('dragEnter');
-      if (held) return;
+      if (isPressed) return;
       // A quick hand has let go before the page began.
       drag('dragOver');
       drop();

@@ -84,7 +84,7 @@ export async function openSite(
   });
 
   /** A server, too, can send its reader on to another program. */
-  function answered({ requestId, responseHeaders = [] }: Message): void {
+  function checkRedirect({ requestId, responseHeaders = [] }: Message): void {
     const leaves = responseHeaders.some(
       ({ name, value }: Message) => name.toLowerCase() === 'location' && OTHER_PROGRAM.test(value),
     );
@@ -96,7 +96,7 @@ export async function openSite(
   }
   // Asked before anything is sent; who doesn't answer lets nothing through.
   devtools.on('Fetch.requestPaused', (paused) => {
-    if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return answered(paused);
+    if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return checkRedirect(paused);
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;
     const { url } = request;
     const mainFrame = frameId === target;
@@ -141,14 +141,14 @@ export async function openSite(
     history = (await page('Page.getNavigationHistory')) as typeof history;
     const { currentIndex, entries } = history;
     const { title = '', url = '' } = entries[currentIndex] ?? {};
-    const before = JSON.stringify(state);
+    const previousState = JSON.stringify(state);
     state = {
       ...state,
       title: state.empty || isAddress(title, url) ? '' : title,
       canGoBack: currentIndex > (entries[0]?.url === 'about:blank' ? 1 : 0),
       canGoForward: currentIndex < entries.length - 1,
     };
-    if (kind === 'changed' && before === JSON.stringify(state)) return;
+    if (kind === 'changed' && previousState === JSON.stringify(state)) return;
     listener.named(state.title || state.url);
     emit({ kind });
   }
@@ -236,9 +236,9 @@ export async function openSite(
 
   async function navigate(url: string): Promise<void> {
     load?.reject(new Aborted());
-    const own = { ...Promise.withResolvers<void>(), arrived: false };
-    own.promise.catch(() => {});
-    load = own;
+    const navigation = { ...Promise.withResolvers<void>(), arrived: false };
+    navigation.promise.catch(() => {});
+    load = navigation;
     listener.leaves();
     const { errorText, loaderId } = await page('Page.navigate', { url });
     if (errorText === 'net::ERR_ABORTED') throw new Aborted();
@@ -247,9 +247,9 @@ export async function openSite(
       throw new Error(errorText);
     }
     // Without a new document there is nothing to wait for.
-    if (loaderId) await own.promise;
+    if (loaderId) await navigation.promise;
   }
-  let ordered: { readonly url: string; readonly done: Promise<void> } | undefined;
+  let requestedLoad: { readonly url: string; readonly done: Promise<void> } | undefined;
 
   return {
     page,
@@ -258,14 +258,14 @@ export async function openSite(
     },
     load(url) {
       // Sent after the same page twice, the browser breaks off the second way, and goes on with the first.
-      if (ordered?.url === url && !load?.arrived) return ordered.done;
-      const own = { url, done: navigate(url) };
-      ordered = own;
+      if (requestedLoad?.url === url && !load?.arrived) return requestedLoad.done;
+      const newLoad = { url, done: navigate(url) };
+      requestedLoad = newLoad;
       const over = () => {
-        if (ordered === own) ordered = undefined;
+        if (requestedLoad === newLoad) requestedLoad = undefined;
       };
-      own.done.then(over, over);
-      return own.done;
+      newLoad.done.then(over, over);
+      return newLoad.done;
     },
     async go(steps) {
       const entry = history.entries[history.currentIndex + steps];

@@ -41,29 +41,29 @@ export function createPictures(
   resize: () => Promise<unknown>,
   now: () => number = () => performance.now(),
 ): Pictures {
-  let shown: Size | undefined;
+  let shownSize: Size | undefined;
   /** The last one that counted. */
-  let last = '';
+  let lastPicture = '';
   /** While an exact one is taken: the newest of those that came meanwhile. */
   let meanwhile: string | undefined;
-  let taken = 0;
-  let takenAt = Number.NEGATIVE_INFINITY;
+  let exactNumber = 0;
+  let exactTakenAt = Number.NEGATIVE_INFINITY;
   let timer: NodeJS.Timeout | undefined;
-  let taking: Promise<Message | undefined> = Promise.resolve(undefined);
-  let next: { readonly data: string; readonly type: string } | undefined;
+  let exactPicture: Promise<Message | undefined> = Promise.resolve(undefined);
+  let nextPicture: { readonly data: string; readonly type: string } | undefined;
   let drawing = false;
-  let begun = 0;
+  let castNumber = 0;
   /** Until the first one has come. */
-  let first: NodeJS.Timeout | undefined;
+  let firstTimer: NodeJS.Timeout | undefined;
 
   /** While one is being drawn, only the newest of the others is kept. */
-  async function put(data: string, type: string): Promise<void> {
-    next = { data, type };
+  async function drawNewest(data: string, type: string): Promise<void> {
+    nextPicture = { data, type };
     if (drawing) return;
     drawing = true;
-    while (next) {
-      const { data, type } = next;
-      next = undefined;
+    while (nextPicture) {
+      const { data, type } = nextPicture;
+      nextPicture = undefined;
       await within(draw(data, type));
     }
     drawing = false;
@@ -85,92 +85,92 @@ export function createPictures(
   /** One that never comes, since its page went, leaves all pages after it scaled: each click would hit another place. */
   const unscale = async () => void (await within(resize()));
   function breakOff(): void {
-    taken++;
-    if (meanwhile !== undefined) taking = unscale();
+    exactNumber++;
+    if (meanwhile !== undefined) exactPicture = unscale();
     meanwhile = undefined;
   }
 
   async function takeExact(): Promise<void> {
-    const own = ++taken;
-    meanwhile = last;
+    const ownNumber = ++exactNumber;
+    meanwhile = lastPicture;
     const picture = within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
-    taking = picture.then((exact) => (exact || own !== taken ? exact : unscale()));
-    const exact = await taking;
-    if (own !== taken) return;
+    exactPicture = picture.then((exact) => (exact || ownNumber !== exactNumber ? exact : unscale()));
+    const exact = await exactPicture;
+    if (ownNumber !== exactNumber) return;
     const newest = meanwhile;
     meanwhile = undefined;
-    takenAt = now();
-    if (exact && shown) void put(exact.data, 'image/png');
+    exactTakenAt = now();
+    if (exact && shownSize) void drawNewest(exact.data, 'image/png');
     // The page has changed in between: whether the exact one shows it already, nobody can tell.
-    if (newest !== last && shown) heard(newest);
+    if (newest !== lastPicture && shownSize) receive(newest);
   }
 
-  function heard(data: string): void {
-    last = data;
-    void put(data, 'image/jpeg');
+  function receive(data: string): void {
+    lastPicture = data;
+    void drawNewest(data, 'image/jpeg');
     takeSoon();
   }
 
   function begin(size: Size, tries = MOST_TRIES): void {
-    const own = ++begun;
-    last = '';
+    const ownCast = ++castNumber;
+    lastPicture = '';
     breakOff();
     takeSoon();
-    clearTimeout(first);
+    clearTimeout(firstTimer);
     page('Page.stopScreencast').catch(() => {});
     const limits = { maxWidth: size.width, maxHeight: size.height };
-    const again = async () => {
+    const castAgain = async () => {
       await within(page('Runtime.evaluate', { expression: '0' }));
-      if (own === begun && shown && tries > 1) begin(shown, tries - 1);
+      if (ownCast === castNumber && shownSize && tries > 1) begin(shownSize, tries - 1);
     };
     // Until the browser has answered, what comes is still the page before. Asked while one document takes another's place,
     // it never answers.
     void within(page('Page.startScreencast', { format: 'jpeg', quality: 80, ...limits })).then(() => {
-      if (own === begun) first = setTimeout(again, FIRST);
+      if (ownCast === castNumber) firstTimer = setTimeout(castAgain, FIRST);
     });
   }
-  function rest(): void {
-    begun++;
+  function stopCast(): void {
+    castNumber++;
     breakOff();
-    clearTimeout(first);
+    clearTimeout(firstTimer);
     takeNone();
   }
 
   /** Taking the exact one scales the page for a moment: it would be seen smaller, with black beside it. */
   function isScaled({ deviceWidth, deviceHeight }: Message): boolean {
-    if (meanwhile === undefined && now() - takenAt > SCALED) return false;
+    if (meanwhile === undefined && now() - exactTakenAt > SCALED) return false;
     const { width, height } = layout();
     return Math.abs(deviceWidth - width) > 1 || Math.abs(deviceHeight - height) > 1;
   }
 
   return {
     show(size) {
-      if (size?.width === shown?.width && size?.height === shown?.height) return;
-      shown = size;
+      if (size?.width === shownSize?.width && size?.height === shownSize?.height) return;
+      shownSize = size;
       if (size) return begin(size);
-      rest();
+      stopCast();
       page('Page.stopScreencast').catch(() => {});
     },
     heard({ data, sessionId, metadata }) {
       page('Page.screencastFrameAck', { sessionId }).catch(() => {});
-      clearTimeout(first);
-      if (!shown) return;
+      clearTimeout(firstTimer);
+      if (!shownSize) return;
       // Taking the exact one makes the browser send two more: they would cover it, and ask for the next, for ever.
       if (isScaled(metadata)) {
         if (meanwhile === undefined) takeSoon();
       } else if (meanwhile !== undefined) meanwhile = data;
-      else if (data !== last) heard(data);
+      else if (data !== lastPicture) receive(data);
     },
     renewed() {
-      if (shown) begin(shown);
+      if (shownSize) begin(shownSize);
     },
     steady() {
       if (timer) takeSoon();
-      return taking;
+      return exactPicture;
     },
     end() {
-      shown = undefined;
-      rest();
+      shownSize = undefined;
+      stopCast();
     },
   };
 }

@@ -17,9 +17,9 @@ export function createQuestions(
   texts: ViewOptions['texts'],
   surface: { ask(question: SurfaceQuestion): Promise<SurfaceAnswer>; dismiss(): void },
 ): Questions {
-  let asked = 0;
+  let questionCount = 0;
   let silent = false;
-  let open = 0;
+  let currentQuestion = 0;
   const answer = (accept: boolean, promptText = '') =>
     page('Page.handleJavaScriptDialog', { accept, promptText }).then(
       () => {},
@@ -29,28 +29,28 @@ export function createQuestions(
     async heard({ url, type, message, defaultPrompt }) {
       const leaving = type === 'beforeunload';
       if (silent) return answer(leaving);
-      const own = ++open;
+      const ownQuestion = ++currentQuestion;
       const { says, leave, cancel, silence } = texts(URL.parse(url)?.host || url);
       const reply = await surface.ask({
         says,
         message: leaving ? leave : message,
         ...(type === 'prompt' ? { text: defaultPrompt ?? '' } : {}),
         ...(type === 'alert' ? {} : { cancel }),
-        ...(++asked > 1 ? { silence } : {}),
+        ...(++questionCount > 1 ? { silence } : {}),
       });
-      if (own !== open) return;
+      if (ownQuestion !== currentQuestion) return;
       silent ||= reply.silence === true;
       await answer(reply.accept, reply.text);
     },
     dismiss() {
-      open++;
+      currentQuestion++;
       surface.dismiss();
       void answer(false);
     },
     renew() {
-      open++;
+      currentQuestion++;
       surface.dismiss();
-      asked = 0;
+      questionCount = 0;
       silent = false;
     },
   };

@@ -56,23 +56,23 @@ export function holdWebPage(
 ): WebPage {
   const events = new Events<'closed' | 'crashed'>();
   const command = (method: string, params: Message = {}) => devtools.send(method, params, session);
-  const ends: Off[] = [];
+  const subscriptions: Off[] = [];
   const hear = (method: string, react: (params: Message) => void) =>
-    void ends.push(devtools.on(method, (params, from) => from === session && react(params)));
-  let closed = false;
-  let posted: { readonly url: string; readonly body: string } | undefined;
+    void subscriptions.push(devtools.on(method, (params, from) => from === session && react(params)));
+  let isClosed = false;
+  let pendingForm: { readonly url: string; readonly body: string } | undefined;
 
-  const ended = () => {
-    if (closed) return;
-    closed = true;
-    for (const end of ends) end();
+  const markClosed = () => {
+    if (isClosed) return;
+    isClosed = true;
+    for (const end of subscriptions) end();
     events.emit('closed');
   };
-  ends.push(
-    devtools.on('Target.targetDestroyed', (gone) => gone.targetId === targetId && ended()),
+  subscriptions.push(
+    devtools.on('Target.targetDestroyed', (gone) => gone.targetId === targetId && markClosed()),
     devtools.on('Target.targetCrashed', (gone) => gone.targetId === targetId && events.emit('crashed')),
   );
-  void devtools.closed.then(ended);
+  void devtools.closed.then(markClosed);
 
   async function judge({ requestId, request, responseStatusCode, responseHeaders = [] }: Message) {
     if (!isDocument(responseStatusCode, responseHeaders) || holdsItself?.(request.url))
@@ -95,8 +95,8 @@ export function holdWebPage(
       // Any other reason would put an error in the page's place.
       return command('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     }
-    const form = posted?.url === url ? posted : undefined;
-    if (form) posted = undefined;
+    const form = pendingForm?.url === url ? pendingForm : undefined;
+    if (form) pendingForm = undefined;
     return command('Fetch.continueRequest', {
       requestId,
       interceptResponse: resourceType === 'Document',
@@ -116,17 +116,17 @@ export function holdWebPage(
   });
 
   /** The document that is there completely, and who waits for one. */
-  let complete = '';
-  let look = () => {};
+  let loadedDocument = '';
+  let checkLoaded = () => {};
   hear('Page.lifecycleEvent', ({ name, loaderId, frameId }) => {
     if (name !== 'load' || frameId !== targetId) return;
-    complete = loaderId;
-    look();
+    loadedDocument = loaderId;
+    checkLoaded();
   });
   const loaded = (document: string) =>
     new Promise<void>((done) => {
-      look = () => complete === document && done();
-      look();
+      checkLoaded = () => loadedDocument === document && done();
+      checkLoaded();
     });
   async function go(url: string): Promise<void> {
     const { errorText, loaderId, isDownload } = await command('Page.navigate', { url });
@@ -137,7 +137,7 @@ export function holdWebPage(
 
   return {
     get closed() {
-      return closed;
+      return isClosed;
     },
     command,
     hear,
@@ -150,14 +150,14 @@ export function holdWebPage(
       ]),
     async load(url, form) {
       // Not by a page that sends it: nothing of it stands in an address, or in what the browser remembers.
-      posted = form && { url, body: String(new URLSearchParams(form)) };
+      pendingForm = form && { url, body: String(new URLSearchParams(form)) };
       // The browser doesn't answer for a window that is gone.
       const { promise: gone, reject } = Promise.withResolvers<never>();
       const off = events.on('closed', () => reject(new Error('The window is closed')));
       await Promise.race([go(url), gone]).finally(off);
     },
     async close() {
-      if (closed) return;
+      if (isClosed) return;
       const gone = new Promise<void>((done) => events.on('closed', done));
       await devtools.send('Target.closeTarget', { targetId }).catch(() => {});
       await gone;

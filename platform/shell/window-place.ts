@@ -146,20 +146,20 @@ export class WindowPlace {
     return state === 'normal' ? rectOf(bounds) : undefined;
   }
 
-  async #settle(now: Rect): Promise<void> {
-    const old = this.#normal;
+  async #settle(newPlace: Rect): Promise<void> {
+    const oldPlace = this.#normal;
     const { minSize, headless } = this.#parts;
-    if (now.width < minSize.width - ROUNDING || now.height < minSize.height - ROUNDING) {
-      await this.setBounds(now);
+    if (newPlace.width < minSize.width - ROUNDING || newPlace.height < minSize.height - ROUNDING) {
+      await this.setBounds(newPlace);
       this.#emit('resized');
       return;
     }
     // Taken as a move, it would let windows creep.
-    const moved = differ(now.x, old.x) || differ(now.y, old.y);
-    const resized = differ(now.width, old.width) || (!headless && differ(now.height, old.height));
-    const { x, y } = moved ? now : old;
-    const { width, height } = resized ? now : old;
-    this.#normal = { x, y, width, height: headless ? old.height : height };
+    const moved = differ(newPlace.x, oldPlace.x) || differ(newPlace.y, oldPlace.y);
+    const resized = differ(newPlace.width, oldPlace.width) || (!headless && differ(newPlace.height, oldPlace.height));
+    const { x, y } = moved ? newPlace : oldPlace;
+    const { width, height } = resized ? newPlace : oldPlace;
+    this.#normal = { x, y, width, height: headless ? oldPlace.height : height };
     if (moved) this.#emit('moved');
     if (resized) this.#emit('resized');
     const held = this.#held;

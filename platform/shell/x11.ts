@@ -54,7 +54,7 @@ function open() {
   const free = library.func('int XFree(void *data)');
   const withdraw = library.func('int XWithdrawWindow(void *display, unsigned long window, int screen)');
   const map = library.func('int XMapWindow(void *display, unsigned long window)');
-  const own = library.func('int XSetTransientForHint(void *display, unsigned long window, unsigned long owner)');
+  const setOwner = library.func('int XSetTransientForHint(void *display, unsigned long window, unsigned long owner)');
   const flush = library.func('int XFlush(void *display)');
   const query = library.func(
     'int XQueryPointer(void *display, unsigned long window, _Out_ unsigned long *root, _Out_ unsigned long *child, ' +
@@ -81,7 +81,7 @@ function open() {
       return { x: x[0] ?? 0, y: y[0] ?? 0, pressed: ((buttons[0] ?? 0) & MAIN_BUTTON) !== 0 };
     },
     belong(id: number, owner: number): void {
-      own(display, id, owner);
+      setOwner(display, id, owner);
       flush(display);
     },
     change(act: 'hide' | 'show', id: number): void {

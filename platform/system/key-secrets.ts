@@ -13,10 +13,10 @@ import type { Secrets } from './system.ts';
  */
 export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Uint8Array | undefined): Secrets {
   let key: Uint8Array | undefined;
-  let asked = false;
+  let hasLooked = false;
   const ownKey = () => {
-    if (!asked) key ??= findKey(true);
-    asked = true;
+    if (!hasLooked) key ??= findKey(true);
+    hasLooked = true;
     return key;
   };
   const need = (found: Uint8Array | undefined) => {
@@ -26,7 +26,7 @@ export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Ui
   return {
     kept,
     available(again = false) {
-      if (again) asked = false;
+      if (again) hasLooked = false;
       return ownKey() !== undefined;
     },
     seal: (plain) => seal(need(ownKey()), plain),
@@ -98,17 +98,17 @@ export const keyringSecrets = (): Secrets =>
 export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = keyringSecrets()): Secrets {
   const note = join(dataDir, 'secret.place');
   const storages = { keyring, file: fileSecrets(dataDir, 'file') };
-  let chosen: Secrets | undefined;
+  let chosenStorage: Secrets | undefined;
   /** Something lies here that only a keyring can have sealed. */
   let sealedElsewhere = false;
 
-  const known = () => noted(note) ?? (present() ? 'keyring' : undefined);
+  const knownPlace = () => noted(note) ?? (present() ? 'keyring' : undefined);
   const choose = (): Secrets => {
-    if (chosen) return chosen;
-    const place = known() ?? (sealedElsewhere ? 'keyring' : 'file');
+    if (chosenStorage) return chosenStorage;
+    const place = knownPlace() ?? (sealedElsewhere ? 'keyring' : 'file');
     if (!sealedElsewhere) writeFileSafely(note, place);
-    chosen = storages[place];
-    return chosen;
+    chosenStorage = storages[place];
+    return chosenStorage;
   };
   return {
     get kept() {
@@ -118,7 +118,7 @@ export function desktopSecrets(dataDir: string, present = hasKeyring, keyring = 
     seal: (plain) => choose().seal(plain),
     // To read is no choice yet: a start without a desktop may have sealed it.
     unseal(sealed) {
-      const place = known();
+      const place = knownPlace();
       if (place) return storages[place].unseal(sealed);
       try {
         return storages.file.unseal(sealed);

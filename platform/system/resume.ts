@@ -11,20 +11,20 @@ export interface Resume {
 export function createResume(clock: () => number = Date.now): Resume {
   const listeners = new Set<() => void>();
   let timer: NodeJS.Timeout | undefined;
-  let last = 0;
+  let lastBeat = 0;
   const woke = () => {
-    last = clock();
+    lastBeat = clock();
     for (const listener of listeners) listener();
   };
   const beat = () => {
-    if (clock() - last > MISSED) woke();
-    last = clock();
+    if (clock() - lastBeat > MISSED) woke();
+    lastBeat = clock();
   };
   return {
     woke,
     on(listener) {
       listeners.add(listener);
-      last = clock();
+      lastBeat = clock();
       timer ??= setInterval(beat, BEAT).unref();
       return () => {
         listeners.delete(listener);

@@ -12,23 +12,23 @@ const SHARE = 6;
 export function throttle(work: () => void, pause: () => number): () => void {
   const now = () => performance.now();
   let resting = false;
-  let wanted = false;
+  let isWanted = false;
 
-  function run(): void {
+  function runWork(): void {
     resting = true;
-    wanted = false;
+    isWanted = false;
     const started = now();
     work();
     // What the work pushes to the windows is done at the end of this turn, and belongs to its effort.
     queueMicrotask(() => {
       timers.after(Math.max(SHORTEST, pause(), (now() - started) * SHARE), () => {
         resting = false;
-        if (wanted) run();
+        if (isWanted) runWork();
       });
     });
   }
   return () => {
-    wanted = true;
-    if (!resting) run();
+    isWanted = true;
+    if (!resting) runWork();
   };
 }

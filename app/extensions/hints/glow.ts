@@ -13,35 +13,35 @@ const BETWEEN = 90_000;
 export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>) {
   /** Where the button says something of the page. */
   const marked = createSessionMap<number, true>(api, 'markedTabs');
-  const called = createSessionMap<string, number>(api, 'calledPages', 200);
-  const running = new Map<number, () => void>();
+  const calledAt = createSessionMap<string, number>(api, 'calledPages', 200);
+  const blinking = new Map<number, () => void>();
 
   const show = (tabId: number, path: string) => void api.action.setIcon({ tabId, path }).catch(() => undefined);
 
-  function rest(tabId: number): void {
-    running.get(tabId)?.();
-    running.delete(tabId);
+  function stopBlinking(tabId: number): void {
+    blinking.get(tabId)?.();
+    blinking.delete(tabId);
   }
 
   function plain(tabId: number): void {
-    rest(tabId);
+    stopBlinking(tabId);
     if (marked.has(tabId)) show(tabId, PLAIN);
   }
 
   function blink(tabId: number, may: () => boolean, step = 1): void {
-    rest(tabId);
+    stopBlinking(tabId);
     const stop = world.after(STEP, () => {
       if (!may()) return plain(tabId);
       show(tabId, step % 2 ? LIT : PLAIN);
       if (step < STEPS) return blink(tabId, may, step + 1);
-      running.delete(tabId);
+      blinking.delete(tabId);
       show(tabId, LIT);
     });
-    running.set(tabId, stop);
+    blinking.set(tabId, stop);
   }
 
   return {
-    known: Promise.all([marked.known, called.known]),
+    known: Promise.all([marked.known, calledAt.known]),
     plain,
     /** What the button says when the pointer rests on it. */
     name(tabId: number, title: string): void {
@@ -51,9 +51,9 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
     /** True when the page calls, and others may be told. */
     light(tabId: number, layer: string, may: () => boolean): boolean {
       marked.set(tabId, true);
-      if (!running.has(tabId)) show(tabId, LIT);
-      if (Math.abs(world.now() - (called.get(layer) ?? Number.NEGATIVE_INFINITY)) < BETWEEN) return false;
-      called.set(layer, world.now());
+      if (!blinking.has(tabId)) show(tabId, LIT);
+      if (Math.abs(world.now() - (calledAt.get(layer) ?? Number.NEGATIVE_INFINITY)) < BETWEEN) return false;
+      calledAt.set(layer, world.now());
       blink(tabId, may);
       return true;
     },
@@ -71,7 +71,7 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
     },
     /** The tab is gone. */
     forget(tabId: number): void {
-      rest(tabId);
+      stopBlinking(tabId);
       marked.delete(tabId);
     },
   };

@@ -49,8 +49,8 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
   const policies = createPolicies(api);
   const glow = createGlow(api, world);
   /** What the user saw in the popup: the button glows again when there is more. */
-  const seen = createSessionMap<number, string>(api, 'seenActivity');
-  const known = Promise.all([link.settings.promise, policies.known, glow.known, seen.known]);
+  const seenSignatures = createSessionMap<number, string>(api, 'seenActivity');
+  const stateLoaded = Promise.all([link.settings.promise, policies.known, glow.known, seenSignatures.known]);
   const answers = new Map<string, { readonly answer: Promise<SiteActivity>; readonly until: number }>();
   /** Raised by whatever changes what may be asked: what began before is dropped. */
   let epoch = 0;
@@ -70,7 +70,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
       visitor,
       epoch: () => epoch,
       async pages() {
-        await known;
+        await stateLoaded;
         const tabs = await api.tabs.query({});
         return tabs
           .filter(takesPart)
@@ -99,7 +99,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
   }
 
   async function activity(tab: BrowserTab, acknowledge: boolean, tries = TRIES): Promise<Activity> {
-    const mine = epoch;
+    const startEpoch = epoch;
     const { sharing, hints } = switches.now();
     if (!sharing) return no('paused');
     if (!hints) return no('consent');
@@ -107,23 +107,23 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     const names = namesOf(tab.url);
     if (!names) return no('unsupported');
     const reply = await look(names).catch(() => undefined);
-    const now = tab.id === undefined ? undefined : await api.tabs.get(tab.id).catch(() => undefined);
-    if (now?.id === undefined || now.url !== tab.url) return no('changed');
+    const currentTab = tab.id === undefined ? undefined : await api.tabs.get(tab.id).catch(() => undefined);
+    if (currentTab?.id === undefined || currentTab.url !== tab.url) return no('changed');
     // It may still be allowed: the change was in another tab, for instance.
-    if (mine !== epoch) return tries > 0 ? activity(now, acknowledge, tries - 1) : no('changed');
+    if (startEpoch !== epoch) return tries > 0 ? activity(currentTab, acknowledge, tries - 1) : no('changed');
     if (!reply) return no('offline');
-    mark(now.id, names.layer, reply, acknowledge);
-    return { ...reply, url: names.url, title: (await clean(now))?.title ?? '' };
+    mark(currentTab.id, names.layer, reply, acknowledge);
+    return { ...reply, url: names.url, title: (await clean(currentTab))?.title ?? '' };
   }
 
   function mark(id: number, layer: string, { hasContent, counts }: SiteActivity, acknowledge: boolean): void {
     const signature = `${layer}:${hasContent}:${counts.otherBrowsers}`;
-    if (acknowledge) seen.set(id, signature);
+    if (acknowledge) seenSignatures.set(id, signature);
     const isLively =
       hasContent ||
       counts.otherBrowsers > 0 ||
       [counts.pageOnline, counts.siteOnline, counts.websiteOnline].some((count) => count > 1);
-    const glows = isLively && seen.get(id) !== signature;
+    const glows = isLively && seenSignatures.get(id) !== signature;
     const may = () => switches.now().hints && hidden.shows(id);
     void api.action.setBadgeText({ tabId: id, text: '' }).catch(() => undefined);
     const quiet = hasContent ? 'actionLayer' : counts.siteOnline > 0 ? 'actionPeople' : 'actionPage';
@@ -139,7 +139,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     if (checking) return;
     checking = true;
     try {
-      await Promise.all([presence.pulse(), known]);
+      await Promise.all([presence.pulse(), stateLoaded]);
       const tab = switches.now().hints ? await active() : undefined;
       if (tab && takesPart(tab)) await activity(tab, false);
     } catch {
@@ -166,15 +166,15 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     if (url === undefined) return;
     epoch++;
     presence.outdated();
-    void known.then(() => {
-      seen.delete(id);
+    void stateLoaded.then(() => {
+      seenSignatures.delete(id);
       glow.plain(id);
     });
   });
   api.tabs.onRemoved.addListener((id) => {
     presence.outdated();
-    void known.then(() => {
-      seen.delete(id);
+    void stateLoaded.then(() => {
+      seenSignatures.delete(id);
       glow.forget(id);
     });
   });
@@ -188,27 +188,27 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     startOver(): void {
       epoch++;
       answers.clear();
-      void known.then(() => {
-        seen.clear();
+      void stateLoaded.then(() => {
+        seenSignatures.clear();
         glow.plainAll();
       });
     },
     /** The switches say something else. */
     async switched(): Promise<void> {
       epoch++;
-      await known;
+      await stateLoaded;
       if (!switches.now().hints) glow.fallSilent();
       changed();
     },
     async setPolicy(owner: Owner, allowed: unknown): Promise<void> {
       if (!(await policies.set(owner, allowed))) return;
-      await known;
+      await stateLoaded;
       glow.plainAll();
       changed();
     },
     /** For the popup: whoever reads it has seen what there is. */
     async siteActivity(): Promise<Activity> {
-      await Promise.all([switches.ready(), known]);
+      await Promise.all([switches.ready(), stateLoaded]);
       void presence.pulse();
       const tab = await active();
       if (!switches.now().sharing) return no('paused');
@@ -219,7 +219,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
     },
     /** The tab that a target can be opened for. */
     async publicTab(): Promise<BrowserTab | undefined> {
-      await Promise.all([switches.ready(), known]);
+      await Promise.all([switches.ready(), stateLoaded]);
       const tab = await active();
       return tab && switches.now().sharing && takesPart(tab) && namesOf(tab.url) ? tab : undefined;
     },

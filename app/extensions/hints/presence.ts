@@ -24,26 +24,26 @@ export interface PresenceParts {
 export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>) {
   const { api, server, switches, epoch } = parts;
   /** When the last report went, and of how many pages the server knows since then. */
-  const last = createSessionMap<'at' | 'pages', number>(api, 'presence');
+  const lastReport = createSessionMap<'at' | 'pages', number>(api, 'presence');
   let queue: Promise<unknown> = Promise.resolve();
 
-  async function run(mine: number, force: boolean): Promise<void> {
-    if (mine !== epoch()) return;
-    await Promise.all([switches.ready(), last.known]);
+  async function sendReport(startEpoch: number, force: boolean): Promise<void> {
+    if (startEpoch !== epoch()) return;
+    await Promise.all([switches.ready(), lastReport.known]);
     const { hints } = switches.now();
     // Whoever switches it off is forgotten at once, and then nothing is said any more.
-    if (!hints && !last.get('pages')) return;
-    if (!force && Math.abs(now() - (last.get('at') ?? 0)) < BETWEEN) return;
+    if (!hints && !lastReport.get('pages')) return;
+    if (!force && Math.abs(now() - (lastReport.get('at') ?? 0)) < BETWEEN) return;
     const visitor = await parts.visitor();
     const open = hints ? await parts.pages() : [];
     const distinct = new Map<string, PageNames>();
     for (const page of open) if (distinct.size < MOST_PAGES || distinct.has(page.layer)) distinct.set(page.layer, page);
-    if (mine !== epoch()) return;
+    if (startEpoch !== epoch()) return;
     // The answer may get lost, and the server know of them all the same.
-    if (distinct.size > 0) last.set('pages', distinct.size);
+    if (distinct.size > 0) lastReport.set('pages', distinct.size);
     if (!(await server.report(visitor, [...distinct.values()]))) return;
-    last.set('at', now());
-    last.set('pages', distinct.size);
+    lastReport.set('at', now());
+    lastReport.set('pages', distinct.size);
     parts.reported();
   }
 
@@ -51,17 +51,17 @@ export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>
     /** Unless it is forced, only now and then. */
     pulse(force = false): Promise<void> {
       const mine = epoch();
-      const done = queue.then(() => run(mine, force)).catch(() => undefined);
+      const done = queue.then(() => sendReport(mine, force)).catch(() => undefined);
       queue = done;
       return done;
     },
     /** The browser shows other pages now: the next report waits for nothing. */
-    outdated: () => void last.known.then(() => last.delete('at')),
+    outdated: () => void lastReport.known.then(() => lastReport.delete('at')),
     /** The server would go on counting its pages, beside those of our new id: somebody else seemed to be there. */
     async retire(visitor: string): Promise<void> {
-      await last.known;
-      if (!last.get('pages')) return;
-      last.delete('at');
+      await lastReport.known;
+      if (!lastReport.get('pages')) return;
+      lastReport.delete('at');
       await server.report(visitor, []);
     },
   };

@@ -3,7 +3,7 @@ import type { BrowserApi } from '../browser-api.ts';
 
 /** `retire` hears of an id that is no longer ours. */
 export function createVisitor(api: BrowserApi, now: () => number, retire: (visitor: string) => Promise<void>) {
-  async function find(): Promise<string> {
+  async function findOrCreate(): Promise<string> {
     const day = new Date(now()).toISOString().slice(0, 10);
     const { presenceVisitor, presenceDay } = await api.storage.local.get(['presenceVisitor', 'presenceDay']);
     const isGood = typeof presenceVisitor === 'string' && /^[0-9a-f]{64}$/.test(presenceVisitor);
@@ -19,7 +19,7 @@ export function createVisitor(api: BrowserApi, now: () => number, retire: (visit
   // One after another, or two who ask at midnight would make two.
   let last: Promise<unknown> = Promise.resolve();
   return (): Promise<string> => {
-    const found = last.then(find, find);
+    const found = last.then(findOrCreate, findOrCreate);
     last = found;
     return found;
   };

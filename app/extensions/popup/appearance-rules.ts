@@ -75,8 +75,8 @@ export function validateAppearance(value: unknown): ExtensionAppearance | undefi
   const document = isRecord(value) ? only(value, ['schema', 'palette', 'layout', 'notices']) : undefined;
   const palette = only(document?.palette, Object.keys(PALETTE));
   const layout = only(document?.layout, Object.keys(LAYOUT));
-  const given = only(document?.notices, LANGUAGES);
-  if (document?.schema !== 1 || !palette || !layout || !given) return undefined;
+  const noticesByLanguage = only(document?.notices, LANGUAGES);
+  if (document?.schema !== 1 || !palette || !layout || !noticesByLanguage) return undefined;
   if (!Object.values(palette).every((colour) => typeof colour === 'string' && /^#[0-9a-f]{6}$/i.test(colour))) {
     return undefined;
   }
@@ -84,7 +84,7 @@ export function validateAppearance(value: unknown): ExtensionAppearance | undefi
     LAYOUT[name as keyof typeof LAYOUT].some((known) => known === choice);
   if (!Object.entries(layout).every(isKnown)) return undefined;
   const colours = { ...PALETTE, ...palette };
-  const notices = Object.entries(given).map(([language, notice]) => [language, noticeIn(notice)] as const);
+  const notices = Object.entries(noticesByLanguage).map(([language, notice]) => [language, noticeIn(notice)] as const);
   if (!isReadable(colours) || notices.some(([, notice]) => !notice)) return undefined;
   const choices = Object.entries(LAYOUT).map(([name, [first]]) => [name, layout[name] ?? first]);
   return { schema: 1, palette: colours, layout: Object.fromEntries(choices), notices: Object.fromEntries(notices) };

@@ -64,13 +64,13 @@ export async function installAppearance(
       else root.removeAttribute(`data-tvr-${name}`);
     }
     place(current?.layout.noticePosition === 'bottom');
-    const notice = current?.notices[i18n.locale()] ?? {};
+    const noticeTexts = current?.notices[i18n.locale()] ?? {};
     for (const line of box.querySelectorAll<HTMLElement>('[data-notice]')) {
-      const text = notice[line.dataset.notice as keyof Notice] ?? '';
+      const text = noticeTexts[line.dataset.notice as keyof Notice] ?? '';
       line.textContent = text;
       line.hidden = !text;
     }
-    box.hidden = !Object.values(notice).some(Boolean);
+    box.hidden = !Object.values(noticeTexts).some(Boolean);
   };
 
   function change(next: ExtensionAppearance | undefined): void {
@@ -80,11 +80,11 @@ export async function installAppearance(
 
   /** `allowed`: what the user just chose. */
   async function refresh(allowed?: boolean): Promise<void> {
-    const mine = ++newest;
+    const refreshNumber = ++newest;
     download?.abort();
     if (allowed === false) return change(undefined);
     const stored = await api.storage.local.get([CACHE, 'appearanceEnabled', 'grantSetupComplete']);
-    if (mine !== newest) return;
+    if (refreshNumber !== newest) return;
     const isAllowed = allowed === true || stored.appearanceEnabled !== false;
     if (stored.grantSetupComplete !== true || !isAllowed) return change(undefined);
     const { value, checkedAt } = fieldsOf(stored[CACHE]);
@@ -95,7 +95,7 @@ export async function installAppearance(
     download = attempt;
     const signal = AbortSignal.any([attempt.signal, AbortSignal.timeout(LONGEST_WAIT)]);
     const next = await readAppearance(get, signal);
-    if (!next || mine !== newest || signal.aborted) return;
+    if (!next || refreshNumber !== newest || signal.aborted) return;
     change(next);
     await api.storage.local.set({ [CACHE]: { value: next, checkedAt: now() } });
   }

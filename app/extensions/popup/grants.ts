@@ -22,12 +22,13 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   const share = element('share', HTMLButtonElement);
   const boxes = [...document.querySelectorAll<HTMLInputElement>('[data-grant]')];
   const proposed = choiceOf(() => true) as Record<Grant, boolean>;
-  let stored: Fields = {};
+  let settings: Fields = {};
   let busy = false;
 
-  const isSetUp = () => !build.asksFirst || stored.grantSetupComplete === true;
+  const isSetUp = () => !build.asksFirst || settings.grantSetupComplete === true;
   /** Hints on pages are the only ones that nobody has who didn't choose them. */
-  const isStored = (grant: Grant) => (grant === 'activityEnabled' ? stored[grant] === true : stored[grant] !== false);
+  const isStored = (grant: Grant) =>
+    grant === 'activityEnabled' ? settings[grant] === true : settings[grant] !== false;
   const isOn = (grant: Grant) => (isSetUp() ? isStored(grant) : proposed[grant]);
   const grantOf = (box: HTMLInputElement) => GRANTS.find((grant) => grant === box.dataset.grant) ?? 'enabled';
 
@@ -38,7 +39,7 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
       box.checked = isOn(grantOf(box));
       box.disabled = busy;
     }
-    const sharing = isSharing(build, stored);
+    const sharing = isSharing(build, settings);
     share.setAttribute('aria-checked', String(isOn('enabled')));
     share.disabled = busy;
     const state = sharing ? 'onBrowser' : 'offBrowser';
@@ -90,7 +91,7 @@ export function createGrants({ api, build, i18n, feedback, render }: Popup) {
   return {
     choose,
     show(now: Fields): void {
-      stored = now;
+      settings = now;
       show();
     },
   };

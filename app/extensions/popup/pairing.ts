@@ -6,8 +6,8 @@ export function createPairing({ api, done, feedback, render }: Popup, isSharing:
   const fold = element('pairing', HTMLDetailsElement);
   const field = element('code', HTMLInputElement);
   let busy = false;
-  let before: unknown;
-  let shown = false;
+  let lastStatus: unknown;
+  let wasShown = false;
 
   async function save(): Promise<void> {
     if (busy) return;
@@ -43,11 +43,11 @@ export function createPairing({ api, done, feedback, render }: Popup, isSharing:
     show(stored: Readonly<Record<string, unknown>>, possible: boolean): void {
       const { status } = stored;
       fold.hidden = !possible;
-      if (!shown) fold.open = status !== 'connected' && !stored.pairingToken;
-      else if (status === 'connected' && before !== 'connected') fold.open = false;
+      if (!wasShown) fold.open = status !== 'connected' && !stored.pairingToken;
+      else if (status === 'connected' && lastStatus !== 'connected') fold.open = false;
       if (status === 'bad-token') fold.open = true;
-      shown = true;
-      before = status;
+      wasShown = true;
+      lastStatus = status;
     },
   };
 }

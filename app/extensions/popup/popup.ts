@@ -43,10 +43,10 @@ const api = browserApi();
 const i18n = createI18n(api);
 const protocol = createProtocol(i18n.t);
 publish(protocol);
-let said = '';
+let feedbackKey = '';
 
 function feedback(key: string): void {
-  said = key;
+  feedbackKey = key;
   write(element('feedback', HTMLElement), key && i18n.t(key));
 }
 
@@ -59,7 +59,7 @@ function localize(): void {
   const notice = element('selection', HTMLElement);
   notice.hidden = !selection;
   if (selection) write(notice, i18n.t(selection));
-  feedback(said);
+  feedback(feedbackKey);
 }
 
 function followTheme(): void {
@@ -102,14 +102,14 @@ async function start(api: BrowserApi): Promise<void> {
   const pairing = createPairing(popup, () => sharing);
 
   async function render(): Promise<void> {
-    const mine = ++newest;
+    const renderNumber = ++newest;
     const read = await api.storage.local.get(READ);
     const agreed = !build.asksConsent || (await api.permissions.contains(HINTS_CONSENT).catch(() => false));
     const stored: Fields = { ...read, activityEnabled: read.activityEnabled === true && agreed };
     const allowed = isSharing(build, stored);
     // Without the user's leave we don't even look.
     const [active] = allowed ? await api.tabs.query({ active: true, lastFocusedWindow: true }).catch(() => []) : [];
-    if (mine !== newest) return;
+    if (renderNumber !== newest) return;
     sharing = allowed;
     grants.show(stored);
     if (isAwake) showConnection(stored);
@@ -120,9 +120,9 @@ async function start(api: BrowserApi): Promise<void> {
     const native = !build.asksFirst || stored.nativeEnabled !== false;
     const status = typeof stored.status === 'string' ? stored.status : '';
     const connected = sharing && native && status === 'connected';
-    const known = !build.asksFirst && status === 'native-off' ? 'unpaired' : (STATUS_TEXTS[status] ?? 'unpaired');
+    const statusKey = !build.asksFirst && status === 'native-off' ? 'unpaired' : (STATUS_TEXTS[status] ?? 'unpaired');
     const line = element('status', HTMLElement);
-    const text = !sharing ? 'paused' : native ? known : 'nativeOff';
+    const text = !sharing ? 'paused' : native ? statusKey : 'nativeOff';
     const { way } = pairing;
     if (text !== 'unpaired') write(line, i18n.t(text, stored.tabCount ?? 0));
     else {
@@ -133,11 +133,11 @@ async function start(api: BrowserApi): Promise<void> {
     line.classList.toggle('on', connected);
     pairing.show(stored, !build.asksFirst || (sharing && native));
     // What was said of the connection holds until the connection changes.
-    const aboutConnection = ['codeSaved', 'pagesReady', ...Object.values(STATUS_TEXTS)].includes(said);
-    if (connected && (!said || aboutConnection)) feedback('pagesReady');
+    const aboutConnection = ['codeSaved', 'pagesReady', ...Object.values(STATUS_TEXTS)].includes(feedbackKey);
+    if (connected && (!feedbackKey || aboutConnection)) feedback('pagesReady');
     else if (aboutConnection && status !== shownStatus && status !== 'connecting') {
       // Whoever has entered a code doesn't see the line above any more.
-      feedback(said === 'codeSaved' ? known : '');
+      feedback(feedbackKey === 'codeSaved' ? statusKey : '');
     }
     shownStatus = status;
   }

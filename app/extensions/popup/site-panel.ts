@@ -47,8 +47,8 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
   const panel = element('site', HTMLElement);
   const { t } = i18n;
   let sharing = true;
-  let found: Activity | { readonly ok: false; readonly reason?: undefined } | undefined;
-  let running = false;
+  let siteActivity: Activity | { readonly ok: false; readonly reason?: undefined } | undefined;
+  let isRefreshing = false;
 
   async function open(request: WorkerRequest, failed?: string): Promise<void> {
     const reply = await ask(request).catch(() => ({}));
@@ -75,8 +75,8 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
   }
 
   function draw(): void {
-    const activity = found?.ok ? found : undefined;
-    const reason = found?.ok === false ? found.reason : undefined;
+    const activity = siteActivity?.ok ? siteActivity : undefined;
+    const reason = siteActivity?.ok === false ? siteActivity.reason : undefined;
     const closed = !sharing || CLOSED.includes(reason);
     const button = (view: View, key: string) =>
       html`<button type="button" class="btn line" ?disabled=${closed} @click=${() => openTarget(view)}>${label(t(key))}</button>`;
@@ -84,14 +84,14 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
       activity &&
       (activity.hasContent ||
         [activity.counts.otherBrowsers, activity.counts.siteOnline, activity.counts.pageOnline].some(Boolean));
-    const said = found ? (REFUSALS[reason ?? ''] ?? 'activityUnavailable') : 'oneMoment';
+    const explanation = siteActivity ? (REFUSALS[reason ?? ''] ?? 'activityUnavailable') : 'oneMoment';
     render(
       html`<div class="panel site-panel placed ${isLively ? 'lively' : ''}" ${placed(activity ? new URL(activity.url).hostname : '')}>
       ${
         activity
           ? about(activity)
           : html`<span class="eyebrow">${t('currentWebsite')}</span>
-            <h2>${t(found ? 'whatsHere' : 'checkingCommunity')}</h2><p role="status">${t(said)}</p>`
+            <h2>${t(siteActivity ? 'whatsHere' : 'checkingCommunity')}</h2><p role="status">${t(explanation)}</p>`
       }
       <div class="go">${button('layer', 'openLayer')}${button('chat', 'openChat')}</div>
       ${
@@ -105,19 +105,20 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
   }
 
   async function refresh(): Promise<void> {
-    if (running) return;
-    running = true;
+    if (isRefreshing) return;
+    isRefreshing = true;
     try {
       sharing = isSharing(build, await api.storage.local.get(['grantSetupComplete', 'enabled']));
-      found = sharing
+      siteActivity = sharing
         ? ((await ask({ type: 'site-activity' })) as unknown as Activity)
         : { ok: false, reason: 'paused' };
-      if (found.ok !== true) found = { ok: false, ...(found.reason ? { reason: found.reason } : {}) };
+      if (siteActivity.ok !== true)
+        siteActivity = { ok: false, ...(siteActivity.reason ? { reason: siteActivity.reason } : {}) };
       draw();
     } catch {
       // It keeps what it showed.
     } finally {
-      running = false;
+      isRefreshing = false;
     }
   }
 

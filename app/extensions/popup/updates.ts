@@ -66,20 +66,20 @@ export function createUpdates({ api, build, i18n, ask }: Popup): void {
     if (store !== undefined) return updateFromStore();
     if (!isOutdated) await check();
     if (!isOutdated) return;
-    const { reloadAttemptVersion: tried, reloadAttemptAt: at } = await api.storage.local.get([
+    const { reloadAttemptVersion: triedVersion, reloadAttemptAt: at } = await api.storage.local.get([
       'reloadAttemptVersion',
       'reloadAttemptAt',
     ]);
     const reply = await ask({ type: 'plugin-package' }).catch(() => fieldsOf(undefined));
     const prepared = reply.ok === true ? versionIn(reply.version) : undefined;
-    const wasJustTried = tried === prepared && Math.abs(Date.now() - Number(at)) < BETWEEN_RELOADS;
+    const wasJustTried = triedVersion === prepared && Math.abs(Date.now() - Number(at)) < BETWEEN_RELOADS;
     if (prepared && isNewer(prepared, version) && !wasJustTried) {
       await api.storage.local.set({ reloadAttemptVersion: prepared, reloadAttemptAt: Date.now() });
       say('preparedReload');
       api.runtime.reload();
       return;
     }
-    const isElsewhere = versionIn(tried) !== undefined && isNewer(String(tried), version);
+    const isElsewhere = versionIn(triedVersion) !== undefined && isNewer(String(triedVersion), version);
     say(isElsewhere ? 'otherFolder' : 'manualReloadHelp');
     await api.tabs.create({ url: `https://${host}/${pageFile('downloads', i18n.locale())}#browser-plugin` });
   }

@@ -21,7 +21,7 @@ export interface QuoteMenuParts {
 export function createQuoteMenu({ api, i18n, switches, hidden, known, open }: QuoteMenuParts) {
   let queue: Promise<unknown> = Promise.resolve();
 
-  async function put(): Promise<void> {
+  async function createEntry(): Promise<void> {
     await Promise.all([i18n.ready, switches.ready()]);
     // The entry outlives the worker, and has perhaps another language.
     await api.contextMenus.removeAll();
@@ -37,7 +37,7 @@ export function createQuoteMenu({ api, i18n, switches, hidden, known, open }: Qu
     });
   }
   function update(): void {
-    queue = queue.then(put).catch(() => undefined);
+    queue = queue.then(createEntry).catch(() => undefined);
   }
 
   async function discuss(click: MenuClick, clicked: BrowserTab | undefined): Promise<void> {

@@ -18,7 +18,7 @@ const PATIENCE = 10_000;
 const SHORT_PATIENCE = 1500;
 
 export function createAskApp(link: Link, world: Pick<World, 'after'>) {
-  const waiting = new Map<unknown, (answer?: AppAnswer) => void>();
+  const pendingQuestions = new Map<unknown, (answer?: AppAnswer) => void>();
   return {
     /** Nothing without a connection, and when no answer comes in time. */
     ask(question: Ask): Promise<AppAnswer | undefined> {
@@ -28,16 +28,16 @@ export function createAskApp(link: Link, world: Pick<World, 'after'>) {
       const requestId = isTarget ? id : id.replaceAll('-', '');
       return new Promise((done) => {
         const finish = (answer?: AppAnswer) => {
-          waiting.delete(requestId);
+          pendingQuestions.delete(requestId);
           stop();
           done(answer);
         };
         const stop = world.after(isTarget ? SHORT_PATIENCE : PATIENCE, finish);
-        waiting.set(requestId, finish);
+        pendingQuestions.set(requestId, finish);
         link.say({ ...question, requestId });
       });
     },
-    answered: (answer: AppAnswer): void => waiting.get(answer.requestId)?.(answer),
+    answered: (answer: AppAnswer): void => pendingQuestions.get(answer.requestId)?.(answer),
   };
 }
 

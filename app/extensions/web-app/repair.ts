@@ -5,7 +5,7 @@ import type { Protocol } from '../protocol.ts';
 import type { Switches } from '../switches.ts';
 
 export function createRepair(api: BrowserApi, protocol: Protocol, switches: Switches) {
-  let running: { readonly revision: number; readonly done: Promise<void> } | undefined;
+  let currentRun: { readonly revision: number; readonly done: Promise<void> } | undefined;
 
   async function refresh({ id }: BrowserTab): Promise<void> {
     if (id === undefined) return;
@@ -18,7 +18,7 @@ export function createRepair(api: BrowserApi, protocol: Protocol, switches: Swit
     });
   }
 
-  async function run(): Promise<void> {
+  async function refreshPages(): Promise<void> {
     await switches.ready();
     if (!switches.now().web) return;
     const tabs = await api.tabs.query({});
@@ -29,15 +29,15 @@ export function createRepair(api: BrowserApi, protocol: Protocol, switches: Swit
   /** One for each state of the switches, one after another. */
   return function repair(): Promise<void> {
     const revision = switches.revision();
-    if (running?.revision === revision) return running.done;
-    const before = running?.done;
+    if (currentRun?.revision === revision) return currentRun.done;
+    const before = currentRun?.done;
     const done = Promise.resolve(before)
-      .then(run)
+      .then(refreshPages)
       .catch(() => undefined)
       .finally(() => {
-        if (running?.done === done) running = undefined;
+        if (currentRun?.done === done) currentRun = undefined;
       });
-    running = { revision, done };
+    currentRun = { revision, done };
     return done;
   };
 }

@@ -70,7 +70,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
     stopRetry?.();
     page.removeEventListener('message', hear, FIRST);
     try {
-      api.runtime.onMessage.removeListener(take);
+      api.runtime.onMessage.removeListener(receivePush);
     } catch {
       // The extension is gone, and its listeners with it.
     }
@@ -118,40 +118,40 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
 
   function hear(event: MessageEvent) {
     if (event.source !== page || event.origin !== origin) return;
-    const said = fieldsOf(event.data);
-    const { source, action, requestId } = said;
-    const own = said.nonce;
-    if (!FROM_PAGE.includes(source) || typeof own !== 'string' || !/^[0-9a-f]{32}$/.test(own)) return;
+    const received = fieldsOf(event.data);
+    const { source, action, requestId } = received;
+    const pageNonce = received.nonce;
+    if (!FROM_PAGE.includes(source) || typeof pageNonce !== 'string' || !/^[0-9a-f]{32}$/.test(pageNonce)) return;
     // It was meant for us alone.
     event.stopImmediatePropagation();
-    const known = PAGE_ACTIONS.find((each) => each === action);
-    if (!known) return post('protocol-error', { errorCode: 'invalid-request' }, own);
-    if (!protocol.compatible(said.protocolVersion)) {
-      return post('protocol-error', { errorCode: 'unsupported-protocol' }, own);
+    const pageAction = PAGE_ACTIONS.find((each) => each === action);
+    if (!pageAction) return post('protocol-error', { errorCode: 'invalid-request' }, pageNonce);
+    if (!protocol.compatible(received.protocolVersion)) {
+      return post('protocol-error', { errorCode: 'unsupported-protocol' }, pageNonce);
     }
-    if (known === 'hello') {
-      nonce = own;
+    if (pageAction === 'hello') {
+      nonce = pageNonce;
       const now = world.now();
       if (Math.abs(now - helloAt) < BETWEEN_HELLOS) return;
       helloAt = now;
     }
-    if (own !== nonce || isDead) return;
+    if (pageNonce !== nonce || isDead) return;
     if (isGone()) return end();
-    const { tabId, visible, allowed, clientId, challenge } = said;
+    const { tabId, visible, allowed, clientId, challenge } = received;
     const wanted = { tabId, visible, allowed, clientId, challenge };
     const request: PageRequest & ProtocolMetadata = {
       type: 'web-app',
       ...protocol.metadata(),
-      action: known,
+      action: pageAction,
       ...wanted,
     };
     api.runtime.sendMessage(request).then(
-      (reply) => answer(known, requestId, fieldsOf(reply)),
-      () => failed(known),
+      (reply) => answer(pageAction, requestId, fieldsOf(reply)),
+      () => failed(pageAction),
     );
   }
 
-  function take(message: unknown, _: unknown, reply: (value: unknown) => void) {
+  function receivePush(message: unknown, _: unknown, reply: (value: unknown) => void) {
     const push = fieldsOf(message);
     if (isDead || typeof push.type !== 'string') return;
     reply(api.runtime.getManifest().version);
@@ -175,7 +175,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
   const bridge = { destroy };
   page.addEventListener('message', hear, FIRST);
   try {
-    api.runtime.onMessage.addListener(take);
+    api.runtime.onMessage.addListener(receivePush);
   } catch {
     destroy();
     return bridge;

@@ -83,13 +83,13 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
     /** The user no longer lets the web app see anything. */
     async disconnect(): Promise<readonly number[]> {
       await pages.known;
-      const before = [...pages.keys()];
+      const disconnectedPages = [...pages.keys()];
       browsers = [];
       const told = tellAll({ type: 'disconnected' });
       pages.clear();
       subscribe();
       await told;
-      return before;
+      return disconnectedPages;
     },
   };
 }

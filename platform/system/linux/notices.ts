@@ -9,13 +9,13 @@ const MOST = 20;
 const REFUSED = 300;
 
 export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
-  const waiting = new Set<ChildProcess>();
+  const openNotices = new Set<ChildProcess>();
   const withdraw = (child: ChildProcess) => {
-    waiting.delete(child);
+    openNotices.delete(child);
     // On this signal it takes its notice back; any other leaves one that nobody answers.
     child.kill('SIGINT');
   };
-  process.once('exit', () => waiting.forEach(withdraw));
+  process.once('exit', () => openNotices.forEach(withdraw));
 
   return (notice) =>
     new Promise((done) => {
@@ -25,16 +25,16 @@ export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
       });
       child.unref();
       if (child.stdout instanceof Socket) child.stdout.unref();
-      waiting.add(child);
-      for (const old of waiting) if (waiting.size > MOST) withdraw(old);
+      openNotices.add(child);
+      for (const old of openNotices) if (openNotices.size > MOST) withdraw(old);
       const taken = setTimeout(() => done(() => withdraw(child)), REFUSED);
-      const ended = (code: number | null) => {
+      const finish = (code: number | null) => {
         clearTimeout(taken);
-        waiting.delete(child);
+        openNotices.delete(child);
         done(code === 0 ? () => {} : undefined);
       };
-      child.once('error', () => ended(1));
-      child.once('exit', ended);
+      child.once('error', () => finish(1));
+      child.once('exit', finish);
       child.stdout?.on('data', (chosen: Buffer) => {
         if (chosen.toString().trim() === 'default') notice.onClick();
       });

@@ -25,7 +25,7 @@ const MANAGER = 'Windows.UI.Notifications.ToastNotificationManager';
 const MANAGER_FACTORY = '50AC103F-D235-4598-BBEF-98FE4D1A3AD4';
 
 /** Gives what the call writes into its last argument. */
-function made(name: string, call: (result: number[]) => number): number {
+function resultOf(name: string, call: (result: number[]) => number): number {
   const result = [0];
   const code = call(result);
   if (code < 0) throw new WindowsError(name, code >>> 0);
@@ -33,23 +33,24 @@ function made(name: string, call: (result: number[]) => number): number {
 }
 
 // Nothing is given back here: the process ends in a moment.
-const string = (value: string) => made('WindowsCreateString', (result) => createString(value, value.length, result));
+const string = (value: string) =>
+  resultOf('WindowsCreateString', (result) => createString(value, value.length, result));
 const factoryOf = (kind: string, interfaceId: string) =>
-  made(kind, (result) => factory(string(kind), guid(interfaceId), result));
+  resultOf(kind, (result) => factory(string(kind), guid(interfaceId), result));
 
 /** Calls the method at that place, and gives the object that it makes. */
-const ask = (object: number, place: number, value: number) =>
-  made(`method ${place}`, (result) => {
+const callFor = (object: number, place: number, value: number) =>
+  resultOf(`method ${place}`, (result) => {
     callMethod(object, place, 'uintptr value, _Out_ uintptr *result', value, result);
     return 0;
   });
 
 function show(appId: string, xml: string): number {
   initialise(1);
-  const document = made(XML, (result) => activate(string(XML), result));
+  const document = resultOf(XML, (result) => activate(string(XML), result));
   callMethod(interfaceOf(document, AS_READER), 6, 'uintptr text', string(xml));
-  const toast = ask(factoryOf(TOAST, TOAST_FACTORY), 6, interfaceOf(document, AS_DOCUMENT));
-  const notifier = ask(factoryOf(MANAGER, MANAGER_FACTORY), 7, string(appId));
+  const toast = callFor(factoryOf(TOAST, TOAST_FACTORY), 6, interfaceOf(document, AS_DOCUMENT));
+  const notifier = callFor(factoryOf(MANAGER, MANAGER_FACTORY), 7, string(appId));
   // Showing succeeds also where nothing is shown: so ask first.
   const setting = [0];
   callMethod(notifier, 8, '_Out_ int32 *setting', setting);

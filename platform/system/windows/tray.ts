@@ -42,7 +42,7 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
   let tooltip = '';
   let items: readonly TrayMenuItem[] = [];
   /** The menu that the user looks at; `items` may have changed since. */
-  let open: readonly TrayMenuItem[] = [];
+  let shownItems: readonly TrayMenuItem[] = [];
   let balloonClick = options.onBalloonClick;
 
   const send = (message: ToTray) => {
@@ -65,8 +65,8 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
   };
 
   const showMenu = (at: Point) => {
-    open = items;
-    send({ kind: 'menu', at, items: open.map(({ label, enabled = true }) => ({ label, enabled })) });
+    shownItems = items;
+    send({ kind: 'menu', at, items: shownItems.map(({ label, enabled = true }) => ({ label, enabled })) });
   };
   worker.on('message', (message: FromTray) => {
     switch (message.kind) {
@@ -85,7 +85,7 @@ export function createTray(options: TrayOptions, woke: () => void): WindowsTray 
       case 'menu-wanted':
         return showMenu(message.at);
       case 'chosen':
-        return open[message.index]?.run?.();
+        return shownItems[message.index]?.run?.();
       case 'woke':
         return woke();
       default:
