@@ -1,4 +1,4 @@
-// Whom the operators shut out falls silent at once. The app says where to go, and what they say there arrives.
+// Somebody whom the operators shut out falls silent at once. The app says where to go, and what they say there arrives.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { startProductServer } from '../product-server/server.ts';

@@ -31,7 +31,7 @@ function gif(text: string): Buffer {
 }
 
 /** A process of its own. */
-async function run(t: TestContext, dataDir: string) {
+async function startServerProcess(t: TestContext, dataDir: string) {
   const args = ['product-server/main.ts', '--data', dataDir, ...ROLES.flatMap((role) => ['--role', role])];
   const server = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
   t.after(() => server.kill('SIGKILL'));
@@ -64,34 +64,34 @@ async function post(mapping: HostMapping, token: string, layer: string, picture:
 
 test('a killed backup goes on, and a server that starts from the next one has every account and photo', async (t) => {
   const dataDir = temporary();
-  const before = await startProductServer({ dataDir, roles: ROLES });
-  const [mira, jonas] = [await layAccount(before, 'Mira'), await layAccount(before, 'Jonas')];
-  const layer = layLayer(before, SHOP);
-  for (let count = 0; count < 500; count++) await layMedia(before, jonas, SHOP, gif(`Bild ${count}`));
-  const [owner, member] = [mira, jonas].map(({ id }) => before.accounts.signIn(id).token) as [string, string];
-  await before.close();
+  const firstServer = await startProductServer({ dataDir, roles: ROLES });
+  const [mira, jonas] = [await layAccount(firstServer, 'Mira'), await layAccount(firstServer, 'Jonas')];
+  const layer = layLayer(firstServer, SHOP);
+  for (let count = 0; count < 500; count++) await layMedia(firstServer, jonas, SHOP, gif(`Bild ${count}`));
+  const [owner, member] = [mira, jonas].map(({ id }) => firstServer.accounts.signIn(id).token) as [string, string];
+  await firstServer.close();
 
   const newest = async (mapping: HostMapping): Promise<SystemBackupJob | undefined> => {
     const { systemBackup }: StorageReport = await askWith(mapping, owner)('admin-storage');
     return systemBackup?.jobs[0];
   };
   const start = (mapping: HostMapping) => askWith(mapping, owner)('admin-system-backup-start', { confirmed: true });
-  const killed = await run(t, dataDir);
+  const killed = await startServerProcess(t, dataDir);
   assert.equal((await start(killed.mapping)).status, 200);
   const photo = await post(killed.mapping, member, layer, gif('Gipfel'));
   const broken = await newest(killed.mapping);
   await killed.kill();
 
-  const { mapping, kill } = await run(t, dataDir);
-  const ended = (id?: string) =>
+  const { mapping, kill } = await startServerProcess(t, dataDir);
+  const completedJob = (id?: string) =>
     until(async () => {
       const job = await newest(mapping);
       return job?.state === 'completed' && job.id !== id && job;
     });
-  const first = await ended();
+  const first = await completedJob();
   assert.equal(first.id, broken?.id);
   await start(mapping);
-  const second = await ended(first.id);
+  const second = await completedJob(first.id);
   assert.ok(second.reusedBytes > 0.9 * second.bytes, `${second.newBytes} of ${second.bytes} were written anew`);
 
   const restored = join(temporary(), 'restored');

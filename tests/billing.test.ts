@@ -31,7 +31,7 @@ test('who pays is verified, leaves by the public form, and gets the money back',
   const [mira, tomek] = [await person('Mira'), await person('Tomek')];
   const overview = () =>
     tomek.operate('admin-billing', { segment: 'accounting' }) as Promise<Required<BillingOverview>>;
-  const marks = () => server.membership.badges.of(mira.id);
+  const badges = () => server.membership.badges.of(mira.id);
 
   const order = { provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
   const { url } = (await mira.own('membership-checkout', order)) as { url: string };
@@ -48,7 +48,7 @@ test('who pays is verified, leaves by the public form, and gets the money back',
   }
   const decision = { user: mira.id, status: 'verified', reference: 'Termin', reason: '' };
   await tomek.operate('admin-billing-identity', decision);
-  assert.deepEqual(marks(), { verifiedMembership: { verified: true } });
+  assert.deepEqual(badges(), { verifiedMembership: { verified: true } });
 
   const { invoices = [] } = (await mira.own('membership-status')) as MembershipStatus;
   const form = { name: 'Mira', email: 'm@post.example', reference: String(invoices[0]?.number) };
@@ -68,10 +68,10 @@ test('who pays is verified, leaves by the public form, and gets the money back',
     status: 'completed',
     subscriptionId: contract?.id,
   });
-  assert.deepEqual(marks(), { verifiedMembership: { verified: true } }, 'as long as it is paid');
+  assert.deepEqual(badges(), { verifiedMembership: { verified: true } }, 'as long as it is paid');
 
   await tomek.operate('admin-billing-refund', { ledger: documents[0]?.ledger, reason: 'Kulanz' });
-  assert.deepEqual(marks(), {});
+  assert.deepEqual(badges(), {});
   const after = (await mira.own('membership-status')) as Required<MembershipStatus>;
   assert.equal(after.membership.subscription?.status, 'refunded');
   const read = (await mira.own('membership-invoice', { id: after.invoices[0]?.id })) as { invoice: InvoiceRecord };
@@ -90,5 +90,5 @@ test('who pays is verified, leaves by the public form, and gets the money back',
   const { items } = (await tomek.operate('admin-organizations')) as OrganizationDirectory;
   const checked = { organizationId: items[0]?.id, verified: true, status: 'active', color: 'cyan' };
   await tomek.operate('admin-organization-save', checked);
-  assert.equal(marks().organization?.verificationLabel, 'Zuordnung geprüft');
+  assert.equal(badges().organization?.verificationLabel, 'Zuordnung geprüft');
 });

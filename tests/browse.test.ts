@@ -31,10 +31,10 @@ const page = (title: string) => `<!doctype html><html lang="de"><title>${title}<
 <h1>${title}</h1><p>Drei Paar im Vergleich: eines für den Alltag, eines fürs Geröll und eines für nasse Wege.</p>`;
 
 test('a website is entered, read with and without its conversations, and leaves nothing behind a crash', async (t) => {
-  const asked: string[] = [];
+  const requests: string[] = [];
   const html = { 'Content-Type': 'text/html; charset=utf-8' };
   const answer = ({ url }: Request): Reply => {
-    asked.push(decodeURIComponent(url.pathname + url.search));
+    requests.push(decodeURIComponent(url.pathname + url.search));
     if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' }, body: '' };
     if (url.pathname === '/rechnung.pdf') return { body: 'x', headers: { 'Content-Disposition': 'attachment' } };
     return { body: page(url.pathname === '/finsternis' ? 'Mondfinsternis' : 'Wanderschuhe'), headers: html };
@@ -48,7 +48,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   const window = app.page;
   await window.setViewportSize({ width: 1440, height: 900 });
 
-  const heard = (what: string) => until(() => asked.includes(what));
+  const arrived = (what: string) => until(() => requests.includes(what));
   const view = async () => ((await call(window, 'site-view', { action: 'layout' })) as { state: SiteViewState }).state;
   const stands = (url: string) =>
     until(async () => {
@@ -85,14 +85,14 @@ test('a website is entered, read with and without its conversations, and leaves 
         zoom = 1 + enlarged / 10;
         // The page tells when it has its new size: until then, the click would meet something else.
         await until(async () => {
-          const told = asked.findLast((each) => each.startsWith('/scale?'))?.slice('/scale?'.length);
+          const told = requests.findLast((each) => each.startsWith('/scale?'))?.slice('/scale?'.length);
           return Math.abs(Number(told) - (await place()).size) < 0.01;
         });
         const word = `${name} ${width} ${zoom}`;
         await click('text');
         await window.keyboard.press('Control+a');
         await window.keyboard.insertText(word);
-        await heard(`/typed?${word}`);
+        await arrived(`/typed?${word}`);
         // Its picture comes a moment later.
         if (!isWholeRun) await window.waitForTimeout(800);
         await pictureOf(window, `browse-${name}-${width}-${zoom}`);
@@ -119,7 +119,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   await stands('https://shop.example/schuhe');
   await click('text');
   await window.keyboard.type('Grüße');
-  await heard('/typed?Grüße');
+  await arrived('/typed?Grüße');
   await window.keyboard.press('Control+a');
   await window.keyboard.press('Control+c');
   await until(async () => {
@@ -129,9 +129,9 @@ test('a website is entered, read with and without its conversations, and leaves 
     await window.keyboard.press('ArrowDown');
     await window.keyboard.press('Enter');
     await window.waitForTimeout(300);
-    return asked.some((each) => each.startsWith('/chosen?'));
+    return requests.some((each) => each.startsWith('/chosen?'));
   });
-  await heard('/chosen?39');
+  await arrived('/chosen?39');
   const told = (text: string) => window.waitForSelector(`#page-address-help:has-text("${text}")`);
   await click('file');
   await told('Dateien lassen sich in dieser Ansicht nicht herunterladen.');
@@ -145,7 +145,7 @@ test('a website is entered, read with and without its conversations, and leaves 
   await panes('');
   await window.click('#page-address-back');
   await stands('https://shop.example/schuhe');
-  assert.ok(!asked.includes('/popup'));
+  assert.ok(!requests.includes('/popup'));
 
   await window.click('#page-address-chat');
   await panes('websites');

@@ -59,7 +59,7 @@ test('a passkey has a window of its own, which goes with whoever gives up', asyn
   await window.close();
   assert.deepEqual([await asked, app.window.takesInput], [cancelled, true]);
 
-  // Minimising changes nothing; whoever signs in another way meant that.
+  // Minimising changes nothing; signing in another way ends it, as meant.
   asked = app.call('browser-sign-in', PASSKEY);
   window = await newest();
   await app.window.minimise();

@@ -1,6 +1,6 @@
 // The pages of the app and of the web site, as somebody who installs them gets them. Building them takes longer than most
-// tests: a whole run does it once for all, and a test file that runs by itself once for all its tests. Who changes them
-// takes a copy.
+// tests: a whole run does it once for all, and a test file that runs by itself once for all its tests. Anyone who changes
+// them takes a copy.
 import { buildPages } from '../tools/build.ts';
 import { buildWeb } from '../tools/build-web.ts';
 import { temporary } from './temporary.ts';

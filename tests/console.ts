@@ -60,14 +60,14 @@ const rightsOf = (role: GivenRole): Record<string, boolean> =>
 
 /** The folder of its files: the built page, or one whose area is another module. */
 async function built(page: ConsolePage, area: string | undefined): Promise<string> {
-  const ready = join(await pages(), 'desktop/ui');
-  if (!area) return ready;
+  const builtPages = join(await pages(), 'desktop/ui');
+  if (!area) return builtPages;
   const folder = temporary();
   const start = `import './app/desktop/ui/console/publish.ts';
     import { AREAS } from './app/desktop/ui/console/areas.ts';
     import { startConsole } from './app/desktop/ui/console/shell/start.ts';
     startConsole({ ...AREAS, '${page}': () => import('./${area}') });`;
-  cpSync(ready, folder, { recursive: true });
+  cpSync(builtPages, folder, { recursive: true });
   await build({
     ...PAGE_SETTINGS,
     stdin: { contents: start, resolveDir: process.cwd(), loader: 'ts', sourcefile: 'admin.ts' },
@@ -93,13 +93,13 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
 
   const isShown = (each: ConsolePage) =>
     PAGES[each].right in rightsOf(role) && isAtLeast(role, PAGES[each].from ?? 'moderator');
-  const shown = PAGE_KEYS.filter((each) => each === key || isShown(each));
-  const known: Readonly<Record<string, Answer>> = {
+  const shownPages = PAGE_KEYS.filter((each) => each === key || isShown(each));
+  const standardAnswers: Readonly<Record<string, Answer>> = {
     state: { username: 'mira.w', version: '0.44.2', inline: true },
     'admin-status': () => ({
       role,
       permissions: { effective: { ...rightsOf(role), ...rights }, revision: 'one' },
-      pages: shown,
+      pages: shownPages,
       twoFactor: { required: false, setupRequired: false },
       displaySettings: {},
     }),
@@ -109,8 +109,8 @@ export async function openConsole(content: ConsoleContent): Promise<AloneConsole
   await page.exposeFunction('askConsole', async (call: string, value: Fields = {}) => {
     const { action = call, ...fields } = value as { action?: string };
     const own = alone.answers[action];
-    if (own || !known[action]) alone.asked.push([action, fields]);
-    const answer = own ?? known[action] ?? {};
+    if (own || !standardAnswers[action]) alone.asked.push([action, fields]);
+    const answer = own ?? standardAnswers[action] ?? {};
     const reply = typeof answer === 'function' ? await answer(fields as never) : answer;
     return { ok: true, serverTime: Date.now() / 1000, ...(reply as object) };
   });

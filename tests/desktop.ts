@@ -42,7 +42,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   const opened: string[] = [];
   const isWebsiteOpen = () => website.open;
   const change = (fields: Partial<AppSettings>) => void Object.assign(config, fields);
-  let parts: LinkParts | undefined;
+  let linkParts: LinkParts | undefined;
   const chat = createChat({
     config,
     browsers: { tabs: () => [], reportedTabs: () => [], pageAllowed: () => true, dropFollowProposal: nothing },
@@ -60,7 +60,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     change,
     push: nothing,
     createLink(given) {
-      parts = given;
+      linkParts = given;
       return link;
     },
   });
@@ -125,11 +125,11 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     await settled();
     return reply as { ok: boolean; error?: string; detached?: boolean };
   };
-  if (!parts) throw new Error('No connection');
+  if (!linkParts) throw new Error('No connection');
   return {
     shell,
     main,
-    parts,
+    parts: linkParts,
     config,
     chat,
     workspace,

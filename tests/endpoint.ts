@@ -25,7 +25,7 @@ export function openAlone<Action extends string>(
   open: OpenEndpoint,
   roles: readonly string[] = [],
   /** What only some servers have, such as commands or a service outside. */
-  more: Partial<Parameters<typeof openGround>[0]> = {},
+  extraParts: Partial<Parameters<typeof openGround>[0]> = {},
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
@@ -36,7 +36,7 @@ export function openAlone<Action extends string>(
   const reads = { read, search: read, find: read };
   // Whatever room this machine has.
   const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });
-  const ground = openGround({ database, ...reads, folder: temporary(), disk, clock, mail, ...more }, roles);
+  const ground = openGround({ database, ...reads, folder: temporary(), disk, clock, mail, ...extraParts }, roles);
   const endpoint = open(ground);
   return {
     ...ground,

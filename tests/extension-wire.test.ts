@@ -32,7 +32,7 @@ interface Watched {
 
 /** The product server, which also keeps what it is told. */
 async function openServer(t: TestContext) {
-  const told: string[] = [];
+  const reports: string[] = [];
   const server = await startProductServer({
     dataDir: temporary(),
     sites: {
@@ -42,13 +42,13 @@ async function openServer(t: TestContext) {
         if (url.pathname !== '/site-activity.php') return undefined;
         const parts: Buffer[] = [];
         for await (const part of body) parts.push(part);
-        told.push(Buffer.concat(parts).toString());
+        reports.push(Buffer.concat(parts).toString());
         return { body: ACTIVITY };
       },
     },
   });
   t.after(server.close);
-  return { server, told };
+  return { server, told: reports };
 }
 
 /** Each page is named after what is allowed while it is open, and who hears of it then. */
@@ -62,7 +62,7 @@ async function watch(
     return Object.entries(all).flatMap(([name, text]) => (text.includes(`/${page}"`) ? name : []));
   };
   for (const [allowed, page, hearing] of phases) {
-    // Whoever may hear from now on also hears of what is open already.
+    // Everyone who may hear from now on also hears of what is open already.
     await go('about:blank');
     await allow(allowed);
     await go(`https://shop.example/${page}`);
@@ -70,7 +70,7 @@ async function watch(
       const now = await heardBy(page);
       return hearing.every((name) => now.includes(name));
     });
-    // Whoever hears too much does so half a second later. A busy machine may hide that, and never makes it up.
+    // What is heard too much comes half a second later. A busy machine may hide that, and never makes it up.
     await new Promise((done) => setTimeout(done, 900));
   }
   for (const [, page, hearing] of phases) assert.deepEqual(await heardBy(page), hearing, page);

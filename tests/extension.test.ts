@@ -109,7 +109,7 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   await popupPictures(popup, 'connected');
   await popup.locator('#eye').press('Enter');
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
-  // Whoever works by keyboard goes on from there, or beside it where the browser takes long.
+  // Keyboard users go on from there, or beside it where the browser takes long.
   await until(() => popup.evaluate(() => document.activeElement !== document.body));
   const hidden = await until(() => app.frames().findLast(({ allTabs }) => allTabs?.some(({ visible }) => !visible)));
   assert.deepEqual(hidden.tabs, []);

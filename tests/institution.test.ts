@@ -10,14 +10,14 @@ import { accessible } from './pictures.ts';
 import { temporary } from './temporary.ts';
 
 test('somebody registers for an institution, with a proposed address, and invites a second account', async (t) => {
-  const asked: string[] = [];
+  const queries: string[] = [];
   const server = await startProductServer({
     dataDir: temporary(),
     roles: ['Jonas=owner'],
     pages: await webPages(),
     addresses: {
       async suggest({ query }) {
-        asked.push(query);
+        queries.push(query);
         return { suggestions: [{ id: 'ufer', label: 'Uferweg, Pirna' }] };
       },
       details: async () => ({ address: { street: 'Uferweg', postalCode: '', city: 'Pirna', country: 'DE' } }),
@@ -77,7 +77,7 @@ test('somebody registers for an institution, with a proposed address, and invite
   await mira.keyboard.type(await mailedCode(server, email));
 
   await mira.getByText('Förderverein Fährhaus').waitFor();
-  assert.deepEqual(asked, ['Ufe', 'Uferw'], 'nothing without the tick, and nothing for what was chosen');
+  assert.deepEqual(queries, ['Ufe', 'Uferw'], 'nothing without the tick, and nothing for what was chosen');
   await press(mira, 'Institution verwalten');
   await mira.getByText('Stammdaten und weitere Vertreter verwalten').click();
   const representative = mira.getByLabel('Registrierten persönlichen Benutzernamen einladen');
@@ -99,7 +99,7 @@ test('somebody registers for an institution, with a proposed address, and invite
   await jonas.keyboard.press('Enter');
   await jonas.getByText('Einladung wartet auf deine Bestätigung').waitFor();
   await press(jonas, 'Institution verwalten');
-  // Whoever was invited may have one of their own in mind.
+  // Somebody who was invited may have one of their own in mind.
   await jonas.getByRole('button', { name: 'Institutionszugang erstellen' }).waitFor();
   await press(jonas, 'Einladung als berechtigter Vertreter annehmen');
   await jonas.getByText('Gespeichert.').waitFor();

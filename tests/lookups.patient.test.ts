@@ -1,4 +1,4 @@
-// Whom the app and the browsers behind it ask the network for, while nobody does anything.
+// Which hosts the app and the browsers behind it look up, while nobody does anything.
 import assert from 'node:assert/strict';
 import { chmodSync, globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -36,7 +36,7 @@ test('an important message waits for the end of a sentence, and feedback arrives
   const action = { kind: 'open-updates' } as const;
   written.publish(written.add('', { texts, severity: 'critical', action, targets, ttl: 3600 }).id);
   const notice = '#tivora-operator-message';
-  // Whoever turns to a window hears at once.
+  // Somebody who turns to a window hears at once.
   for (const window of [page, other]) await window.evaluate(() => dispatchEvent(new Event('focus')));
   await Promise.all([page.waitForSelector(notice), other.waitForSelector(notice)]);
   await accessible(page, notice);

@@ -87,13 +87,13 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   let serve: ShellOptions['serve'] = () => ({ status: 404 });
   let startAgain = (_args: readonly string[]) => {};
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
-  const known = await desktop;
-  const given = {
+  const realSystem = await desktop;
+  const startParts = {
     options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
     // It is no part of anybody's desktop.
     system: {
-      ...withoutDesktop(known, dataDir),
-      folders: () => ({ ...known.folders(), downloads: dataDir }),
+      ...withoutDesktop(realSystem, dataDir),
+      folders: () => ({ ...realSystem.folders(), downloads: dataDir }),
       async loginItem() {},
       async handleLinks() {},
     },
@@ -108,7 +108,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       startAgain = react;
     },
   } as const;
-  await start(given, {
+  await start(startParts, {
     ...realEnvironment,
     ...(launchInstaller && { launchInstaller }),
     program: {

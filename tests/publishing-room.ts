@@ -61,11 +61,11 @@ export async function openPublishingRoom(t: { after(run: () => unknown): void })
 }
 
 /** Counts what changes the disk, and each task. From the last moment on nothing happens any more, and nobody is told. */
-export function killedAt(last: number) {
+export function killedAt(lastMoment: number) {
   let moment = 0;
   const death = Promise.withResolvers<false>();
   const live = () => {
-    if (++moment >= last) throw new Error('killed');
+    if (++moment >= lastMoment) throw new Error('killed');
   };
   // No power goes: what was written is there.
   const io = { ...writing, fsyncSync: live };
@@ -80,8 +80,8 @@ export function killedAt(last: number) {
     try {
       live();
       const found = work(task, tell, io);
-      // Some failures are no harm: whoever is killed doesn't go on after them.
-      if (moment < last) return found;
+      // Some failures are no harm: a killed process doesn't go on after them.
+      if (moment < lastMoment) return found;
       throw new Error('killed');
     } catch {
       death.resolve(false);

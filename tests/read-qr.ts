@@ -23,20 +23,21 @@ const MASKS: readonly ((x: number, y: number) => boolean)[] = [
 export function readQr(modules: readonly (readonly boolean[])[]): string {
   const size = modules.length;
   const version = (size - 17) / 4;
-  const known = VERSIONS[version];
-  if (!known) throw new Error(`No QR code of ${size} modules`);
-  const { blocks, marks } = known;
+  const layout = VERSIONS[version];
+  if (!layout) throw new Error(`No QR code of ${size} modules`);
+  const { blocks, marks } = layout;
   const at = (x: number, y: number) => modules[y]?.[x] === true;
   // Three bits beside the upper left corner, themselves under a mask.
   const mask = MASKS[[2, 3, 4].reduce((sum, x) => sum * 2 + Number(at(x, 8)), 0) ^ 0b101] as (typeof MASKS)[number];
 
-  const last = size - 7;
-  const isCorner = (x: number, y: number) => (x < 9 && (y < 9 || y > last - 2)) || (x > last - 2 && y < 9);
+  const lastCorner = size - 7;
+  const isCorner = (x: number, y: number) => (x < 9 && (y < 9 || y > lastCorner - 2)) || (x > lastCorner - 2 && y < 9);
   const isMark = (x: number, y: number) =>
     marks.some((column) =>
       marks.some((row) => !isCorner(column, row) && Math.abs(x - column) <= 2 && Math.abs(y - row) <= 2),
     );
-  const isVersion = (x: number, y: number) => version > 6 && ((x < 6 && y > last - 5) || (y < 6 && x > last - 5));
+  const isVersion = (x: number, y: number) =>
+    version > 6 && ((x < 6 && y > lastCorner - 5) || (y < 6 && x > lastCorner - 5));
   const isData = (x: number, y: number) => x !== 6 && y !== 6 && !isCorner(x, y) && !isMark(x, y) && !isVersion(x, y);
 
   // In pairs of columns from the right, up and down in turn.
@@ -53,9 +54,9 @@ export function readQr(modules: readonly (readonly boolean[])[]): string {
 
   // The blocks take turns, byte by byte.
   const parts = blocks.map((): number[] => []);
-  let next = 0;
+  let nextByte = 0;
   for (let byte = 0; byte < Math.max(...blocks); byte++) {
-    for (const [index, length] of blocks.entries()) if (byte < length) parts[index]?.push(number(8 * next++, 8));
+    for (const [index, length] of blocks.entries()) if (byte < length) parts[index]?.push(number(8 * nextByte++, 8));
   }
   const data = parts.flat().flatMap((byte) => Array.from({ length: 8 }, (_, bit) => Boolean(byte & (128 >> bit))));
   const header = version < 10 ? 8 : 16;

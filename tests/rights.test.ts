@@ -18,7 +18,7 @@ test('an owner makes a moderator, takes a function from them, gives another by a
   const kerstin = await layAccount(server, 'Kerstin');
   const { token } = accounts.signIn(kerstin.id);
   const post = layContent(server, mira, 'https://falkengrat.example/', { title: 'Falkengrat', body: 'Heute früh' });
-  /** The real server's, for whoever has this token. */
+  /** The real server's, for the account with this token. */
   const openAs = async (token: string, page: ConsoleContent['page']) => {
     const answer = (action: string) => async (fields: object) => {
       const { status, ...reply } = await ask(action as keyof ServerActions, fields, token);
@@ -53,7 +53,7 @@ test('an owner makes a moderator, takes a function from them, gives another by a
   assert.deepEqual([await deletes(), server.layers.contents.find(post).author], [false, mira.id]);
 
   const pagesOf = async () => (await ask('admin-status', {}, token)).pages as string[];
-  const before = await pagesOf();
+  const pagesBefore = await pagesOf();
   await page.getByRole('tab', { name: 'Gruppen' }).click();
   await press('Neue Gruppe');
   await page.getByLabel('Gruppenname').fill('Nachlesen');
@@ -63,7 +63,7 @@ test('an owner makes a moderator, takes a function from them, gives another by a
   await edit();
   await page.getByRole('checkbox', { name: 'Nachlesen' }).check();
   await save();
-  const added = (await pagesOf()).filter((each) => !before.includes(each));
+  const added = (await pagesOf()).filter((each) => !pagesBefore.includes(each));
   assert.deepEqual(added, ['activity']);
   giveFactor(server, kerstin.id, token);
   const theirs = await openAs(token, 'activity');

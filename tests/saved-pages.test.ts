@@ -50,31 +50,31 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
       const lists = await Promise.all(apps.map((app, at) => openPagesOf(app, cuts[at])));
       await Promise.all(lists.map((pages) => pages.load()));
       const confirmed: { owner: string; url: string; there: boolean }[] = [];
-      const running: Promise<unknown>[] = [];
+      const pendingChanges: Promise<unknown>[] = [];
       for (const { device: at, act, ...more } of steps) {
         const [pages, cut] = [lists[at], cuts[at]];
         if (!pages || !cut) continue;
         const owner = ownerAt(at, pages);
         if (act === 'keep' || act === 'remove') {
-          const known = confirmed.findLast((each) => each.owner === owner && each.there);
-          const url = act === 'keep' ? `https://seite${++page}.example/` : known?.url;
+          const confirmedPage = confirmed.findLast((each) => each.owner === owner && each.there);
+          const url = act === 'keep' ? `https://seite${++page}.example/` : confirmedPage?.url;
           if (!url) continue;
-          // Who removes a page without hearing of it can't say whether it is gone.
-          if (act === 'remove') confirmed.splice(confirmed.indexOf(known as never), 1);
+          // A device that removes a page and hears nothing can't say whether it is gone.
+          if (act === 'remove') confirmed.splice(confirmed.indexOf(confirmedPage as never), 1);
           const done = (act === 'keep' ? keep(pages, url) : remove(pages, url)).then(
             () => confirmed.push({ owner, url, there: act === 'keep' }),
             () => {},
           );
-          running.push(done);
+          pendingChanges.push(done);
           if ('wait' in more && more.wait) await done;
-        } else if (act === 'load') running.push(pages.load().catch(() => {}));
-        else if (act === 'look') running.push(pages.catchUp());
+        } else if (act === 'load') pendingChanges.push(pages.load().catch(() => {}));
+        else if (act === 'look') pendingChanges.push(pages.catchUp());
         else if (act === 'fold') pages.layout({ id: 'saved:manual', collapsed: true });
         else if (act === 'guest' || act === 'member')
           pages.update((act === 'guest' ? guests : members)[at] as AppState);
         else cut.line = act as Cut['line'];
       }
-      await Promise.all(running);
+      await Promise.all(pendingChanges);
       for (const cut of cuts) cut.line = 'whole';
       for (const states of [guests, members]) {
         for (const [at, pages] of lists.entries()) {

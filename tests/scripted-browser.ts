@@ -44,10 +44,10 @@ export async function dial({ port, token, ...how }: Dialling): Promise<ScriptedB
   const headers = { ...(origin ? { Origin: origin } : {}), ...(host ? { Host: host } : {}) };
   const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { headers });
   const heard: Message[] = [];
-  const waiting: (() => void)[] = [];
+  const waitingReaders: (() => void)[] = [];
   socket.on('message', (data) => {
     heard.push(JSON.parse(String(data)));
-    for (const look of waiting.splice(0)) look();
+    for (const look of waitingReaders.splice(0)) look();
   });
   const closed = new Promise<string>((done) => {
     socket.on('close', (code, reason) => done(`${code} ${reason}`.trim()));
@@ -61,7 +61,7 @@ export async function dial({ port, token, ...how }: Dialling): Promise<ScriptedB
       for (;;) {
         const place = heard.findIndex((message) => message.type === type);
         if (place >= 0) return heard.splice(place, 1)[0] ?? {};
-        await new Promise<void>((done) => waiting.push(done));
+        await new Promise<void>((done) => waitingReaders.push(done));
       }
     },
     report(tabs, more) {

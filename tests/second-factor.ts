@@ -1,7 +1,7 @@
-// Whoever has a role from the console has to unlock it with a second factor, which such accounts need in a test:
+// Accounts with a role from the console have to unlock it with a second factor, which they need in a test:
 //   const factor = giveFactor(server, id, token);      it is set up, and this sign-in has unlocked the console
 //   const factor = giveFactor(server, id);             it is set up, and the console asks for `factor.code()`
-// Who has the role from the server's start (`--role`, `openAlone(open, ['Mira=owner'])`) needs none. `server` is what
+// Accounts with the role from the server's start (`--role`, `openAlone(open, ['Mira=owner'])`) need none. `server` is what
 // `openAlone` or `startProductServer` gives.
 import { authenticatorCode, newSecret } from '../product-server/account/authenticator.ts';
 import type { Ground } from '../product-server/endpoint.ts';

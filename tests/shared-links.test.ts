@@ -27,7 +27,7 @@ test('a link leads to what it names, each time that it is opened', async (t) => 
   assert.deepEqual(layerWish?.rating, { kind: 'content', target: item });
   assert.equal(workspace.layerTarget?.rating, undefined);
 
-  // Whoever writes in another Second Layer is led past that as well.
+  // Somebody who writes in another Second Layer is led past that as well.
   await open('layer', layLayer(server, 'https://mondlicht.example/halbmond'));
   await app.until((state) => state.layerWish?.number !== layerWish?.number);
 

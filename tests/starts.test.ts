@@ -47,7 +47,7 @@ test('a forgotten promise is written down; after an exception the app ends in or
   const [args = []] = app.restarts;
   assert.match(args.join(), /^--headless,--bridge-port=0,--relay-port=0,--failed-at=\d+$/);
 
-  // At once again: whoever started it anew would do so for ever.
+  // At once again: a program that starts it anew would do so for ever.
   const second = await openApp(t, { server, dataDir: app.dataDir, args });
   second.failures.thrown(new RangeError());
   await second.ended;

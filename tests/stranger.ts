@@ -5,7 +5,7 @@ import tls from 'node:tls';
 import { parentPort, workerData } from 'node:worker_threads';
 import { MAKER_HOST, PRODUCT_HOST } from '../app/shared/build-settings.ts';
 
-/** Whoever is measured meanwhile has another address. */
+/** The people who are measured meanwhile have other addresses. */
 const place = { port: workerData?.port, host: '127.0.0.1', localAddress: '127.0.0.3' };
 
 /** So many at the same time, each again once the server has ended it. */

@@ -87,16 +87,16 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await new Promise<void>((done) => machine.listen(0, '127.0.0.1', done));
   t.after(() => machine.close());
   const { port } = machine.address() as AddressInfo;
-  const asked: string[] = [];
-  const told = (path: string) =>
+  const requests: string[] = [];
+  const reportedTo = (path: string) =>
     until(() => {
-      const found = asked.findLast((each) => each.startsWith(path));
+      const found = requests.findLast((each) => each.startsWith(path));
       return found && decodeURIComponent(found.slice(path.length));
     });
   const site =
     (body: string) =>
     ({ url }: Request) => {
-      asked.push(url.pathname + url.search);
+      requests.push(url.pathname + url.search);
       return html(body);
     };
   const { server, app, dataDir, view, ready } = await openWebsites(t, {
@@ -107,7 +107,7 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await app.page.setViewportSize({ width: 1440, height: 900 });
   const bounds = { x: 300, y: 100, width: 1100, height: 700 };
   await view({ action: 'open', url: 'https://shop.example/', bounds, cover: 'none' });
-  assert.deepEqual(JSON.parse(await told('/told?')), {
+  assert.deepEqual(JSON.parse(await reportedTo('/told?')), {
     bridge: 'undefined,undefined,false',
     microphone: 'refused',
     place: 'refused',
@@ -121,10 +121,10 @@ test('a website is read and typed into in the window, gets nothing else, and lea
 
   await app.page.mouse.click(600, 300);
   await app.page.keyboard.insertText('Grüße €');
-  assert.equal(await told('/typed?'), 'Grüße €');
-  assert.deepEqual([reached, asked.includes('/popup')], [[], false]);
+  assert.equal(await reportedTo('/typed?'), 'Grüße €');
+  assert.deepEqual([reached, requests.includes('/popup')], [[], false]);
 
-  // Whoever signs in would lose that, and is asked first.
+  // Signing in would lose that, so the user is asked first.
   const { email, password } = await layAccount(server, 'Mira');
   const entering = call(app.page, 'sign-in', { action: 'login', email, password });
   const question = await until(() =>
@@ -150,13 +150,13 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   const at = (x: number, y: number) => [bounds.x + x * 1.35, bounds.y + y * 1.35] as const;
   await mouse.click(...at(20, 250));
   await keyboard.type('12122026');
-  assert.equal(await until(() => asked.some((each) => each === '/day?2026-12-12')), true);
+  assert.equal(await until(() => requests.some((each) => each === '/day?2026-12-12')), true);
   await mouse.move(...at(100, 100));
   await mouse.down();
   await mouse.move(...at(130, 130), { steps: 3 });
   await mouse.move(...at(500, 400), { steps: 3 });
   await mouse.up();
-  assert.equal(await told('/dropped?'), 'Buch');
+  assert.equal(await reportedTo('/dropped?'), 'Buch');
   await until(async () => {
     await mouse.click(...at(100, 400));
     // Nobody sees from here when the list has opened; keys that come before that choose nothing.
@@ -164,9 +164,9 @@ test('a website is read and typed into in the window, gets nothing else, and lea
     await keyboard.press('ArrowDown');
     await keyboard.press('Enter');
     await app.page.waitForTimeout(300);
-    return asked.some((each) => each.startsWith('/chosen?'));
+    return requests.some((each) => each.startsWith('/chosen?'));
   });
-  assert.equal(await told('/chosen?'), 'Zwei');
+  assert.equal(await reportedTo('/chosen?'), 'Zwei');
   await until(async () => {
     // The frame may still be on its way.
     await mouse.move(...at(500, 100));

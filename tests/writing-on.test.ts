@@ -99,7 +99,7 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
   }
   assert.deepEqual((await state(page)).messages, []);
 
-  // Whoever waits and touches nothing may write there at once.
+  // Somebody who waits and touches nothing may write there at once.
   let release = site.hold();
   await row('brot').click();
   release();

@@ -31,7 +31,7 @@ const laterCrypto: Plugin = {
     onResolve({ filter: /^node:crypto$/ }, ({ path }) => ({ path, namespace: 'later' }));
     onLoad({ filter: /^/, namespace: 'later' }, ({ path }) => ({
       contents: Object.keys(process.getBuiltinModule(path) ?? {})
-        // Its functions. A class could not be told from one: whoever imports that hears of it from the build.
+        // Its functions. A class could not be told from one: the build tells anyone who imports that.
         .filter((name) => /^[a-z]/.test(name))
         .map((name) => `export const ${name} = (...given) => process.getBuiltinModule('${path}').${name}(...given);`)
         .join('\n'),

@@ -17,8 +17,8 @@ export const EXTENSION_BUILDS = 'build/extensions';
 export async function buildExtension(target = EXTENSION_BUILDS, bridgePort = BRIDGE_PORT): Promise<string> {
   const bridge = `ws://127.0.0.1:${bridgePort}`;
   rmSync(target, { recursive: true, force: true });
-  const [first, ...others] = PLATFORMS.map((platform) => join(target, platform));
-  if (!first) return target;
+  const [firstFolder, ...otherFolders] = PLATFORMS.map((platform) => join(target, platform));
+  if (!firstFolder) return target;
   const { metafile } = await build({
     entryPoints: {
       background: join(SOURCE, 'background.ts'),
@@ -28,7 +28,7 @@ export async function buildExtension(target = EXTENSION_BUILDS, bridgePort = BRI
       'popup-style': join(SOURCE, 'popup/popup.css'),
     },
     inject: [join(SOURCE, 'older-browsers.ts')],
-    outdir: first,
+    outdir: firstFolder,
     bundle: true,
     format: 'iife',
     target: ['chrome120', 'firefox140'],
@@ -41,15 +41,15 @@ export async function buildExtension(target = EXTENSION_BUILDS, bridgePort = BRI
     metafile: true,
     logLevel: 'warning',
   });
-  writeFileSync(join(first, 'licences.txt'), licencesOf(metafile));
+  writeFileSync(join(firstFolder, 'licences.txt'), licencesOf(metafile));
   for (const language of LANGUAGES) {
-    const folder = join(first, '_locales', language);
+    const folder = join(firstFolder, '_locales', language);
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'messages.json'), JSON.stringify(messages(language), null, 2));
   }
-  cpSync('app/desktop/icons/window-icon.png', join(first, 'icon.png'));
-  cpSync(join(SOURCE, 'icons/icon-active.png'), join(first, 'icon-active.png'));
-  for (const other of others) cpSync(first, other, { recursive: true });
+  cpSync('app/desktop/icons/window-icon.png', join(firstFolder, 'icon.png'));
+  cpSync(join(SOURCE, 'icons/icon-active.png'), join(firstFolder, 'icon-active.png'));
+  for (const other of otherFolders) cpSync(firstFolder, other, { recursive: true });
 
   const markup = readFileSync(join(SOURCE, 'popup/popup.html'), 'utf8').replace(/<!-- insert (\S+) -->\n/g, (_, part) =>
     readFileSync(join(SOURCE, 'popup', part), 'utf8'),

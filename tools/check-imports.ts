@@ -113,7 +113,7 @@ const neededBy = (file: string, text: string) =>
 /** Modules that need each other can only be read together, and which of them runs first is chance. */
 function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
   const needs = new Map(Array.from(texts, ([file, text]) => [file, new Set(neededBy(file, text))]));
-  // Whoever needs none of the others, or is needed by none, stands in no circle: what is left in the end does.
+  // A module that needs none of the others, or is needed by none, stands in no circle: what is left in the end does.
   for (let before = -1; before !== needs.size; ) {
     before = needs.size;
     const needed = new Set([...needs.values()].flatMap((targets) => [...targets]));
@@ -151,14 +151,14 @@ function circleOfFolders(texts: ReadonlyMap<string, string>): string[] {
 
 if (import.meta.main) {
   const texts = new Map(projectFiles('.ts').map((file) => [file, readFileSync(file, 'utf8')]));
-  const found = [
+  const problems = [
     ...Array.from(texts, ([file, text]) =>
       forbiddenImports(file, text).map((target) => `${file} must not import ${target}`),
     ).flat(),
     ...importedInCircles(texts).map((file) => `${file} imports in a circle`),
     ...circleOfFolders(texts),
   ];
-  for (const line of found) console.error(line);
-  console.log(found.length === 0 ? 'Imports stay within their folders.' : `${found.length} forbidden imports`);
-  process.exitCode = found.length === 0 ? 0 : 1;
+  for (const line of problems) console.error(line);
+  console.log(problems.length === 0 ? 'Imports stay within their folders.' : `${problems.length} forbidden imports`);
+  process.exitCode = problems.length === 0 ? 0 : 1;
 }

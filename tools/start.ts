@@ -18,10 +18,10 @@ import { ensureBrowser } from './system-packages.ts';
 
 const DATA = '.cache/product-server';
 
-const given = process.argv.slice(2);
-const valuesOf = (name: string) => given.filter((_, index) => given[index - 1] === name);
+const startArguments = process.argv.slice(2);
+const valuesOf = (name: string) => startArguments.filter((_, index) => startArguments[index - 1] === name);
 /** All others come again when the app starts itself anew, and the server with it. */
-const isOnce = (text: string, index: number) => [text, given[index - 1]].includes('--reset-factor');
+const isOnce = (text: string, index: number) => [text, startArguments[index - 1]].includes('--reset-factor');
 
 ensureBrowser();
 const key = feedKey();
@@ -39,7 +39,7 @@ async function serve(port = 0): Promise<void> {
     feeds,
     roles: valuesOf('--role'),
     resetFactors: valuesOf('--reset-factor'),
-    shell: given.includes('--shell'),
+    shell: startArguments.includes('--shell'),
     pages: WEB_PAGES,
     appPages: APP_PAGES,
     extensions: EXTENSION_BUILDS,
@@ -63,7 +63,7 @@ async function useServer(error: unknown): Promise<void> {
 
 const [pages, program] = await Promise.all([buildPages(), buildApp(), buildExtension(), web, serve().catch(useServer)]);
 trustFeeds(pages, key);
-const app = spawn(process.execPath, [program, ...given.filter((text, index) => !isOnce(text, index))], {
+const app = spawn(process.execPath, [program, ...startArguments.filter((text, index) => !isOnce(text, index))], {
   stdio: 'inherit',
   env: { ...process.env, TIVORA_HOSTS: process.env.TIVORA_HOSTS ?? hosts, TIVORA_STARTER: process.argv[1] },
 });

@@ -10,35 +10,35 @@ import { check } from './check.ts';
 import { projectFiles } from './files.ts';
 import { ensureBrowser, ensureFirefox, ensureScreen } from './system-packages.ts';
 
-const wanted = process.argv.slice(2);
+const nameParts = process.argv.slice(2);
 /** Elsewhere they run in wine. */
 const onWindows = process.platform === 'win32';
 const files = projectFiles('.test.ts').filter(
   (file) =>
     (onWindows || !file.endsWith('.windows.test.ts')) &&
-    (wanted.length === 0 || wanted.some((word) => file.includes(word))),
+    (nameParts.length === 0 || nameParts.some((word) => file.includes(word))),
 );
 const LONG = '--test-timeout=420000';
 /** They watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
 const roads = files.filter((file) => file.startsWith('tests/') && !patient.includes(file));
-const others = files.filter((file) => !file.startsWith('tests/'));
+const quickTests = files.filter((file) => !file.startsWith('tests/'));
 
 // Every file starts a process of its own, and most of them load the same modules: a third of their time.
 process.env.NODE_COMPILE_CACHE ??= resolve('.cache/compiled');
 ensureBrowser();
 ensureFirefox();
 ensureScreen();
-if (wanted.length === 0) await sharePages();
+if (nameParts.length === 0) await sharePages();
 const folder = mkdtempSync(join(tmpdir(), 'times-'));
 const times: string[] = [];
 const besides = [aside('patient', patient.length > 0 && ['--test', '--test-reporter=spec', LONG, ...patient])];
-const results = wanted.length === 0 ? [await check()] : [];
+const results = nameParts.length === 0 ? [await check()] : [];
 // Roads start whole apps, of several processes each, and mostly wait for them.
 besides.push(aside('roads', roads.length > 0 && tests([LONG, '--test-concurrency=4'], roads)));
 const closeBrowser = await shareBrowser();
-besides.push(aside('wine', wanted.length === 0 && ['tools/wine.ts']));
-if (others.length > 0) results.push(node(...tests(['--test-timeout=300000'], others)));
+besides.push(aside('wine', nameParts.length === 0 && ['tools/wine.ts']));
+if (quickTests.length > 0) results.push(node(...tests(['--test-timeout=300000'], quickTests)));
 await closeBrowser();
 results.push(...(await Promise.all(besides)));
 tellSlowest();
@@ -64,13 +64,13 @@ function tellSlowest(): void {
 }
 
 /** How they are run, so that each tells its time. */
-function tests(how: readonly string[], files: readonly string[]): string[] {
+function tests(options: readonly string[], files: readonly string[]): string[] {
   const time = join(folder, `times-${times.length}`);
   times.push(time);
   const reporters = ['spec', 'stdout', './tools/test-times.ts', time].map((value, place) =>
     place % 2 === 0 ? `--test-reporter=${value}` : `--test-reporter-destination=${value}`,
   );
-  return ['--test', ...reporters, ...how, ...files];
+  return ['--test', ...reporters, ...options, ...files];
 }
 
 function linesOf(file: string): string[] {

@@ -35,7 +35,7 @@ export function createProtocol(translate: (key: string) => string = (key) => key
     VERSION,
     capabilities,
     metadata,
-    /** Who names no version is older than the versions, or speaks to us alone. */
+    /** A side that names no version is older than the versions, or speaks to us alone. */
     compatible: (version: unknown): boolean => version === undefined || version === 1 || version === VERSION,
     /** Whether an address is a page of the web app. */
     officialURL(address: string): boolean {

@@ -1,4 +1,4 @@
-// How money, sizes and times are written, in whatever language the reader has. Who writes one in a new form adds it here.
+// How money, sizes and times are written, in whatever language the reader has. A new form is added here.
 
 const GERMAN = 'de-DE';
 
@@ -34,18 +34,18 @@ const FORMS = {
 } as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
 
 /** Making one costs as much as a hundred uses. */
-const made = new Map<string, Intl.DateTimeFormat>();
+const timeFormats = new Map<string, Intl.DateTimeFormat>();
 let offset: number | undefined;
 
 /** `at` in milliseconds. */
 export function timeText(at: number, form: keyof typeof FORMS, language: string = GERMAN): string {
   // They stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
   const now = new Date().getTimezoneOffset();
-  if (now !== offset) made.clear();
+  if (now !== offset) timeFormats.clear();
   offset = now;
   const key = `${form} ${language}`;
-  const format = made.get(key) ?? new Intl.DateTimeFormat(language, FORMS[form]);
-  made.set(key, format);
+  const format = timeFormats.get(key) ?? new Intl.DateTimeFormat(language, FORMS[form]);
+  timeFormats.set(key, format);
   return format.format(at);
 }
 

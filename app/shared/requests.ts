@@ -39,7 +39,7 @@ export interface Behind {
 
 export type OperatorNoticeReply = Reply<{
   readonly queued: boolean;
-  /** Why there is no notice. */
+  /** Why there is no notification. */
   readonly rateLimited?: true;
   readonly unavailable?: true;
 }>;

@@ -3,7 +3,7 @@ import fs from 'node:fs';
 import { type Writing, writeAll, writing } from './safe-write.ts';
 
 const CHUNK = 1_048_576;
-/** Lent to whoever reads. Who reads another file meanwhile gets one of their own. */
+/** Lent to one reader at a time. A reader of another file meanwhile gets one of its own. */
 let free: Buffer | undefined;
 
 /** Never through a link. The piece is only good until the next one comes. */

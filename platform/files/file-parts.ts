@@ -11,7 +11,7 @@ export interface FileParts {
 
 /** Nothing for what is no regular file. */
 export async function fileParts(path: string): Promise<FileParts | undefined> {
-  // A pipe would keep whoever opens it waiting.
+  // A pipe would keep its reader waiting.
   const stats = await stat(path).catch(() => undefined);
   if (!stats?.isFile()) return undefined;
   const { size } = stats;
@@ -28,7 +28,7 @@ export async function fileParts(path: string): Promise<FileParts | undefined> {
         bytesRead += part.length;
         yield part;
       }
-      // Whoever announced more would wait for it.
+      // A reader to whom more was announced would wait for it.
       if (bytesRead < length) throw new Error(`Somebody shortened ${path}`);
     },
   };

@@ -1,4 +1,4 @@
-// For tests: the calls of a writer that is killed in the middle. Whoever is killed does nothing more, not even tidy up.
+// For tests: the calls of a writer that is killed in the middle. A killed process does nothing more, not even tidy up.
 import { type Writing, writing } from './safe-write.ts';
 
 const STEPS = [
@@ -62,7 +62,7 @@ export function killedAt(lastStep: number, counts: Counts = () => true): { reado
   return {
     io,
     gone() {
-      // The system does that for whoever is gone. On Windows nobody could replace the file before.
+      // The system does that for a process that is gone. On Windows nobody could replace the file before.
       for (const file of openFiles) writing.closeSync(file as number);
       return steps < lastStep;
     },

@@ -187,7 +187,7 @@ function exchange(
     }
     outgoing.on('response', (answer) => {
       hasAnswer = true;
-      // Whoever reads hears of it; nobody else has to.
+      // The reader hears of it; nobody else has to.
       answer.on('error', () => {});
       const headers = Object.entries(answer.headers).map(([name, value]) => [name, String(value)]);
       resolve({

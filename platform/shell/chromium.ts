@@ -150,7 +150,11 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   }
 
   /** Everything that the page needs before it runs. */
-  async function furnish({ target, session, native: nativeWindow }: Born, wanted: WindowOptions, isFirst: boolean) {
+  async function furnish(
+    { target, session, native: nativeWindow }: Born,
+    windowOptions: WindowOptions,
+    isFirst: boolean,
+  ) {
     const page = (method: string, params: Message = {}) => devtools.send(method, params, session);
     const watched = Promise.all([
       page('Page.enable'),
@@ -160,7 +164,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
     ]);
     watched.catch(() => {});
     // The document itself waits for all else. Asked for before these, it would keep the page from answering.
-    if (isFirst) void page('Page.navigate', { url: ORIGIN + wanted.path }).catch(() => {});
+    if (isFirst) void page('Page.navigate', { url: ORIGIN + windowOptions.path }).catch(() => {});
     const [{ windowId, bounds: born }, screens] = await Promise.all([
       devtools.send('Browser.getWindowForTarget', { targetId: target }),
       screensOf(session),
@@ -174,7 +178,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       origin: ORIGIN,
       windowId,
       born,
-      minSize: leastSize(wanted.minSize ?? { width: 200, height: 200 }, screens),
+      minSize: leastSize(windowOptions.minSize ?? { width: 200, height: 200 }, screens),
       native: nativeWindow,
       dialogs,
       isPressed: () => native?.pointer().pressed === true,
@@ -197,17 +201,20 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       onHello: () =>
         void devtools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {}),
     });
-    const over = pages.ours(wanted.over)?.native;
+    const over = pages.ours(windowOptions.over)?.native;
     if (over && nativeWindow) {
       await nativeWindow.hide();
       nativeWindow.belongTo(over);
       await nativeWindow.show();
     }
     pages.add({ window, link, target, session });
-    await Promise.all([watched, window.prepare(link, wanted.place?.(screens) ?? {}, wanted.show !== false)]);
+    await Promise.all([
+      watched,
+      window.prepare(link, windowOptions.place?.(screens) ?? {}, windowOptions.show !== false),
+    ]);
     // On its way to another document a page answers nothing.
     void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
-    if (headless && wanted.show !== false) takeFocus(window);
+    if (headless && windowOptions.show !== false) takeFocus(window);
     return window;
   }
 

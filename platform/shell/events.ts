@@ -1,6 +1,6 @@
 import type { Off } from './shell.ts';
 
-/** Listeners by event. Whoever listens gets the way to stop. */
+/** Listeners by event. A listener gets the way to stop. */
 export class Events<Name extends string, Value = void> {
   readonly #listeners = new Map<Name, Set<(value: Value) => void>>();
 

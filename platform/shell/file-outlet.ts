@@ -1,5 +1,5 @@
 // Hands one file to the browser piece by piece. Over its pipe the browser takes an answer only whole, so for this long
-// there is a port: on this machine alone, for whoever knows the address, and once.
+// there is a port: on this machine alone, for anyone who knows the address, and once.
 import { randomBytes } from 'node:crypto';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -24,7 +24,7 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
     try {
       for await (const part of parts) yield part;
     } catch (error) {
-      // Whoever breaks off ends the file, too, and that is not its own fault.
+      // A reader that breaks off ends the file, too, and that is not the file's fault.
       if (!response.destroyed) failure = error;
       throw error;
     }

@@ -91,7 +91,7 @@ const PREFERENCES = {
   download: { prompt_for_download: true },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
-  // Or it keeps what was typed into fields, and offers it to whoever sits at this computer next.
+  // Or it keeps what was typed into fields, and offers it to the next person at this computer.
   autofill: { profile_enabled: false },
 };
 

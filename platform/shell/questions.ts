@@ -8,7 +8,7 @@ export interface Box {
   readonly detail?: string;
   /** The first one stands out. The last one is the way out: it counts when the window is closed. */
   readonly buttons: readonly string[];
-  /** The last button has the focus in place of the first: whoever presses Enter too soon changes nothing. */
+  /** The last button has the focus in place of the first: pressing Enter too soon changes nothing. */
   readonly careful?: boolean;
 }
 

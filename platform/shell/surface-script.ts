@@ -246,7 +246,7 @@ export function installSurface(binding: string) {
         });
         question = box;
         root.append(box);
-        // Whoever writes elsewhere isn't interrupted.
+        // Somebody who writes elsewhere isn't interrupted.
         if (!isWriting) (entry ?? buttons.firstChild).focus();
       });
     },

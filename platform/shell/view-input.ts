@@ -30,7 +30,7 @@ export interface Input {
 
 export function createInput({ page, documents, size, steady, copy, point, leave }: InputParts): Input {
   let dragged: Message | undefined;
-  let over = { x: 0, y: 0 };
+  let pointer = { x: 0, y: 0 };
   let isPressed = false;
   let isLooking = false;
   const send = (method: string, params: Message) => void page(method, params).catch(() => {});
@@ -39,17 +39,17 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
     if (isLooking) return;
     isLooking = true;
     setTimeout(async () => {
-      const asked = over;
+      const asked = pointer;
       const shape = await documents.shape(asked.x, asked.y).catch(() => 'default');
       isLooking = false;
       point(shape);
       // The pointer went on meanwhile, and may rest by now.
-      if (over !== asked) look();
+      if (pointer !== asked) look();
     }, LOOK_AGAIN);
   }
 
   const drag = (type: string, modifiers = 0) =>
-    send('Input.dispatchDragEvent', { type, ...over, data: dragged, modifiers });
+    send('Input.dispatchDragEvent', { type, ...pointer, data: dragged, modifiers });
   function drop(modifiers?: number): void {
     drag('drop', modifiers);
     dragged = undefined;
@@ -57,11 +57,11 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
 
   function mouse({ kind: _, ...event }: Mouse): void {
     const { width, height } = size();
-    over = { x: event.x * width, y: event.y * height };
+    pointer = { x: event.x * width, y: event.y * height };
     if (event.type !== 'mouseWheel') isPressed = (event.buttons & 1) > 0;
     if (dragged && event.type === 'mouseMoved') drag('dragOver', event.modifiers);
     if (dragged && event.type === 'mouseReleased') drop(event.modifiers);
-    send('Input.dispatchMouseEvent', { ...event, ...over });
+    send('Input.dispatchMouseEvent', { ...event, ...pointer });
     if (event.type === 'mouseMoved') look();
   }
 

@@ -94,7 +94,7 @@ export async function openSite(
       : devtools.send('Fetch.continueResponse', { requestId });
     answer.catch(() => {});
   }
-  // Asked before anything is sent; who doesn't answer lets nothing through.
+  // Asked before anything is sent; without an answer, nothing goes through.
   devtools.on('Fetch.requestPaused', (paused) => {
     if ('responseStatusCode' in paused || 'responseErrorReason' in paused) return checkRedirect(paused);
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused;

@@ -49,7 +49,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     await come('two');
     assert.deepEqual(drawn.slice(2), ['two', 'exact 2', 'three', 'two']);
 
-    // Whoever clicks puts the exact one off, and waits while it is taken.
+    // A click puts the exact one off, and waits while it is taken.
     const clicked: string[] = [];
     const click = (name: string) => void pictures.steady().then(() => clicked.push(name));
     t.mock.timers.tick(150);

@@ -9,7 +9,7 @@ import type { Secrets } from './system.ts';
 
 /**
  * The key is looked up at the first use: a start must not wait for a locked keyring.
- * Only who seals may make one: a reader that comes too early must not put a new key in another's place.
+ * Only sealing may make one: a reader that comes too early must not put a new key in another's place.
  */
 export function keySecrets(kept: Secrets['kept'], findKey: (make: boolean) => Uint8Array | undefined): Secrets {
   let key: Uint8Array | undefined;

@@ -1,4 +1,4 @@
-/** Timers as the main process uses them: none keeps it alive, and whoever starts one gets its end. */
+/** Timers as the main process uses them: none keeps it alive, and starting one gives the way to end it. */
 export interface Timers {
   after(milliseconds: number, run: () => void): () => void;
   every(milliseconds: number, run: () => void): () => void;

@@ -41,37 +41,37 @@ export async function run(): Promise<BenchResult[]> {
   const mapping = JSON.parse(readFileSync(join(dataOfServer, 'hosts.json'), 'utf8'));
   let app = await startApp({ dataDir, mapping });
   let { page } = app;
-  const written: string[] = [];
-  let [setting, lost] = [0, 0];
+  const confirmedTexts: string[] = [];
+  let [lastSetting, lostCount] = [0, 0];
 
   /** Until the kill, or what it does to the answer. */
   async function work(on: Page, killed: AbortSignal): Promise<void> {
     const { profileKey: profile } = await state(on);
     const write = async () => {
       for (let count = 0; !killed.aborted; count++) {
-        const text = `${written.length} ${count} ${Math.random()}`;
+        const text = `${confirmedTexts.length} ${count} ${Math.random()}`;
         const { ok } = await call(on, 'send-community-message', text).then((reply) => reply as { ok: boolean });
-        if (ok) written.push(text);
+        if (ok) confirmedTexts.push(text);
         else await pause(50);
       }
     };
     const change = async () => {
       while (!killed.aborted) {
-        const value = `${setting + 1}`;
+        const value = `${lastSetting + 1}`;
         const reply = (await call(on, 'set-preference', { profile, key: SETTING, value })) as { ok: boolean };
-        if (reply.ok) setting++;
+        if (reply.ok) lastSetting++;
       }
     };
     await Promise.allSettled([write(), change()]);
   }
 
   /** What is missing once the app is connected again. */
-  async function missing(): Promise<number> {
+  async function countMissing(): Promise<number> {
     const look = async () => {
       const { globalChat, rendererPrefs } = await state(page);
       const texts = new Set(globalChat.messages.map(({ text }) => text));
-      const gone = written.slice(-KEPT).filter((text) => !texts.has(text)).length;
-      return gone + Math.max(0, setting - Number(rendererPrefs[SETTING] ?? 0));
+      const gone = confirmedTexts.slice(-KEPT).filter((text) => !texts.has(text)).length;
+      return gone + Math.max(0, lastSetting - Number(rendererPrefs[SETTING] ?? 0));
     };
     await until(async () => (await look()) === 0).catch(() => {});
     return look();
@@ -102,7 +102,7 @@ export async function run(): Promise<BenchResult[]> {
         server = await startServer(dataOfServer, port);
       }
       await working;
-      lost += await missing();
+      lostCount += await countMissing();
     }
   } finally {
     await app.quit();
@@ -110,8 +110,16 @@ export async function run(): Promise<BenchResult[]> {
     await once(server, 'exit');
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
-  const name = `Lost of ${written.length} messages and ${setting} settings with ${KILLS} kills`;
+  const name = `Lost of ${confirmedTexts.length} messages and ${lastSetting} settings with ${KILLS} kills`;
   return [
-    { name, ours: lost, peer: 0, isLimit: true, unit: 'answers', higherIsBetter: false, ratio: lost ? Infinity : 0 },
+    {
+      name,
+      ours: lostCount,
+      peer: 0,
+      isLimit: true,
+      unit: 'answers',
+      higherIsBetter: false,
+      ratio: lostCount ? Infinity : 0,
+    },
   ];
 }

@@ -60,16 +60,16 @@ type Told = (channel: string, times?: number) => Promise<unknown>;
 
 /** Waits until pages have called the channel that often. */
 function listen(shell: Shell): Told {
-  let waiting = { channel: '', times: 0, done: (_: unknown) => {} };
+  let awaitedCall = { channel: '', times: 0, done: (_: unknown) => {} };
   for (const channel of ['painted', 'drawn', 'called']) {
     shell.handle(channel, (_, value) => {
-      if (waiting.channel === channel && --waiting.times === 0) waiting.done(value);
+      if (awaitedCall.channel === channel && --awaitedCall.times === 0) awaitedCall.done(value);
     });
   }
   shell.handle('echo', (_, value) => value);
   return (channel, times = 1) =>
     new Promise((done) => {
-      waiting = { channel, times, done };
+      awaitedCall = { channel, times, done };
     });
 }
 

@@ -206,7 +206,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
       glow.plainAll();
       changed();
     },
-    /** For the popup: whoever reads it has seen what there is. */
+    /** For the popup: its reader has seen what there is. */
     async siteActivity(): Promise<Activity> {
       await Promise.all([switches.ready(), stateLoaded]);
       void presence.pulse();

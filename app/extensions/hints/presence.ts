@@ -31,7 +31,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>
     if (startEpoch !== epoch()) return;
     await Promise.all([switches.ready(), lastReport.known]);
     const { hints } = switches.now();
-    // Whoever switches it off is forgotten at once, and then nothing is said any more.
+    // Once it is switched off, the server forgets this browser at once, and then nothing is said any more.
     if (!hints && !lastReport.get('pages')) return;
     if (!force && Math.abs(now() - (lastReport.get('at') ?? 0)) < BETWEEN) return;
     const visitor = await parts.visitor();

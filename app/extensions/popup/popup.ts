@@ -136,7 +136,7 @@ async function start(api: BrowserApi): Promise<void> {
     const aboutConnection = ['codeSaved', 'pagesReady', ...Object.values(STATUS_TEXTS)].includes(feedbackKey);
     if (connected && (!feedbackKey || aboutConnection)) feedback('pagesReady');
     else if (aboutConnection && status !== shownStatus && status !== 'connecting') {
-      // Whoever has entered a code doesn't see the line above any more.
+      // After entering a code, the user doesn't see the line above any more.
       feedback(feedbackKey === 'codeSaved' ? statusKey : '');
     }
     shownStatus = status;

@@ -1,4 +1,4 @@
-// What pages of the web app may ask for. Whoever asks without having said hello, or for what isn't allowed, gets no answer.
+// What pages of the web app may ask for. A page that hasn't said hello, or asks for what isn't allowed, gets no answer.
 import type { BrowserApi, Sender } from '../browser-api.ts';
 import type { Identity } from '../identity.ts';
 import type { Protocol } from '../protocol.ts';

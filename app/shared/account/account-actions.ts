@@ -75,7 +75,7 @@ export interface Registration extends NewPassword {
   readonly accountType: AccountType;
   /** Whom an account of the other type speaks for. */
   readonly organization?: InstitutionEntry;
-  /** A field that people don't see: who fills it in is a machine. */
+  /** A field that people don't see: only a machine fills it in. */
   readonly honeypot?: string;
 }
 

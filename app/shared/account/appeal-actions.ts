@@ -1,5 +1,5 @@
-// Who was shut out can say something to it, and read the answers. An account proves itself with its password each time,
-// a guest with the key of their app.
+// People who were shut out can say something to it, and read the answers. An account proves itself with its password each
+// time, a guest with the key of their app.
 import type { Traits } from '../action-traits.ts';
 
 export const APPEAL = { shortest: 10, longest: 2000 } as const;

@@ -23,7 +23,7 @@ const BEHIND = /[a-z0-9.-]+\.[a-z]{2,}/iy;
  * a million letters, and a search that tries each of them as a beginning would take minutes.
  */
 export function mailAddressesIn(text: string): string[] {
-  const found: string[] = [];
+  const addresses: string[] = [];
   let end = 0;
   for (let at = text.indexOf('@'); at >= 0; at = text.indexOf('@', at + 1)) {
     let start = at;
@@ -33,7 +33,7 @@ export function mailAddressesIn(text: string): string[] {
     const [domain] = BEHIND.exec(text) ?? [];
     if (!domain) continue;
     end = at + 1 + domain.length;
-    found.push(text.slice(start, end));
+    addresses.push(text.slice(start, end));
   }
-  return found;
+  return addresses;
 }

@@ -5,7 +5,7 @@ export const LONGEST_ADDRESS = 8192;
 
 /**
  * One expression that finds any of the patterns, in a time that grows with the text and not with its square:
- * whoever makes a page also makes its address.
+ * the author of a page also makes its address.
  */
 export function anyOf(patterns: readonly string[]): RegExp {
   const quick = patterns.map((pattern) =>

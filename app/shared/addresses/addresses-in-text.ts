@@ -9,14 +9,14 @@ const CLOSING: Readonly<Record<string, string>> = { ')': '(', ']': '[', '}': '{'
 
 /** Without what ends the sentence around it. A closing bracket belongs to it when it was opened in it. */
 function addressIn(text: string): string {
-  const open: Record<string, number> = {};
-  for (const sign of text) open[sign] = (open[sign] ?? 0) + 1;
+  const signCounts: Record<string, number> = {};
+  for (const sign of text) signCounts[sign] = (signCounts[sign] ?? 0) + 1;
   let end = text.length;
   for (; end > 0; end--) {
     const last = text.charAt(end - 1);
     const opening = CLOSING[last];
-    if (opening ? (open[last] ?? 0) <= (open[opening] ?? 0) : !ENDS.test(last)) break;
-    open[last] = (open[last] ?? 0) - 1;
+    if (opening ? (signCounts[last] ?? 0) <= (signCounts[opening] ?? 0) : !ENDS.test(last)) break;
+    signCounts[last] = (signCounts[last] ?? 0) - 1;
   }
   return text.slice(0, end);
 }

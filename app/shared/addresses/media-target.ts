@@ -18,14 +18,14 @@ export interface OwnMedia {
 
 const frame = (provider: string, url: string): MediaTarget => ({ kind: 'frame', provider, url });
 
-function own(url: URL, { server, mediaURL }: OwnMedia): MediaTarget | undefined {
+function ownPicture(url: URL, { server, mediaURL }: OwnMedia): MediaTarget | undefined {
   const { host, pathname, searchParams } = url;
   const configured = URL.parse('layers.php', server);
-  const ours =
+  const isOurs =
     (pathname === '/layers.php' && withoutWww(host) === withoutWww(MAKER_HOST)) ||
     (configured?.host === host && configured.pathname === pathname);
   const file = searchParams.get('file') ?? '';
-  if (!ours || !isServerId(file) || searchParams.get('media') !== 'image') return undefined;
+  if (!isOurs || !isServerId(file) || searchParams.get('media') !== 'image') return undefined;
   return { kind: 'image', provider: 'Tivora', url: mediaURL(file) };
 }
 
@@ -69,5 +69,5 @@ export function mediaTarget(address: string, media: OwnMedia): MediaTarget | und
   const url = URL.parse(address);
   if (!url || !isPublic(url)) return undefined;
   const host = withoutWww(url.hostname);
-  return own(url, media) ?? youTube(host, url) ?? player(host, url) ?? bareFile(url);
+  return ownPicture(url, media) ?? youTube(host, url) ?? player(host, url) ?? bareFile(url);
 }

@@ -60,11 +60,11 @@ export function shownTab(tab: SanitizedTab): SanitizedTab {
 export function projectPublicTab(tab: TabInput | null | undefined): SanitizedTab | null {
   const clean = sanitizeTab(tab);
   if (!clean || !tab) return null;
-  const shown = shownTab(clean);
-  if (tab.publicHomeProjection !== true || shown.privacyRestricted) return shown;
+  const projectedTab = shownTab(clean);
+  if (tab.publicHomeProjection !== true || projectedTab.privacyRestricted) return projectedTab;
   // A projection that the user hid stays hidden when it is projected again.
-  if (shown.publicHomeProjection) return { ...shown, visible: tab.visible !== false };
-  return isPublicCommunityHome(shown.url)
-    ? { ...shown, title: new URL(shown.url).hostname, publicHomeProjection: true }
-    : shown;
+  if (projectedTab.publicHomeProjection) return { ...projectedTab, visible: tab.visible !== false };
+  return isPublicCommunityHome(projectedTab.url)
+    ? { ...projectedTab, title: new URL(projectedTab.url).hostname, publicHomeProjection: true }
+    : projectedTab;
 }

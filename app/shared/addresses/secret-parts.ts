@@ -1,4 +1,4 @@
-// Parts of an address that open something to whoever has them, and that no list of names or patterns knows.
+// Parts of an address that open something to anyone who has them, and that no list of names or patterns knows.
 
 /** Whatever stands before: "reset_token", "PHPSESSID", "userPwd". A browser check's and a next page's open nothing. */
 const SECRET_NAME =

@@ -62,14 +62,14 @@ export function createTabSanitizer(classify: Classifier['classifyURL'], rules: P
         privacyReason: decision.allowed ? 'protected-placeholder' : decision.reason,
       };
     }
-    const written = (typeof tab.title === 'string' ? tab.title : '')
+    const printable = (typeof tab.title === 'string' ? tab.title : '')
       .slice(0, LONGEST_TITLE + LONGEST_WORD)
       .replace(/[\u0000-\u001f\u007f]/g, ' ');
     // Half an emoji at the cut would make the whole message unreadable for strict JSON readers.
-    const title = written.slice(0, LONGEST_TITLE).replace(/[\ud800-\udbff]$/, '');
+    const title = printable.slice(0, LONGEST_TITLE).replace(/[\ud800-\udbff]$/, '');
     // Half an address gives its owner away as well, so the word at the cut is judged whole. What follows it is gone.
-    const wordEnd = written.slice(LONGEST_TITLE - 1).search(/\s|$/);
-    const judged = written.slice(0, LONGEST_TITLE - 1 + wordEnd);
+    const wordEnd = printable.slice(LONGEST_TITLE - 1).search(/\s|$/);
+    const judged = printable.slice(0, LONGEST_TITLE - 1 + wordEnd);
     return {
       id: tab.id,
       url: decision.url,

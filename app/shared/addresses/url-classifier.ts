@@ -122,14 +122,14 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
 
   /** What makes a public host's address private, or nothing. Throws when it can't be read. */
   function privateReason(url: URL, query: ReturnType<typeof pairsOf>, depth: number) {
-    const written = decoded(url.pathname);
-    const path = written.toLowerCase();
+    const decodedPath = decoded(url.pathname);
+    const path = decodedPath.toLowerCase();
     const fragment = decoded(url.hash);
     // A parsed address has such characters only in encoded form.
     if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
       return 'encoded-private-data';
     }
-    if (privatePath.test(path) || isForOne(written)) return 'private-path';
+    if (privatePath.test(path) || isForOne(decodedPath)) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
     // Pages that route by their fragment give it a query of its own: "#/done?token=…".
     const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));

@@ -46,7 +46,7 @@ interface Seen {
   readonly active: ReadonlySet<string>;
 }
 
-const mark = ({ id, url }: FollowedTab) => JSON.stringify([id, url]);
+const tabKey = ({ id, url }: FollowedTab) => JSON.stringify([id, url]);
 
 export function createBrowserFollow(now: () => number = Date.now): BrowserFollow {
   const browsers = new Map<string, Seen>();
@@ -62,7 +62,7 @@ export function createBrowserFollow(now: () => number = Date.now): BrowserFollow
     if (focus !== undefined) {
       return focus && focus.windowActive !== false ? tabs.find(({ id }) => id === focus.id) : undefined;
     }
-    const fresh = active.find((tab) => !before?.active.has(mark(tab)));
+    const fresh = active.find((tab) => !before?.active.has(tabKey(tab)));
     return fresh ?? (active.length === 1 ? active[0] : undefined);
   }
 
@@ -70,21 +70,21 @@ export function createBrowserFollow(now: () => number = Date.now): BrowserFollow
     observe(browser, seen, allowed) {
       const { tabs, focus } = seen;
       const active = tabs.filter((tab) => tab.active);
-      const before = browsers.get(browser);
-      const chosen = choose(seen, active, before);
-      const marks = active.map(mark);
+      const previous = browsers.get(browser);
+      const focusedTab = choose(seen, active, previous);
+      const activeKeys = active.map(tabKey);
       const signature =
-        focus === undefined ? marks.join() : JSON.stringify([focus?.id, focus?.revision, chosen?.url ?? '']);
-      browsers.set(browser, { signature, allowed, active: new Set(marks) });
+        focus === undefined ? activeKeys.join() : JSON.stringify([focus?.id, focus?.revision, focusedTab?.url ?? '']);
+      browsers.set(browser, { signature, allowed, active: new Set(activeKeys) });
       if (!allowed) {
         dropOf(browser);
         return target;
       }
-      if (before?.allowed && before.signature === signature) return target;
+      if (previous?.allowed && previous.signature === signature) return target;
       // A public home that stands for a private tab is nothing that the user turned to.
-      if (!chosen || chosen.privacyRestricted || chosen.publicHomeProjection) return target;
-      const { id, url, title } = chosen;
-      if (chosen.visible === false || !followable(url)) return target;
+      if (!focusedTab || focusedTab.privacyRestricted || focusedTab.publicHomeProjection) return target;
+      const { id, url, title } = focusedTab;
+      if (focusedTab.visible === false || !followable(url)) return target;
       if (focus?.at !== undefined) {
         // The clock was set back: measured by the time before that, everything would come too late.
         if (newest > now() + AHEAD) newest = 0;

@@ -103,14 +103,14 @@ export class HttpTransport extends EventEmitter {
   async request(action: ChatAction, message?: unknown): Promise<Accepted> {
     const { clientInfo = {}, guestKey, pluginInfo } = this.#options;
     const hello = action === 'hello' ? { client: clientInfo, ...(isGuestKey(guestKey) ? { guestKey } : {}) } : {};
-    const said = message === undefined ? {} : { message };
+    const messageField = message === undefined ? {} : { message };
     const body: ChatRequest = {
       action,
       plugins: pluginInfo?.() ?? [],
       ...hello,
       session: this.session,
       since: this.cursor,
-      ...said,
+      ...messageField,
     };
     const { status, json } = await this.#post(body, PATIENCE, this.#abort.signal);
     if (status >= 300 && status < 400) throw new TransportError(UNREACHABLE);

@@ -41,14 +41,14 @@ export function syncPayload(
 ): SyncPayload {
   const rooms: string[] = [];
   const proofs: Record<string, { url: string; title: string }> = {};
-  const seen = new Set<string>();
+  const checkedIds = new Set<string>();
   let proven = 0;
   let bytes = size({ type: 'sync', rooms, contexts: proofs });
 
   for (const id of ids) {
     if (rooms.length === JOINED_ROOMS) break;
-    if (!isLayerId(id) || seen.has(id)) continue;
-    seen.add(id);
+    if (!isLayerId(id) || checkedIds.has(id)) continue;
+    checkedIds.add(id);
     const isGlobal = id === GLOBAL_ROOM;
     const chats = isGlobal ? null : publicChats(contexts[id]?.url);
     if (!isGlobal && id !== chats?.page.id && id !== chats?.site.id) continue;

@@ -85,14 +85,15 @@ export const agentHealth = (state: unknown, fresh: boolean): ShownHealth => {
 
 export function projectStatus(report: ProjectReport = {}, now: number = present()): ProjectStatus {
   const { snapshot = {}, ssh = {} } = report;
-  const named = ssh.checkedAt || snapshot.ssh?.checkedAt;
-  const checkedAt = reported(named, now);
+  const reportedCheck = ssh.checkedAt || snapshot.ssh?.checkedAt;
+  const checkedAt = reported(reportedCheck, now);
   const holds = Math.min(
     CHECK_HOLDS.most,
     Math.max(CHECK_HOLDS.least, Number(ssh.staleAfterSeconds) || CHECK_HOLDS.most),
   );
   const fresh = ssh.fresh === true && checkedAt !== null && isFresh(checkedAt, now, holds);
-  const sameCheck = snapshot.ssh?.checkedAt !== undefined && secondsOf(snapshot.ssh.checkedAt) === secondsOf(named);
+  const sameCheck =
+    snapshot.ssh?.checkedAt !== undefined && secondsOf(snapshot.ssh.checkedAt) === secondsOf(reportedCheck);
   const cut = isCut(ssh) || (sameCheck && isCut(snapshot.ssh));
 
   const updatedAt = reported(snapshot.updatedAt, now);
@@ -128,17 +129,17 @@ export interface Quota {
 }
 
 export function quotaStatus({ at, windows = [] }: Quota = {}, now: number = present()): QuotaStatus {
-  const measured = reported(at, now);
+  const measuredAt = reported(at, now);
   const left = windows
     .map(({ usedPercent }) => usedPercent)
     .filter((used): used is number => typeof used === 'number' && used >= 0 && used <= 100)
     .map((used) => 100 - used);
   const minimumRemaining = left.length > 0 ? Math.min(...left) : null;
   return {
-    at: measured,
-    fresh: measured !== null && isFresh(measured, now, REPORT_HOLDS),
+    at: measuredAt,
+    fresh: measuredAt !== null && isFresh(measuredAt, now, REPORT_HOLDS),
     health:
-      measured === null || minimumRemaining === null ? 'unknown' : minimumRemaining <= SCARCE ? 'attention' : 'ok',
+      measuredAt === null || minimumRemaining === null ? 'unknown' : minimumRemaining <= SCARCE ? 'attention' : 'ok',
     minimumRemaining,
   };
 }

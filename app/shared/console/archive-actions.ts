@@ -109,7 +109,7 @@ const archive = (label: string) => ({ for: 'operator', from: 'admin', label, cat
 
 export const ARCHIVE_ACTIONS = {
   'admin-archive': { ...archive('Löscharchiv ansehen'), again: true },
-  // Who reads what was deleted stands in the log.
+  // The log tells who read what was deleted.
   'admin-archive-detail': archive('Archivierte Inhalte öffnen'),
   'admin-archive-file': archive('Archivierte Medien ansehen'),
   'admin-archive-case-save': archive('Löschungen prüfen und Inhaltseinsprüche führen'),

@@ -46,14 +46,14 @@ export interface AuthenticatorSetup {
 
 type Switch = 'authenticator-on' | 'authenticator-off' | 'management-authenticator-on' | 'management-authenticator-off';
 
-/** Who asks shows who they are: by the app's code, or by a passkey's answer. */
+/** Operators prove who they are: by the app's code, or by a passkey's answer. */
 export interface Confirmation extends Partial<PasskeyAnswer> {
   readonly code?: string;
 }
 
 /** Questions are answered with what the device is to sign. */
 export interface FactorActions {
-  /** Lets the app open the protected console as whoever is signed in: once, and soon. */
+  /** Lets the app open the protected console as the account that is signed in: once, and soon. */
   'admin-control-access': { in: object; out: { readonly ticket: string } };
   'admin-twofactor-status': { in: object; out: { readonly twoFactor: TwoFactorStatus } };
   'admin-twofactor-begin': { in: object; out: { readonly setup: AuthenticatorSetup } };
@@ -96,27 +96,27 @@ export interface FactorActions {
   };
 }
 
-const own = <const Label extends string>(label: Label) =>
+const factorAction = <const Label extends string>(label: Label) =>
   ({ for: 'operator', from: 'moderator', label, category: 'twofactor' }) as const;
 
 const UNLOCKS: readonly unknown[] = [undefined, 'verify-options', 'verify-finish'];
 
 export const FACTOR_ACTIONS = {
   // By the main process itself: no window ever sees the ticket.
-  'admin-control-access': { ...own('Geschützten Control Room öffnen'), by: 'app', locked: true },
-  'admin-twofactor-status': { ...own('Eigenen Zugangsschutz ansehen'), locked: true, again: true },
-  'admin-twofactor-begin': { ...own('Authenticator einrichten'), locked: (_, isSetUp) => !isSetUp },
-  'admin-twofactor-cancel': { ...own('Einrichtung abbrechen'), locked: (_, isSetUp) => !isSetUp },
+  'admin-control-access': { ...factorAction('Geschützten Control Room öffnen'), by: 'app', locked: true },
+  'admin-twofactor-status': { ...factorAction('Eigenen Zugangsschutz ansehen'), locked: true, again: true },
+  'admin-twofactor-begin': { ...factorAction('Authenticator einrichten'), locked: (_, isSetUp) => !isSetUp },
+  'admin-twofactor-cancel': { ...factorAction('Einrichtung abbrechen'), locked: (_, isSetUp) => !isSetUp },
   'admin-twofactor-enable': {
-    ...own('Authenticator und Passkeys hinzufügen'),
+    ...factorAction('Authenticator und Passkeys hinzufügen'),
     locked: ({ passkeyOperation }, isSetUp) => !isSetUp && passkeyOperation === undefined,
   },
   'admin-twofactor-verify': {
-    ...own('Control Room entsperren'),
+    ...factorAction('Control Room entsperren'),
     // The others change how one unlocks.
     locked: ({ passkeyOperation }) => UNLOCKS.includes(passkeyOperation),
   },
-  'admin-twofactor-recovery': own('Wiederherstellungscodes und Passkeys verwalten'),
-  'admin-twofactor-lock': own('Control Room sperren'),
-  'admin-twofactor-disable': own('Eigenen Zugangsschutz ausschalten'),
+  'admin-twofactor-recovery': factorAction('Wiederherstellungscodes und Passkeys verwalten'),
+  'admin-twofactor-lock': factorAction('Control Room sperren'),
+  'admin-twofactor-disable': factorAction('Eigenen Zugangsschutz ausschalten'),
 } as const satisfies Traits<FactorActions>;

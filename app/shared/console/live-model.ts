@@ -170,7 +170,7 @@ const storage: Signals = (reply, { page, now }) => {
     health: current ? levelOf(server.health) : 'attention',
     detail: `${prefix}${textOf(server.quotaNote) || 'Host-Dateisystem; die Hosting-Kontoquote ist damit nicht gemessen.'}`,
   };
-  const kept = Object.entries(SOURCES).map(([key, title]): LiveSignal => {
+  const backupSignals = Object.entries(SOURCES).map(([key, title]): LiveSignal => {
     const state = fieldsOf(backups.sourceStates)[key] ?? backups.inventoryState;
     const list = backups[key];
     const count = ['ok', 'missing', 'partial'].includes(String(state)) && Array.isArray(list) ? list.length : undefined;
@@ -190,7 +190,7 @@ const storage: Signals = (reply, { page, now }) => {
   });
   const at = timeOf(local.at);
   const reported = local.fresh === true && isFresh(at, now);
-  const volumes = listOf(local.volumes).map((each, index): LiveSignal => {
+  const volumeSignals = listOf(local.volumes).map((each, index): LiveSignal => {
     const volume = fieldsOf(each);
     return {
       id: `local-${index}`,
@@ -204,7 +204,7 @@ const storage: Signals = (reply, { page, now }) => {
       target: page,
     };
   });
-  return [disk, ...kept, ...volumes];
+  return [disk, ...backupSignals, ...volumeSignals];
 };
 
 /** In a word. */
@@ -266,11 +266,11 @@ export function liveModel(page: string, given: unknown, now: number = present(),
   const reply = fieldsOf(given);
   const preview = isPreview || reply.preview === true || fieldsOf(reply.context).preview === true;
   const about = { page, now, preview };
-  const own = (Object.hasOwn(PAGES, page) && PAGES[page]?.(reply, about)) || [];
+  const pageRows = (Object.hasOwn(PAGES, page) && PAGES[page]?.(reply, about)) || [];
   return {
     page,
     title: (Object.hasOwn(TITLES, page) && TITLES[page]) || page,
-    rows: own.length > 0 ? own : displayed(reply, about),
+    rows: pageRows.length > 0 ? pageRows : displayed(reply, about),
     sourceAt: page === 'storage' ? timeOf(reply.at) : null,
     sourceFresh: page === 'storage' ? isMeasured(reply, now) : null,
     preview,

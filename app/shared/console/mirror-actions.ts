@@ -30,7 +30,7 @@ export type MirrorOrder = (typeof MIRROR_ORDERS)[number];
 export type MirrorPhase =
   'planned' | 'pulling' | 'ready_to_verify' | 'verifying' | 'verified' | 'paused' | 'cancelled' | 'cooldown' | 'failed';
 
-/** What an order is about: who looked at an older state is refused. */
+/** What an order is about: an order that was given on an older state is refused. */
 export interface MirrorJob {
   readonly jobId: string;
   readonly revision: number;

@@ -94,15 +94,15 @@ export function navigationHealth(
     record,
     read(page) {
       const now = clock();
-      const own = [...samples.values()].filter((sample) => sample.page === page);
-      const current = own.filter(({ at, health }) => isFresh(at, now) && health !== 'unknown');
+      const pageSamples = [...samples.values()].filter((sample) => sample.page === page);
+      const current = pageSamples.filter(({ at, health }) => isFresh(at, now) && health !== 'unknown');
       const isCounted = current.some(({ source }) => source === 'summary');
       const counts = current.filter(
         ({ source, health }) => !(isCounted && source === 'view' && health === 'attention'),
       );
       const [worst] = counts.sort((a, b) => rank(b.health) - rank(a.health) || (b.at ?? 0) - (a.at ?? 0));
       if (worst) return readingOf({ ...worst, message: worst.message || TEXTS[worst.health] }, true);
-      const [last] = own.sort((a, b) => (b.at ?? -Infinity) - (a.at ?? -Infinity) || 0);
+      const [last] = pageSamples.sort((a, b) => (b.at ?? -Infinity) - (a.at ?? -Infinity) || 0);
       if (!last) return { health: 'unknown', message: 'Noch kein Prüfstand gemeldet', checkedAt: null, fresh: false };
       const expired = last.at !== null && !isFresh(last.at, now);
       return readingOf(

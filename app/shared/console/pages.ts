@@ -18,9 +18,9 @@ export interface Page {
   readonly action?: AdminAction;
   /** Always sent along. */
   readonly fields?: Readonly<Record<string, string>>;
-  /** Who has it may open the page. While the server doesn't know this right, nobody has it. */
+  /** Operators with this right may open the page. While the server doesn't know this right, nobody has it. */
   readonly right: AdminAction;
-  /** Who stands below it doesn't find the page, whatever they may fetch. */
+  /** Operators below this role don't find the page, whatever they may fetch. */
   readonly from?: GivenRole;
 }
 

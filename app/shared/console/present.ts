@@ -2,17 +2,17 @@
 // minutes, and then all that was measured just now would look old, or yet to come.
 
 /** In seconds. */
-export function serverClock(own: () => number = () => Date.now() / 1000) {
+export function serverClock(localClock: () => number = () => Date.now() / 1000) {
   let ahead = 0;
   return {
-    now: () => own() + ahead,
+    now: () => localClock() + ahead,
     /** Before a question: what it gives takes the whole second that stands in the answer. */
     asking() {
-      const asked = own();
+      const askedAt = localClock();
       return (time: unknown): void => {
         if (typeof time !== 'number') return;
         // It was written some time between both. Only what that doesn't explain is the clock's.
-        ahead = Math.min(time + 1 - asked, Math.max(time - own(), ahead));
+        ahead = Math.min(time + 1 - askedAt, Math.max(time - localClock(), ahead));
       };
     },
   };

@@ -9,7 +9,7 @@ import {
   type TransferCount,
 } from './publication-progress.ts';
 
-/** Seconds. Who was heard of longer ago may have stopped. */
+/** Seconds. A worker that was heard of longer ago may have stopped. */
 export const SILENT_FOR = 20;
 const ENDED = ['complete', 'failed', 'interrupted', 'stopped'];
 

@@ -50,7 +50,7 @@ interface ReportId {
   readonly source: string;
   readonly id: string;
 }
-/** As somebody saw it: whoever is late overwrites nothing. */
+/** As somebody saw it: an answer that comes too late overwrites nothing. */
 export interface SeenReport extends ReportId {
   readonly version: string;
 }

@@ -19,7 +19,7 @@ export type RightCategory =
   | 'xp';
 
 export interface Right {
-  /** Who has this role has the right by itself, and who stands above. Those of owners are never given away. */
+  /** This role has the right by itself, and so have those above it. Those of owners are never given away. */
   readonly from: GivenRole;
   /** What it is called where rights are given. */
   readonly label: string;

@@ -30,7 +30,7 @@ export interface TicketAnalysis {
   readonly missing: readonly string[];
   readonly nextSteps: readonly string[];
   readonly screenshot: string;
-  /** Who took the look. */
+  /** What made the analysis. */
   readonly engine: string;
 }
 

@@ -22,7 +22,7 @@ export interface ConversationHead {
   readonly type: 'dm' | 'group';
   /** Of a group; of a private one, what to call it once nobody else is there. */
   readonly name: string;
-  /** The reader wants no notices from it. */
+  /** The reader wants no notifications from it. */
   readonly muted: boolean;
   /** The account that leads a group; empty in private ones. */
   readonly owner: string;

@@ -51,7 +51,7 @@ function thin(samples: readonly Sample[]): Sample[] {
   return [...buckets.values()].flatMap(({ peak, last }) => (peak === last ? [last] : [peak, last])).slice(-CAPACITY);
 }
 
-function stored(store: TextStore, key: string): unknown[] {
+function readStored(store: TextStore, key: string): unknown[] {
   try {
     const list: unknown = JSON.parse(store.getItem(key) ?? '[]');
     return Array.isArray(list) && list.length <= MOST_STORED ? list : [];
@@ -61,8 +61,8 @@ function stored(store: TextStore, key: string): unknown[] {
 }
 
 export function history(store: TextStore, key: string, now: () => number = () => Date.now() / 1000) {
-  let points = normalize(stored(store, key), now());
-  let saved = Number.NEGATIVE_INFINITY;
+  let points = normalize(readStored(store, key), now());
+  let savedAt = Number.NEGATIVE_INFINITY;
 
   function flush(): void {
     try {
@@ -75,8 +75,8 @@ export function history(store: TextStore, key: string, now: () => number = () =>
   return {
     add(at: number, ms: number | null): Series {
       points = thin(normalize([...points, { at, ms }], at));
-      if (at - saved >= SAVE_EVERY) {
-        saved = at;
+      if (at - savedAt >= SAVE_EVERY) {
+        savedAt = at;
         flush();
       }
       return { points: [...points] };

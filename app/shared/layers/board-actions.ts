@@ -47,7 +47,7 @@ export interface BoardActions {
   };
   /** Nothing restores the default. */
   layout: { in: { readonly layer: string; readonly layout: LayerLayout | null }; out: object };
-  /** Of 1 to 100; whoever isn't known is left out. */
+  /** Of 1 to 100; those who aren't known are left out. */
   avatars: { in: { readonly targets: readonly AvatarTarget[] }; out: { readonly items: readonly AvatarRecord[] } };
 }
 

@@ -1,5 +1,5 @@
-// How a reader arranges the board of a Second Layer: rules without a page. Who has an account keeps it there, everybody
-// else on this device.
+// How a reader arranges the board of a Second Layer: rules without a page. It is kept with the reader's account, or else
+// on this device.
 import { isRecord } from '../is-record.ts';
 import type { LayerLayout, LayerModule, TileSize } from './layer-contents.ts';
 import { MODULES } from './second-layer.ts';

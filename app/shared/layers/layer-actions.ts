@@ -75,7 +75,7 @@ export interface RecentItem {
   readonly title: string;
   readonly layerTitle: string;
   readonly created: number;
-  /** Of whoever reached a new level, with what that brought. */
+  /** Of those who reached a new level, with what that brought. */
   readonly user?: string;
   readonly achievement?: {
     readonly groupChanged: boolean;

@@ -30,7 +30,7 @@ export interface ContentMarks {
   readonly muted: boolean;
 }
 
-/** With the marks of its author. */
+/** With the badges of its author. */
 export interface LayerContent extends PersonBadges {
   readonly id: string;
   readonly layer: string;
@@ -48,7 +48,7 @@ export interface LayerContent extends PersonBadges {
   /** 0 when never. */
   readonly edited: number;
   readonly files: readonly MediaFile[];
-  /** What people think of it, and of whoever wrote it. */
+  /** What people think of it, and of its author. */
   readonly stars?: RatingSummary;
   readonly authorStars?: RatingSummary;
   readonly commentsCount: number;
@@ -100,7 +100,7 @@ export interface TileSize {
   readonly height: number;
 }
 
-/** Who a picture is wanted of: by account, or else by name. */
+/** Whose picture is wanted: by account, or else by name. */
 export interface AvatarTarget {
   readonly user?: string;
   readonly username?: string;

@@ -50,6 +50,6 @@ export const PROPOSAL: LevelMatrix = Object.fromEntries(
 );
 export const OPEN: LevelAccess = { enabled: false, matrix: PROPOSAL };
 
-/** The one place that decides it. Whoever has no account is at level 0. */
+/** The one place that decides it. Without an account, the level is 0. */
 export const mayUse = ({ enabled, matrix }: LevelAccess, level: number, feature: FeatureId): boolean =>
   !enabled || matrix[groupOf(level).id]?.[feature] !== false;

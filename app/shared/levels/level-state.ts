@@ -77,7 +77,7 @@ export interface LevelGuide {
   readonly workActivityRules: readonly PointsRule[];
 }
 
-/** On a profile. Who has no account reads in its guide how one begins. */
+/** On a profile. Without an account, its guide tells how to begin. */
 export interface LevelProgress extends LevelStanding {
   readonly guide?: LevelGuide;
 }

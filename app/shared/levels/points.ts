@@ -76,29 +76,29 @@ const RATED: Prepared = {
 };
 const RATINGS: Prepared = { stars: 'Sterne vergeben', text: 'Bewertungstext schreiben' };
 
-const counted = (group: PointsGroup, kinds: Counted): PointsKind[] =>
+const countedKinds = (group: PointsGroup, kinds: Counted): PointsKind[] =>
   Object.entries(kinds).map(([kind, [label, points]]) => ({ kind, label, points, group, maximum: USUAL_MOST }));
-const prepared = (group: PointsGroup, kinds: Readonly<Record<string, string>>): PointsKind[] =>
+const preparedKinds = (group: PointsGroup, kinds: Readonly<Record<string, string>>): PointsKind[] =>
   Object.entries(kinds).map(([kind, label]) => {
     const maximum = kind === 'founding' ? FOUNDING_MOST : USUAL_MOST;
     return { kind, label, points: 0, status: 'prepared', group, maximum };
   });
 
 export const POINTS_KINDS: readonly PointsKind[] = [
-  ...counted('learning', ONCE),
-  ...counted('community', EACH),
-  ...prepared('learning', LATER_ONCE),
-  ...prepared('community', LATER),
+  ...countedKinds('learning', ONCE),
+  ...countedKinds('community', EACH),
+  ...preparedKinds('learning', LATER_ONCE),
+  ...preparedKinds('community', LATER),
   ...Object.entries(RATED).flatMap(([target, rated]) =>
-    prepared(
+    preparedKinds(
       'community',
       Object.fromEntries(
         Object.entries(RATINGS).map(([kind, rating]) => [`rating_${target}_${kind}`, `${rated} · ${rating}`]),
       ),
     ),
   ),
-  ...counted('work', WORK),
-  ...prepared('work', LATER_WORK),
+  ...countedKinds('work', WORK),
+  ...preparedKinds('work', LATER_WORK),
 ];
 
 export const FIRST_WEIGHTS: Weights = Object.fromEntries(POINTS_KINDS.map(({ kind, points }) => [kind, points]));

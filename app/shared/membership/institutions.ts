@@ -6,7 +6,7 @@ import type { Text } from '../texts/sources.ts';
 export const INSTITUTION_KINDS = ['company', 'publisher', 'embassy', 'public', 'nonprofit', 'other'] as const;
 export type InstitutionKind = (typeof INSTITUTION_KINDS)[number];
 
-/** How the marks beside a name are coloured. */
+/** How the badges beside a name are coloured. */
 export const INSTITUTION_COLORS = {
   violet: '#633783',
   cyan: '#08747b',
@@ -32,7 +32,7 @@ export interface InstitutionFacts {
   readonly color: InstitutionColor;
 }
 
-/** Whoever enters them says each time that they may. */
+/** Anyone who enters them confirms each time that they may. */
 export interface InstitutionEntry extends InstitutionFacts {
   readonly authorized: true;
 }

@@ -19,7 +19,7 @@ export type PublicPart = Exclude<PublicKind, 'content'> | ContentType | 'user' |
 export const partOf = (kind: PublicKind, type: string = 'post'): PublicPart =>
   kind === 'content' ? (type as ContentType) : kind;
 
-/** Whoever moderates cares for what is written. All else takes a right beside that, which by role begins with admins. */
+/** Moderators care for what is written. All else takes a right beside that, which by role begins with admins. */
 const OWN_RIGHTS = {
   review: 'moderation-ratings',
   rating: 'moderation-ratings',

@@ -16,20 +16,20 @@ export interface CalledThing {
   readonly whose?: string | undefined;
 }
 
-const named = (what: string, title: string) => (title ? `${what} „${title}“` : '');
+const withTitle = (what: string, title: string) => (title ? `${what} „${title}“` : '');
 
 /** Empty where it has no name: then it is called by what it is. */
 export function nameOfThing({ kind, title, stars, url = '', isForAll = false, whose }: CalledThing): string {
   if (kind === 'chat')
     return isForAll ? 'Alle-Chat' : ['Webseiten-Chat', URL.parse(url)?.hostname].filter(Boolean).join(' · ');
   if (kind === 'comment' || kind === 'profile-comment') {
-    const about = named('Kommentar zu', title);
+    const about = withTitle('Kommentar zu', title);
     return whose ? `${about || 'Kommentar zu einem Profilbeitrag'} von @${whose}` : about;
   }
   if (kind === 'rating') {
-    return [named('Bewertung von', title) || 'Bewertung', stars && `${oneDigit.format(stars)} ★`]
+    return [withTitle('Bewertung von', title) || 'Bewertung', stars && `${oneDigit.format(stars)} ★`]
       .filter(Boolean)
       .join(' · ');
   }
-  return kind.startsWith('rating-') ? named('Bewertungen von', title) : title;
+  return kind.startsWith('rating-') ? withTitle('Bewertungen von', title) : title;
 }

@@ -1,4 +1,4 @@
-// The link behind a notice: it works even when the app that showed the notice has ended.
+// The link behind a notification: it works even when the app that showed it has ended.
 import { isLayerId, isServerId } from '../server-ids.ts';
 
 const TYPES = ['updates', 'global', 'messages', 'profile', 'layer', 'operator'] as const;
@@ -9,7 +9,7 @@ export interface NotificationTarget {
   readonly item: string;
   /** What of a layer's item. */
   readonly comment?: string;
-  /** The account that the notice belongs to. */
+  /** The account that the notification belongs to. */
   readonly owner: string;
 }
 
@@ -25,14 +25,14 @@ export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   if (names.some((name) => !KEYS.includes(name)) || new Set(names).size !== names.length) return null;
 
   const [type, id = '', item = '', owner = '', comment = ''] = KEYS.map((key) => url.searchParams.get(key) ?? '');
-  const known = TYPES.find((each) => each === type);
-  if (!known || [item, owner, comment].some((each) => each && !isServerId(each))) return null;
-  if (comment && !(known === 'layer' && item)) return null;
-  if (known === 'updates' || known === 'global') {
+  const targetType = TYPES.find((each) => each === type);
+  if (!targetType || [item, owner, comment].some((each) => each && !isServerId(each))) return null;
+  if (comment && !(targetType === 'layer' && item)) return null;
+  if (targetType === 'updates' || targetType === 'global') {
     if (id || item) return null;
-  } else if (!(known === 'layer' ? isLayerId : isServerId)(id)) return null;
-  if (known === 'operator' && (item || owner)) return null;
-  return { type: known, id, item, owner, ...(comment ? { comment } : {}) };
+  } else if (!(targetType === 'layer' ? isLayerId : isServerId)(id)) return null;
+  if (targetType === 'operator' && (item || owner)) return null;
+  return { type: targetType, id, item, owner, ...(comment ? { comment } : {}) };
 }
 
 /** Nothing when the target could not be found again by its link. */

@@ -87,35 +87,35 @@ const addressOf = (record: Readonly<Record<string, unknown>>): string =>
 
 function foldersIn(value: unknown): SavedFolder[] {
   const folders = [...FIXED];
-  const taken = new Set(folders.map(({ id }) => id));
+  const takenIds = new Set(folders.map(({ id }) => id));
   for (const entry of listOf(value)) {
     if (folders.length >= MOST_FOLDERS) break;
     const { id, name } = isRecord(entry) ? entry : {};
     const named = textOf(name).trim();
-    if (typeof id !== 'string' || !ID.test(id) || taken.has(id) || !named || named.length > NAME_LENGTH) continue;
-    taken.add(id);
+    if (typeof id !== 'string' || !ID.test(id) || takenIds.has(id) || !named || named.length > NAME_LENGTH) continue;
+    takenIds.add(id);
     folders.push({ id, name: named });
   }
   return folders;
 }
 
 function normalize(value: unknown): SavedPagesDocument {
-  const given = isRecord(value) ? value : {};
-  const folders = foldersIn(given.folders);
-  const known = new Set(folders.map(({ id }) => id));
+  const fields = isRecord(value) ? value : {};
+  const folders = foldersIn(fields.folders);
+  const folderIds = new Set(folders.map(({ id }) => id));
   const items = new Map<string, SavedPage>();
-  for (const entry of listOf(given.items).filter(isRecord)) {
+  for (const entry of listOf(fields.items).filter(isRecord)) {
     const address = addressOf(entry);
     if (!address || items.has(address)) continue;
     const { title, manual, folder } = entry;
     items.set(address, {
       url: address,
       title: typeof title === 'string' ? title.slice(0, TITLE_LENGTH) : hostOf(address),
-      folder: known.has(textOf(folder)) ? textOf(folder) : manual ? MANUAL_FOLDER : FAVORITES_FOLDER,
+      folder: folderIds.has(textOf(folder)) ? textOf(folder) : manual ? MANUAL_FOLDER : FAVORITES_FOLDER,
       manual: manual === true,
     });
   }
-  const removed = new Set(listOf(given.removed).map((address) => addressOf({ url: address })));
+  const removed = new Set(listOf(fields.removed).map((address) => addressOf({ url: address })));
   removed.delete('');
   return { schema: 1, folders, items: [...items.values()], removed: [...removed] };
 }
@@ -127,29 +127,29 @@ function liveEntries(sources: readonly SavedPageSource[], removed: ReadonlySet<s
   const live = new Map<string, Live>();
   for (const source of sources) {
     const { originalUrl, originalTitle, ...shown } = source;
-    const own = url(source.url);
+    const ownAddress = url(source.url);
     const saved = originalUrl === undefined ? shown : { id: source.id, url: originalUrl, title: originalTitle };
-    const address = addressOf(saved) === home.url ? home.url : own;
-    if (!address || removed.has(address) || removed.has(own)) continue;
-    const before = live.get(address);
+    const address = addressOf(saved) === home.url ? home.url : ownAddress;
+    if (!address || removed.has(address) || removed.has(ownAddress)) continue;
+    const previous = live.get(address);
     live.set(address, {
       url: address,
-      title: before?.title ?? (source.title || hostOf(address)),
-      manual: before?.manual === true || source.manual === true,
-      favorites: [...(before?.favorites ?? []), ...(source.favorites ?? [])],
-      localFavorites: [...(before?.localFavorites ?? []), ...(source.localFavorites ?? [])],
-      manualIds: [...(before?.manualIds ?? []), ...(source.manualIds ?? [])],
+      title: previous?.title ?? (source.title || hostOf(address)),
+      manual: previous?.manual === true || source.manual === true,
+      favorites: [...(previous?.favorites ?? []), ...(source.favorites ?? [])],
+      localFavorites: [...(previous?.localFavorites ?? []), ...(source.localFavorites ?? [])],
+      manualIds: [...(previous?.manualIds ?? []), ...(source.manualIds ?? [])],
     });
   }
   return live;
 }
 
 function merge(document: unknown, sources: readonly SavedPageSource[] = []): SavedPagesView {
-  const kept = normalize(document);
-  const removed = new Set(kept.removed);
+  const savedPages = normalize(document);
+  const removed = new Set(savedPages.removed);
   const live = liveEntries(sources, removed);
   const items: SavedPageView[] = [];
-  for (const item of kept.items) {
+  for (const item of savedPages.items) {
     const behind = live.get(item.url);
     if (removed.has(item.url) || !(behind || item.manual)) continue;
     live.delete(item.url);
@@ -159,15 +159,17 @@ function merge(document: unknown, sources: readonly SavedPageSource[] = []): Sav
   for (const entry of live.values()) {
     items.push({ ...entry, folder: entry.manual ? MANUAL_FOLDER : FAVORITES_FOLDER });
   }
-  return { ...kept, items: items.sort(home.first) };
+  return { ...savedPages, items: items.sort(home.first) };
 }
 
 function remove(document: unknown, address: unknown): SavedPagesDocument {
-  const kept = normalize(document);
-  const gone = url(address);
-  if (!gone) return kept;
-  const removed = kept.removed.includes(gone) ? kept.removed : [...kept.removed, gone];
-  return { ...kept, items: kept.items.filter((item) => item.url !== gone), removed };
+  const savedPages = normalize(document);
+  const removedAddress = url(address);
+  if (!removedAddress) return savedPages;
+  const removed = savedPages.removed.includes(removedAddress)
+    ? savedPages.removed
+    : [...savedPages.removed, removedAddress];
+  return { ...savedPages, items: savedPages.items.filter((item) => item.url !== removedAddress), removed };
 }
 
 export interface SavedPagesModel {
@@ -189,24 +191,27 @@ export function createSavedPagesModel(t: (text: Text) => string = (text) => text
     remove,
 
     move(document, address, folder) {
-      const kept = normalize(document);
-      const wanted = url(address);
-      const into = kept.folders.find(({ id }) => id === folder)?.id;
-      if (into === undefined || !kept.items.some((item) => item.url === wanted)) {
+      const savedPages = normalize(document);
+      const pageAddress = url(address);
+      const into = savedPages.folders.find(({ id }) => id === folder)?.id;
+      if (into === undefined || !savedPages.items.some((item) => item.url === pageAddress)) {
         throw UserError.of(t('Die Webseite oder der Ordner ist nicht mehr vorhanden.'));
       }
-      return { ...kept, items: kept.items.map((item) => (item.url === wanted ? { ...item, folder: into } : item)) };
+      return {
+        ...savedPages,
+        items: savedPages.items.map((item) => (item.url === pageAddress ? { ...item, folder: into } : item)),
+      };
     },
 
     addFolder(document, name, id) {
-      const kept = normalize(document);
+      const savedPages = normalize(document);
       const folder = { id: textOf(id), name: textOf(name).trim() };
       const same = ({ name: other }: SavedFolder) => other.toLocaleLowerCase() === folder.name.toLocaleLowerCase();
-      const folders = foldersIn([...kept.folders, folder]);
-      if (folders.length === kept.folders.length || kept.folders.some(same)) {
+      const folders = foldersIn([...savedPages.folders, folder]);
+      if (folders.length === savedPages.folders.length || savedPages.folders.some(same)) {
         throw UserError.of(t('Bitte einen eindeutigen Ordnernamen mit bis zu 60 Zeichen wählen.'));
       }
-      return { ...kept, folders };
+      return { ...savedPages, folders };
     },
   } satisfies SavedPagesModel);
 }

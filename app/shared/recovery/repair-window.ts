@@ -11,7 +11,7 @@ export interface CatalogueItem {
   readonly backup: boolean;
   /** Whether a profile has settings. */
   readonly settings?: boolean;
-  /** Nobody can read them, nor their last good copy: whoever chooses it begins new ones. */
+  /** Nobody can read them, nor their last good copy: this choice begins new ones. */
   readonly damaged?: boolean;
   /** What a backup's digest was when it was proven. */
   readonly sha256?: string;

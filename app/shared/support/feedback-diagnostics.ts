@@ -34,13 +34,13 @@ const short = (value: unknown) =>
 const isMeasure = (value: unknown) => typeof value === 'number' && value >= 0 && value <= LARGEST;
 
 export function diagnostics(input?: unknown): FeedbackDiagnostics {
-  const given = isRecord(input) ? input : {};
+  const fields = isRecord(input) ? input : {};
   const texts = TEXTS.flatMap((name) => {
-    const value = given[name];
+    const value = fields[name];
     return typeof value === 'string' ? [[name, value.replace(/[\u0000-\u001f\u007f]/g, '').slice(0, TEXT_LENGTH)]] : [];
   });
-  const numbers = NUMBERS.flatMap((name) => (isMeasure(given[name]) ? [[name, given[name]]] : []));
-  const plugins = (Array.isArray(given.plugins) ? given.plugins : []).slice(0, PLUGINS).map((plugin: unknown) => {
+  const numbers = NUMBERS.flatMap((name) => (isMeasure(fields[name]) ? [[name, fields[name]]] : []));
+  const plugins = (Array.isArray(fields.plugins) ? fields.plugins : []).slice(0, PLUGINS).map((plugin: unknown) => {
     const { browser, version } = isRecord(plugin) ? plugin : {};
     return { browser: short(browser), version: short(version) };
   });

@@ -50,7 +50,7 @@ export interface HelpTurn {
   readonly content: string;
 }
 
-/** What others wrote may go again: whoever shows such an answer asks on whether it still stands. */
+/** What others wrote may go again: a page that shows such an answer keeps asking whether it still stands. */
 export interface SourceWatch {
   readonly token: string;
   readonly fallbackAnswer: string;

@@ -50,7 +50,7 @@ export interface OperatorMessage {
 export type Words = { readonly title: string; readonly body: string };
 export type WordsIn = { readonly de: Words } & { readonly [Other in Exclude<Language, 'de'>]?: Words };
 
-/** What may go out: whoever reads a language that lacks a title or a text reads German instead. */
+/** What may go out: where a language lacks a title or a text, its readers get German instead. */
 export function wholeIn({ de, ...others }: WordsIn): WordsIn {
   const whole = Object.entries(others).filter(([, { title, body }]) => title && body);
   return { de, ...Object.fromEntries(whole) };

@@ -10,7 +10,7 @@ export interface Translations {
 }
 export type Catalogue = Readonly<Record<string, Translations>>;
 
-function read(): Catalogue {
+function readCatalogue(): Catalogue {
   const entries = Object.values(sources)
     .flatMap((file) => Object.entries<Translations>(file))
     .map(([german, forms]) => [german, { ...forms, fr: bound(forms.fr, 'fr') }] as const);
@@ -21,7 +21,7 @@ function read(): Catalogue {
 let table: Catalogue | undefined;
 
 /**
- * German text → its other forms, in the order of the texts. Made when somebody first asks: who reads German never does.
+ * German text → its other forms, in the order of the texts. Made when somebody first asks: German readers never do.
  * Pages that are built carry it as one text (`page-texts.ts`).
  */
-export const catalogue = (): Catalogue => (table ??= read());
+export const catalogue = (): Catalogue => (table ??= readCatalogue());

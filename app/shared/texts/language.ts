@@ -3,7 +3,7 @@ import type { Catalogue } from './catalog.ts';
 
 export const LANGUAGES = ['de', 'en', 'es', 'fr'] as const;
 export type Language = (typeof LANGUAGES)[number];
-/** As whoever speaks it calls it. */
+/** As its speakers call it. */
 export const LANGUAGE_NAMES: Readonly<Record<Language, string>> = {
   de: 'Deutsch',
   en: 'English',

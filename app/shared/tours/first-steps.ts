@@ -111,7 +111,7 @@ export function nextToSend({ learningPending }: FirstSteps): LearningStep | unde
   return undefined;
 }
 
-/** Whoever was a guest here goes on with an account: what they confirmed is confirmed there, and earns its points. */
+/** A guest goes on with an account: what they confirmed is confirmed there, and earns its points. */
 export function withGuestSteps(own: FirstSteps, guest: FirstSteps): FirstSteps {
   const [mine, theirs] = [confirmedFeatures(own), confirmedFeatures(guest)];
   const both = (area: AreaId) => numbersIn([...mine[area], ...theirs[area]], FEATURES);

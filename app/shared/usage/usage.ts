@@ -41,9 +41,9 @@ const monthIn = (value: unknown) =>
 /** Without a choice, statistics are allowed; with one that nobody can read, they aren't. */
 export function consentIn(text: string | null | undefined): UsageConsent {
   if (!text) return { enabled: true };
-  const stored = recordIn(text);
-  if (!stored) return { enabled: false };
-  const reported = isRecord(stored.reported) ? stored.reported : undefined;
+  const storedChoice = recordIn(text);
+  if (!storedChoice) return { enabled: false };
+  const reported = isRecord(storedChoice.reported) ? storedChoice.reported : undefined;
   const each = (value: (dimension: UsageDimension) => string | undefined) =>
     Object.fromEntries(
       USAGE_DIMENSIONS.flatMap((dimension) => {
@@ -51,10 +51,10 @@ export function consentIn(text: string | null | undefined): UsageConsent {
         return found === undefined ? [] : [[dimension, found]];
       }),
     ) as Partial<Groups>;
-  const month = monthIn(stored.month);
+  const month = monthIn(storedChoice.month);
   return {
-    enabled: stored.enabled === true,
-    ...each((dimension) => (dimension in stored ? groupIn(dimension, stored[dimension]) : undefined)),
+    enabled: storedChoice.enabled === true,
+    ...each((dimension) => (dimension in storedChoice ? groupIn(dimension, storedChoice[dimension]) : undefined)),
     ...(month ? { month } : {}),
     ...(reported ? { reported: each((dimension) => monthIn(reported[dimension])) } : {}),
   };

@@ -45,11 +45,11 @@ const isDetached = ({ detached }: WorkspaceRecord, kind: PaneKind) =>
 export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Position = 'auto'): Slots {
   const dock = slots(workspace);
   if (!isKind(kind)) return dock;
-  const old = dock.indexOf(kind);
+  const oldSlot = dock.indexOf(kind);
   // It stays where it is, also in a window of its own.
   const elsewhere = isDetached(workspace, kind);
-  if (position === 'auto' && (old >= 0 || elsewhere)) return sync(workspace);
-  if (old >= 0) dock[old] = null;
+  if (position === 'auto' && (oldSlot >= 0 || elsewhere)) return sync(workspace);
+  if (oldSlot >= 0) dock[oldSlot] = null;
   if (position === 'full') {
     workspace.slots = [kind, null];
     workspace.split = false;
@@ -60,7 +60,7 @@ export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Posi
   else workspace.split = true;
   // Changing sides is an exchange: it never loses the other pane.
   const occupant = dock[target] ?? null;
-  if (old >= 0 && old !== target) dock[old] = occupant;
+  if (oldSlot >= 0 && oldSlot !== target) dock[oldSlot] = occupant;
   dock[target] = kind;
   return sync(workspace);
 }
@@ -72,8 +72,8 @@ export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
 }
 
 /**
- * The same where nobody asked for it: who gave one pane the whole dock doesn't want it halved by what comes. And where
- * no pane stands, an open website shows.
+ * The same where nobody asked for it: somebody who gave one pane the whole dock doesn't want it halved by what comes.
+ * And where no pane stands, an open website shows.
  */
 export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind, isWebsiteOpen: boolean): boolean {
   const [left, right] = slots(workspace);

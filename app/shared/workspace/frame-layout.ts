@@ -54,11 +54,13 @@ export interface FrameLayout {
 }
 
 export function createFrameLayout(preferences: FrameStore, view: () => Viewport): FrameLayout {
-  const read = () => recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
-  const stored = read();
-  const storedSizes = isRecord(stored.sizes) ? stored.sizes : {};
-  const storedHidden = isRecord(stored.hidden) ? stored.hidden : {};
-  const revision = Number.isFinite(stored.communitySpacingRevision) ? Number(stored.communitySpacingRevision) : 0;
+  const readPreference = () => recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
+  const storedLayout = readPreference();
+  const storedSizes = isRecord(storedLayout.sizes) ? storedLayout.sizes : {};
+  const storedHidden = isRecord(storedLayout.hidden) ? storedLayout.hidden : {};
+  const revision = Number.isFinite(storedLayout.communitySpacingRevision)
+    ? Number(storedLayout.communitySpacingRevision)
+    : 0;
   const each = <Value>(make: (pane: Pane) => Value) =>
     Object.fromEntries(PANES.map((pane) => [pane, make(pane)])) as Record<Pane, Value>;
 
@@ -68,7 +70,7 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
   let hidden = each((pane) => storedHidden[pane] === true);
   let drawer: Pane | undefined;
   /** Every window has a layout, and all of them are stored as one: each writes only what was changed in it. */
-  const changed = { sizes: new Set<Pane>(), hidden: new Set<Pane>() };
+  const changedPanes = { sizes: new Set<Pane>(), hidden: new Set<Pane>() };
 
   const isCompact = () => view().width < COMPACT;
   const fit = (pane: Pane, size: number) => within(size, ...LIMITS[pane](view()));
@@ -86,11 +88,11 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
     isHidden: (pane) => hidden[pane],
     isShown: (pane) => !hidden[pane] && (!isCompact() || !isSide(pane) || drawer === pane),
     resize(pane, size) {
-      changed.sizes.add(pane);
+      changedPanes.sizes.add(pane);
       sizes[pane] = size === 'default' ? DEFAULTS[pane] : fit(pane, size);
     },
     setShown(pane, shown) {
-      changed.hidden.add(pane);
+      changedPanes.hidden.add(pane);
       hidden[pane] = !shown;
       if (isCompact() && isSide(pane)) drawer = shown ? pane : undefined;
       layout.store();
@@ -111,20 +113,20 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
       };
     },
     reset() {
-      changed.sizes = changed.hidden = new Set(PANES);
+      changedPanes.sizes = changedPanes.hidden = new Set(PANES);
       Object.assign(sizes, DEFAULTS);
       hidden = each(() => false);
       drawer = undefined;
       layout.store();
     },
     store() {
-      const now = read();
+      const storedNow = readPreference();
       const joined = (part: 'sizes' | 'hidden', all: Readonly<Record<Pane, unknown>>) => ({
-        ...(isRecord(now[part]) ? now[part] : {}),
-        ...Object.fromEntries(Array.from(changed[part], (pane) => [pane, all[pane]])),
+        ...(isRecord(storedNow[part]) ? storedNow[part] : {}),
+        ...Object.fromEntries(Array.from(changedPanes[part], (pane) => [pane, all[pane]])),
       });
       const value = {
-        ...now,
+        ...storedNow,
         sizes: joined('sizes', sizes),
         hidden: joined('hidden', hidden),
         communitySpacingRevision: Math.max(SPACING, revision),

@@ -56,17 +56,17 @@ function pinned(target: LayerTarget): LayerTarget {
 }
 
 export function restore(workspace: WorkspaceRecord): LayerTarget[] {
-  const stored = Array.isArray(workspace.layerTabs) ? workspace.layerTabs : [workspace.layerTarget];
+  const storedTabs = Array.isArray(workspace.layerTabs) ? workspace.layerTabs : [workspace.layerTarget];
   if (workspace.lastLayerTarget !== undefined) workspace.lastLayerTarget = clean(workspace.lastLayerTarget);
   workspace.layerTarget = clean(workspace.layerTarget);
 
   const keys = new Set<string>();
   let following = false;
   let tabs: LayerTarget[] = [];
-  for (const tab of stored.map(clean)) {
-    const own = key(tab);
-    if (!tab || !own || keys.has(own) || (tab.automaticFollow && following)) continue;
-    keys.add(own);
+  for (const tab of storedTabs.map(clean)) {
+    const tabKey = key(tab);
+    if (!tab || !tabKey || keys.has(tabKey) || (tab.automaticFollow && following)) continue;
+    keys.add(tabKey);
     following ||= tab.automaticFollow === true;
     tabs.push(tab);
   }
@@ -93,19 +93,19 @@ export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
 }
 
 /** The page was confirmed, perhaps at another address: its open tab changes in place. */
-export function openVerified(workspace: WorkspaceRecord, asked: LayerTarget, wanted: LayerTarget): string {
-  const previous = key(clean(asked));
+export function openVerified(workspace: WorkspaceRecord, askedFor: LayerTarget, wanted: LayerTarget): string {
+  const previous = key(clean(askedFor));
   const { target, own } = checked(wanted);
   const tabs = restore(workspace);
   const place = tabs.findIndex((each) => key(each) === previous);
-  if (asked.type !== 'page' || target.type !== 'page' || !previous || previous === own || place < 0) {
+  if (askedFor.type !== 'page' || target.type !== 'page' || !previous || previous === own || place < 0) {
     return open(workspace, target);
   }
   tabs.splice(place, 1);
   const tab = pinned(target);
-  const known = tabs.findIndex((each) => key(each) === own);
-  if (known < 0) tabs.splice(place, 0, tab);
-  else tabs[known] = tab;
+  const existing = tabs.findIndex((each) => key(each) === own);
+  if (existing < 0) tabs.splice(place, 0, tab);
+  else tabs[existing] = tab;
   workspace.layerTarget = tab;
   return own;
 }
@@ -120,13 +120,13 @@ export function openBehind(workspace: WorkspaceRecord, wanted: LayerTarget): voi
 export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
   const tabs = restore(workspace);
   const { target, own } = checked(wanted);
-  const kept = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
-  let tab = kept.find((each) => key(each) === own);
+  const remaining = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
+  let tab = remaining.find((each) => key(each) === own);
   if (!tab) {
     tab = { ...target, automaticFollow: true };
-    kept.push(tab);
+    remaining.push(tab);
   }
-  workspace.layerTabs = kept;
+  workspace.layerTabs = remaining;
   workspace.layerTarget = tab;
   return own;
 }
@@ -161,7 +161,7 @@ export function list(workspace: WorkspaceRecord): OpenLayer[] {
   const tabs = restore(workspace);
   const active = key(workspace.layerTarget);
   return tabs.map((tab) => {
-    const own = key(tab) ?? '';
-    return { key: own, ...nameOf(tab), active: own === active };
+    const tabKey = key(tab) ?? '';
+    return { key: tabKey, ...nameOf(tab), active: tabKey === active };
   });
 }

@@ -13,16 +13,16 @@ function pageOf(target: LayerTarget | null | undefined): string | undefined {
 /** Sets and clears the marks. Only pinning a page takes its mark away. */
 export function markSessionWorkspace(workspace: WorkspaceRecord | undefined, session: Pages, manual: Pages): void {
   if (!workspace) return;
-  const mark = (entry: { sessionOnly?: boolean }, page: string | undefined) => {
+  const markEntry = (entry: { sessionOnly?: boolean }, page: string | undefined) => {
     if (page === undefined) return;
     if (manual.has(page)) delete entry.sessionOnly;
     else if (session.has(page)) entry.sessionOnly = true;
   };
   const { layerTarget, lastLayerTarget, layerTabs = [], layerWindows = [], chatTabs } = workspace;
   for (const target of [layerTarget, lastLayerTarget, ...layerTabs, ...layerWindows]) {
-    if (target) mark(target, pageOf(target));
+    if (target) markEntry(target, pageOf(target));
   }
-  for (const tab of chatTabs) mark(tab, tab.page);
+  for (const tab of chatTabs) markEntry(tab, tab.page);
 }
 
 /** The copy that may be saved. The given record stays as it is. */

@@ -15,7 +15,7 @@ export interface Words {
 }
 
 export interface SentWords extends Words {
-  /** Goes along each time: whoever has the words already doesn't take them twice. */
+  /** Goes along each time: a server that has the words already doesn't take them twice. */
   readonly id: string;
   /** Only a later message can be these words: as conversations number them, or by the time of a public chat. */
   readonly after: number;
@@ -111,7 +111,7 @@ export const without = ({ text, files }: Words, gone: Words): Words => ({
 export function withoutGone(draft: WordsDraft, isGone: (words: SentWords) => boolean): WordsDraft {
   if (![...draft.sent, ...draft.back].some(isGone)) return draft;
   let field: Words = draft;
-  // Whoever has changed them means something else by now.
+  // If they were changed, they mean something else by now.
   for (const words of draft.back) if (isGone(words) && beginsWith(field, words)) field = without(field, words);
   const stays = (words: SentWords) => !isGone(words);
   return { text: field.text, files: field.files, sent: draft.sent.filter(stays), back: draft.back.filter(stays) };
@@ -121,22 +121,22 @@ export function withoutGone(draft: WordsDraft, isGone: (words: SentWords) => boo
 export function valueWithoutGone(value: unknown, gone: readonly string[]): unknown {
   if (!isRecord(value)) return value;
   const draft = wordsIn(value);
-  const rest = withoutGone(draft, ({ id }) => gone.includes(id));
-  if (rest === draft) return value;
+  const remaining = withoutGone(draft, ({ id }) => gone.includes(id));
+  if (remaining === draft) return value;
   const { text: _, files, sent, back, attempt, ...others } = value;
-  return isBlank(rest) ? null : { ...others, ...asValue(rest) };
+  return isBlank(remaining) ? null : { ...others, ...asValue(remaining) };
 }
 
 /** As it is now: what was accepted has gone, and what nobody is sending any more stands in the field again. */
 export function settled(draft: WordsDraft, fateOf: (id: string) => Fate): WordsDraft {
-  const rest = withoutGone(draft, ({ id }) => fateOf(id) === 'gone');
-  const returned = rest.sent.filter(({ id }) => fateOf(id) !== 'under way');
-  if (!returned.length) return rest;
+  const remaining = withoutGone(draft, ({ id }) => fateOf(id) === 'gone');
+  const returned = remaining.sent.filter(({ id }) => fateOf(id) !== 'under way');
+  if (!returned.length) return remaining;
   return {
-    text: joined(...returned.map(({ text }) => text), rest.text),
-    files: [...new Set([...returned, rest].flatMap(({ files }) => files))],
-    sent: rest.sent.filter((words) => !returned.includes(words)),
-    back: [...returned, ...rest.back],
+    text: joined(...returned.map(({ text }) => text), remaining.text),
+    files: [...new Set([...returned, remaining].flatMap(({ files }) => files))],
+    sent: remaining.sent.filter((words) => !returned.includes(words)),
+    back: [...returned, ...remaining.back],
   };
 }
 
@@ -150,7 +150,7 @@ export const countOf = (words: Words & Pick<SentWords, 'after' | 'by'>, messages
       sameFiles(files, words.files),
   ).length;
 
-/** They are there to read. Whoever sent them may hear of that only later, or never. */
+/** They are there to read. Their sender may hear of that only later, or never. */
 export const stands = (words: SentWords, messages: readonly StandingWords[]): boolean =>
   countOf(words, messages) > words.behind;
 
@@ -162,18 +162,18 @@ export function piecesOf(field: Words, [first, ...others]: readonly SentWords[])
 
 /** Somebody typed here before it was known what another window had written there: nobody loses a word. */
 export function joinedWith(theirs: WordsDraft, before: WordsDraft, ours: WordsDraft): WordsDraft {
-  const more = (own: readonly SentWords[], others: readonly SentWords[]) => [
+  const joinedLists = (own: readonly SentWords[], others: readonly SentWords[]) => [
     ...others,
     ...own.filter(({ id }) => !others.some((each) => each.id === id)),
   ];
   const typed = ours.text.startsWith(before.text) ? ours.text.slice(before.text.length).replace(/^\n/, '') : ours.text;
-  const sentHere = ours.sent.filter(({ id }) => !before.sent.some((words) => words.id === id));
-  const left = sentHere.reduce<Words>(without, theirs);
-  const sent = more(ours.sent, theirs.sent);
+  const newlySent = ours.sent.filter(({ id }) => !before.sent.some((words) => words.id === id));
+  const left = newlySent.reduce<Words>(without, theirs);
+  const sent = joinedLists(ours.sent, theirs.sent);
   return {
     text: joined(left.text, typed),
     files: [...new Set([...left.files, ...ours.files])],
     sent,
-    back: more(ours.back, theirs.back).filter(({ id }) => !sent.some((words) => words.id === id)),
+    back: joinedLists(ours.back, theirs.back).filter(({ id }) => !sent.some((words) => words.id === id)),
   };
 }

@@ -1,4 +1,4 @@
-// Processes: who they are, and which run.
+// Processes: which run, and what they are.
 import koffi from 'koffi';
 import type { ProcessIdentity } from '../processes.ts';
 import { closeHandle, kernel32, lastError, textBuffer, textOf, WindowsError } from './native.ts';

@@ -29,21 +29,21 @@ type Fields = Readonly<Record<string, unknown>>;
 
 async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise<void> {
   const [host, port] = (mapping.hosts[hostname] ?? '').split(':');
-  const began = performance.now();
-  const end = began + (warmUp + seconds) * 1000;
+  const beganAt = performance.now();
+  const end = beganAt + (warmUp + seconds) * 1000;
   const delays: number[] = [];
-  let due = 0;
+  let requestsDue = 0;
 
   function ask(agent: https.Agent, token: string, path: string, fields: Fields): Promise<Fields> {
     const headers = { Host: hostname, 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
-    const asked = performance.now();
+    const askedAt = performance.now();
     return new Promise((done, fail) => {
       const options = { host, port, servername: hostname, ca: mapping.authority, path, agent, headers };
       const request = https.request({ ...options, method: 'POST' }, (response) => {
         const parts: Buffer[] = [];
         response.on('data', (part) => parts.push(part));
         response.on('end', () => {
-          if (asked > began + warmUp * 1000) delays.push(performance.now() - asked);
+          if (askedAt > beganAt + warmUp * 1000) delays.push(performance.now() - askedAt);
           const reply = JSON.parse(Buffer.concat(parts).toString()) as Fields;
           if (reply.ok) done(reply);
           else fail(new Error(`${fields.action}: ${reply.error}`));
@@ -94,7 +94,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
       [7.5, layersOf('moderation-status')],
       [60, layersOf('xp-state')],
     ];
-    for (const [every] of habits) due += seconds / every;
+    for (const [every] of habits) requestsDue += seconds / every;
     await Promise.all(
       habits.map(async ([every, act]) => {
         await pause(Math.random() * every * 1000);
@@ -108,7 +108,7 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   }
 
   await Promise.all(tokens.map((token, index) => be(token, first + index)));
-  process.send?.({ delays, due } satisfies Answered, () => process.exit());
+  process.send?.({ delays, due: requestsDue } satisfies Answered, () => process.exit());
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));

@@ -27,10 +27,10 @@ export interface Outcome {
 const { hostname, pathname } = new URL(OFFICIAL_CHAT);
 const EVERY = { poll: 2500, write: 1000 };
 
-async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<void> {
+async function takePart({ mapping, people, first, warmUp, seconds }: Task): Promise<void> {
   const [host, port] = (mapping.hosts[hostname] ?? '').split(':');
   const delays: number[] = [];
-  let [written, heard] = [0, 0];
+  let [writtenCount, heardCount] = [0, 0];
 
   function ask(agent: https.Agent, body: object): Promise<ChatReply & { ok: true }> {
     const headers = { Host: hostname, 'Content-Type': 'application/json' };
@@ -51,7 +51,7 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
     });
   }
 
-  const all = await Promise.all(
+  const members = await Promise.all(
     Array.from({ length: people }, async (_, index) => {
       // They live in different places: from a single one, the server takes only what a crowd writes there.
       const localAddress = `127.1.${Math.floor((first + index) / 250)}.${((first + index) % 250) + 1}`;
@@ -61,7 +61,7 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
       const next = async (action: string, message?: object) => {
         const reply = await ask(agent, { action, plugins: [], session, since: cursor, message });
         ({ session, cursor } = reply);
-        heard += reply.events.filter(({ type }) => type === 'message').length;
+        heardCount += reply.events.filter(({ type }) => type === 'message').length;
       };
       await next('dispatch', { type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} });
       return next;
@@ -69,14 +69,14 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
   );
   process.send?.('ready');
   await new Promise((resolve) => process.once('message', resolve));
-  let before = 0;
+  let writtenBefore = 0;
   setTimeout(() => {
     delays.length = 0;
-    before = written;
+    writtenBefore = writtenCount;
   }, warmUp * 1000);
 
   await Promise.all(
-    all.map(async (next, index) => {
+    members.map(async (next, index) => {
       // They come one after another, and are evenly spread from then on.
       const late = ((index + first / people / 5) / people) * 5 * EVERY.write;
       const began = performance.now() + late;
@@ -90,20 +90,25 @@ async function take({ mapping, people, first, warmUp, seconds }: Task): Promise<
           await next('dispatch', {
             type: 'chat',
             room: GLOBAL_ROOM,
-            text: `Nachricht ${written++} und noch ein paar Wörter`,
+            text: `Nachricht ${writtenCount++} und noch ein paar Wörter`,
           });
-        // Who is late doesn't hurry afterwards: the server would refuse it.
+        // Somebody who is late doesn't hurry afterwards: the server would refuse it.
         due[what] =
           what === 'poll' ? performance.now() + EVERY.poll : Math.max(due.write, performance.now() - 100) + EVERY.write;
       }
     }),
   );
-  process.send?.({ written, counted: written - before, heard, delays } satisfies Outcome);
+  process.send?.({
+    written: writtenCount,
+    counted: writtenCount - writtenBefore,
+    heard: heardCount,
+    delays,
+  } satisfies Outcome);
   // What the others still wrote meanwhile.
   await new Promise((resolve) => process.once('message', resolve));
-  heard = 0;
-  await Promise.all(all.map((next) => next('poll')));
-  process.send?.(heard, () => process.exit());
+  heardCount = 0;
+  await Promise.all(members.map((next) => next('poll')));
+  process.send?.(heardCount, () => process.exit());
 }
 
-process.once('message', (task) => void take(task as Task));
+process.once('message', (task) => void takePart(task as Task));

@@ -42,12 +42,12 @@ const SPEAK: Readonly<Record<string, { path: string; greet: string; chat(text: s
   },
 };
 
-async function take({ server, port, members, firstAddress, seconds }: Task): Promise<void> {
+async function takePart({ server, port, members, firstAddress, seconds }: Task): Promise<void> {
   const speak = SPEAK[server];
   if (!speak) throw new Error(`No such server: ${server}`);
   const delays: number[] = new Array(200_000).fill(0);
-  let sent = 0;
-  let received = 0;
+  let sentCount = 0;
+  let receivedCount = 0;
 
   const sockets = await Promise.all(
     Array.from({ length: members }, async (_, index) => {
@@ -59,7 +59,7 @@ async function take({ server, port, members, firstAddress, seconds }: Task): Pro
           if (data.toString() === '2') socket.send('3');
           return;
         }
-        received++;
+        receivedCount++;
         const delay = now() - Number(data.toString('latin1', at + MARK.length, at + MARK.length + DIGITS));
         const slot = Math.min(delay, delays.length - 1);
         delays[slot] = (delays[slot] ?? 0) + 1;
@@ -76,19 +76,19 @@ async function take({ server, port, members, firstAddress, seconds }: Task): Pro
     await sleep((index * 1000) / members);
     for (let second = 0; second < seconds; second++) {
       socket.send(speak.chat(`${MARK}${String(now()).padStart(DIGITS, '0')} and a few words more`));
-      sent++;
+      sentCount++;
       await sleep(1000);
     }
   });
   await Promise.all(writing);
-  // Whoever is late gets some time, but no more than that.
-  for (let before = -1, wait = 0; before !== received && wait < 60; wait++) {
-    before = received;
+  // Late messages get some time, but no more than that.
+  for (let before = -1, wait = 0; before !== receivedCount && wait < 60; wait++) {
+    before = receivedCount;
     await sleep(500);
   }
   for (const socket of sockets) socket.terminate();
   while (delays.at(-1) === 0) delays.pop();
-  process.send?.({ sent, received, delays } satisfies Outcome, () => process.disconnect());
+  process.send?.({ sent: sentCount, received: receivedCount, delays } satisfies Outcome, () => process.disconnect());
 }
 
-process.once('message', (task) => void take(task as Task));
+process.once('message', (task) => void takePart(task as Task));
