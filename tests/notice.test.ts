@@ -1,4 +1,4 @@
-// Somebody writes in the community chat while the window is hidden: a notice says so, and its click leads there.
+// Somebody writes in the community chat while the window is hidden: a notification says so, and its click leads there.
 import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -14,7 +14,7 @@ import { until, writtenIn } from './waiting.ts';
 test('a notice of the community chat brings back the hidden window, with that chat open', async (t) => {
   const screen = await openTestScreen();
   if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
-  // In the place of the desktop's notice service: it keeps what it was given and waits for the click.
+  // In the place of the desktop's notification service: it keeps what it was given and waits for the click.
   const programs = temporary();
   const [given, click] = [join(programs, 'given'), join(programs, 'click')];
   const script = `#!/bin/sh\nprintf '%s\\n' "$@" > ${given}\nuntil [ -e ${click} ]; do sleep 0.05; done\necho default\n`;

@@ -1,4 +1,4 @@
-// Linux desktops, through what they agree on: xdg-utils, small files for start and links, the notice service.
+// Linux desktops, through what they agree on: xdg-utils, small files for start and links, the notification service.
 import { spawn } from 'node:child_process';
 import { readFileSync, realpathSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';

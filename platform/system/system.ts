@@ -7,7 +7,7 @@ export interface Notice {
   /** A picture's path. */
   readonly icon?: string | undefined;
   /**
-   * Windows' own form of the notice. Its click opens the `tivora:` link in it, also when the app has ended
+   * Windows' own form of the notification. Its click opens the `tivora:` link in it, also when the app has ended
    * meanwhile, and that link is all that the app hears.
    */
   readonly toastXml?: string | undefined;
@@ -71,7 +71,7 @@ export interface Shortcut {
 
 /** What only Windows has: where a program says who it is. */
 export interface Identities {
-  /** The name under which the task bar and the notices know this process. */
+  /** The name under which the task bar and the notifications know this process. */
   useAppId(appId: string): void;
   /** One argument of a command line. */
   quote(argument: string): string;
@@ -107,7 +107,7 @@ export interface System {
   /** A folder or a file of the app's own, with the program that the user has for it. */
   openPath(path: string): Promise<void>;
   showInFolder(path: string): Promise<void>;
-  /** Gives the way to take the notice back, or nothing when the desktop did not take it. */
+  /** Gives the way to take the notification back, or nothing when the desktop did not take it. */
   notify(notice: Notice): Promise<(() => void) | undefined>;
   /** Nothing where the system has no such place, or none yet. */
   tray(options: TrayOptions): Tray | null;

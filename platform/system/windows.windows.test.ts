@@ -165,7 +165,7 @@ test('the icon beside the clock tells of clicks, and offers its menu', async () 
   await until(() => heard.length === 4);
   assert.deepEqual([tray.standing, ...heard], [true, 'click', 'double', 'balloon', 'woke']);
 
-  // Without a registered application the system takes no notice: it becomes a balloon, with its own click.
+  // Without a registered application the system takes no notification: it becomes a balloon, with its own click.
   system.identities?.useAppId('de.tivora.test');
   const notice = { title: 'Neu', body: '<&>', silent: true, toastXml: '<toast/>' };
   assert.ok(await system.notify({ ...notice, onClick: () => void heard.push('notice') }));

@@ -1,18 +1,18 @@
-// Notices through the desktop's own service. A small program waits beside each notice for its click.
+// Notifications through the desktop's own service. A small program waits beside each one for its click.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { Socket } from 'node:net';
 import type { Notice, System } from '../system.ts';
 
-/** Some desktops keep a notice for days: the oldest give way. */
+/** Some desktops keep a notification for days: the oldest give way. */
 const MOST = 20;
-/** Without a notice service the program gives up at once. */
+/** Without a notification service the program gives up at once. */
 const REFUSED = 300;
 
 export function createNotify(environment: NodeJS.ProcessEnv): System['notify'] {
   const openNotices = new Set<ChildProcess>();
   const withdraw = (child: ChildProcess) => {
     openNotices.delete(child);
-    // On this signal it takes its notice back; any other leaves one that nobody answers.
+    // On this signal it takes its notification back; any other leaves one that nobody answers.
     child.kill('SIGINT');
   };
   process.once('exit', () => openNotices.forEach(withdraw));

@@ -7,7 +7,7 @@ import type { WindowsTray } from './tray.ts';
 const LONGEST = 10_000;
 /** Exit codes of the process that shows a toast; with any other it did not work. */
 export const SHOWN = 0;
-/** The user, or the firm, wants no notices from us. */
+/** The user, or the firm, wants no notifications from us. */
 export const UNWANTED = 3;
 
 /** Gives the exit code of the process that shows it. */

@@ -1,4 +1,4 @@
-// What Windows keeps with a file or a window, such as the application id that groups an app's windows and notices.
+// What Windows keeps with a file or a window, such as the application id that groups an app's windows and notifications.
 import koffi from 'koffi';
 import { callMethod, guid } from './com.ts';
 import { wide } from './native.ts';

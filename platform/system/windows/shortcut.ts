@@ -1,4 +1,4 @@
-// Shortcut files, with the application id that groups an app's windows and notices.
+// Shortcut files, with the application id that groups an app's windows and notifications.
 import type { Shortcut } from '../system.ts';
 import { callMethod, createObject, interfaceOf, release } from './com.ts';
 import { APP_ID, AS_PROPERTIES, setTextProperty } from './properties.ts';

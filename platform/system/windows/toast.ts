@@ -1,4 +1,4 @@
-// Shows one notice and ends. Windows' newest calls are the easiest to get wrong, and a wrong one takes its process
+// Shows one notification and ends. Windows' newest calls are the easiest to get wrong, and a wrong one takes its process
 // along: so they run in one of their own, and its exit code says how it went.
 import { text } from 'node:stream/consumers';
 import koffi from 'koffi';

@@ -17,7 +17,7 @@ export function languages(): string[] {
     .filter(Boolean);
 }
 
-/** The task bar and the notices know this process by it. */
+/** The task bar and the notifications know this process by it. */
 export const useAppId = (id: string): void => void setAppId(id);
 
 export const sessionEnds = (): boolean => metric(SHUTTING_DOWN) !== 0;
