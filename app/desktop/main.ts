@@ -56,7 +56,7 @@ else if (profile.kind === 'repair') {
     return giveUp(
       t('Tivora · Profil reparieren'),
       t('Der Reparaturassistent konnte nicht geöffnet werden. Vorhandene Profile wurden nicht verändert.'),
-      // Whoever asked for the repair knows why.
+      // Anyone who asked for the repair knows why.
       options.repairProfile ? '' : t.any(profile.reason),
     );
   });
@@ -66,7 +66,7 @@ else if (profile.kind === 'repair') {
   // Other starts may call before this one has got far enough to react.
   const early: (readonly string[])[] = [];
   let receive = (args: readonly string[]): unknown => early.push(args);
-  const first = await system
+  const isFirstInstance = await system
     .firstInstance(dataDir, options.args, (args) => receive(args))
     .catch(async (error) => {
       // The folder can't be used, such as one on a network drive that is away.
@@ -74,7 +74,7 @@ else if (profile.kind === 'repair') {
       if (onlyEnds) process.exit(0);
       await recover({ showBox, t, args: options.args, relaunch, exit: (code) => process.exit(code) });
     });
-  if (!first || onlyEnds) process.exit(0);
+  if (!isFirstInstance || onlyEnds) process.exit(0);
   const onSecondStart = (react: typeof receive) => {
     receive = react;
     early.splice(0).forEach(react);

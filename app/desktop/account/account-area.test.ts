@@ -34,7 +34,7 @@ function open() {
     name: 'Gast',
     guestName: 'Früher',
   } as AppSettings;
-  const waiting: ((answer: Answer) => void)[] = [];
+  const pendingAnswers: ((answer: Answer) => void)[] = [];
   const state = { switches: 0, diskFull: false, serverAway: true, isWriting: false, logouts: [] as string[] };
   const change = (fields: Partial<AppSettings>) => {
     if (state.diskFull) throw UserError.of('No space');
@@ -64,7 +64,7 @@ function open() {
         if (state.serverAway) throw UserError.of('Away');
         return {};
       }
-      const answer = await new Promise<Answer>((done) => waiting.push(done));
+      const answer = await new Promise<Answer>((done) => pendingAnswers.push(done));
       if (answer instanceof Error) throw answer;
       return answer;
     }) as never,
@@ -72,7 +72,7 @@ function open() {
   const run = createCalls(account.requests as never);
   const call = async (name: Parameters<typeof run>[0], value?: unknown) =>
     (await run(name, value, 'main')) as { ok: boolean; error?: string; status?: number };
-  const reply = (answer: Answer) => (waiting.shift() ?? assert.fail('Nobody asked'))(answer);
+  const reply = (answer: Answer) => (pendingAnswers.shift() ?? assert.fail('Nobody asked'))(answer);
   return {
     account,
     dataDir,
@@ -178,7 +178,7 @@ test('one thing at a time; who wants to leave doesn’t finish coming in', async
   ] as const) {
     assert.equal((await call(name, value)).error, 'Bitte den laufenden Vorgang abwarten.', name);
   }
-  // Whoever types an address waits for nobody.
+  // Typing an address waits for nobody.
   const proposed = call('sign-in', { action: 'address-suggest', query: 'Ufer' });
   reply({ ok: true, requestId: 'r' });
   reply({ ok: true, suggestions: [] });

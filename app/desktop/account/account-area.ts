@@ -72,33 +72,33 @@ export interface AccountArea {
   stop(): void;
 }
 
-export function createAccount(given: AccountParts, clock: Timers = timers): AccountArea {
-  const { ask, config, dataDir, secrets } = given;
+export function createAccount(accountParts: AccountParts, clock: Timers = timers): AccountArea {
+  const { ask, config, dataDir, secrets } = accountParts;
   const turn = createOneAtATime();
-  const queue = createSignOutQueue({ ...given, file: join(dataDir, 'account-signout-queue.json') });
-  const stored = createStoredSignIn({ ...given, queue });
+  const queue = createSignOutQueue({ ...accountParts, file: join(dataDir, 'account-signout-queue.json') });
+  const storedSignIn = createStoredSignIn({ ...accountParts, queue });
   const vault = createCredentialVault(join(dataDir, 'saved-login.enc.json'), secrets);
   const canSeal = () => secrets.available(true);
   const browser = browserAccount(
     {
       config,
       request: ask,
-      open: given.openAddress,
-      ready: () => !given.isQuitting() && !turn.busy && canSeal(),
-      saveDrafts: given.saveDrafts,
-      mayCloseWebsite: given.mayCloseWebsite,
+      open: accountParts.openAddress,
+      ready: () => !accountParts.isQuitting() && !turn.busy && canSeal(),
+      saveDrafts: accountParts.saveDrafts,
+      mayCloseWebsite: accountParts.mayCloseWebsite,
       accept(signedIn, server) {
-        stored.begin(server, signedIn);
-        given.switchProfile();
-        given.comeForward();
+        storedSignIn.begin(server, signedIn);
+        accountParts.switchProfile();
+        accountParts.comeForward();
       },
-      giveBack: stored.giveBack,
-      failed: given.tell,
+      giveBack: storedSignIn.giveBack,
+      failed: accountParts.tell,
     },
     clock,
   );
   const cancelBrowserSignIn = () => browser.cancel();
-  const parts = { ...given, queue, stored, turn, vault, canSeal, cancelBrowserSignIn };
+  const parts = { ...accountParts, queue, storedSignIn, turn, vault, canSeal, cancelBrowserSignIn };
   const signIn = createSignInRequests(parts, clock);
   const flush = () => void queue.flush().catch(() => {});
   let stopFlushing = () => {};
@@ -108,21 +108,21 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     verifySession: ({ server, token }) => ask(server, 'me', {}, token),
     async expireSession(session, end) {
       const may = () =>
-        !given.isQuitting() &&
+        !accountParts.isQuitting() &&
         !turn.busy &&
         !signIn.stepPending() &&
         !browser.isPending() &&
         sameAccount(session, captureAccount(config));
       if (!may()) return false;
-      await given.saveDrafts();
+      await accountParts.saveDrafts();
       if (!may()) return false;
       if (end === 'deleted') {
         // What is saved for it lets nobody in any more.
         if (vault.read(session.server)?.email === config.account?.email) dropMisfit(vault);
-        stored.end();
-      } else if (end === 'blocked') stored.end();
-      else stored.expire(session.server);
-      given.switchProfile(end);
+        storedSignIn.end();
+      } else if (end === 'blocked') storedSignIn.end();
+      else storedSignIn.expire(session.server);
+      accountParts.switchProfile(end);
       return true;
     },
   });
@@ -142,22 +142,22 @@ export function createAccount(given: AccountParts, clock: Timers = timers): Acco
     requests: {
       ...signIn.requests,
       ...createManageRequests({ ...parts, dropStep: signIn.dropStep }),
-      ...createAccountPageRequests({ ...given, browser, dropStep: signIn.dropStep }),
-      ...createInviteRequest(given),
-      ...createAppealRequest(given),
+      ...createAccountPageRequests({ ...accountParts, browser, dropStep: signIn.dropStep }),
+      ...createInviteRequest(accountParts),
+      ...createAppealRequest(accountParts),
     },
     session,
     get busy() {
       return turn.busy;
     },
     get expired() {
-      return stored.expired;
+      return storedSignIn.expired;
     },
     cancelBrowserSignIn: browser.cancel,
     start() {
       if (wasLeaving()) {
-        stored.end();
-        given.switchProfile();
+        storedSignIn.end();
+        accountParts.switchProfile();
       }
       flush();
       stopFlushing = clock.every(FLUSH, flush);

@@ -1,4 +1,4 @@
-// Appeals against a block. They carry no sign-in: who was shut out has none.
+// Appeals against a block. They carry no sign-in: a blocked user has none.
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';

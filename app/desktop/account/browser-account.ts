@@ -1,5 +1,5 @@
 // Signing in on the account page, in the user's browser or in a window of the app. The page gets nothing but the id of
-// the app's request. Whoever proves the verifier gets the token, and that never leaves the main process:
+// the app's request. Anyone who proves the verifier gets the token, and that never leaves the main process:
 //
 //   begin ──request──▶ page is open ──poll, until somebody has signed in there──▶ signed in
 //     └────────────────────┴── closed, another one, signed out, other server ──▶ cancelled
@@ -158,7 +158,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
       if (!parts.ready()) throw new UserError(UNSAFE);
       const page = new URL(accountBrowserUrl(config.serverUrl, mode));
       const attempt = start(inApp !== undefined);
-      const opened = open(attempt, page, inApp).then(
+      const pageOpening = open(attempt, page, inApp).then(
         (): Outcome => ({ ok: true }),
         (error): Outcome => {
           attempt.end({ ok: false, error: (error as Error).message });
@@ -166,7 +166,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
         },
       );
       // Given up meanwhile, it waits for nothing.
-      return Promise.race([attempt.outcome, inApp ? opened.then(() => attempt.outcome) : opened]);
+      return Promise.race([attempt.outcome, inApp ? pageOpening.then(() => attempt.outcome) : pageOpening]);
     },
   };
 }

@@ -45,34 +45,38 @@ const READS: readonly unknown[] = [
 const LONGEST = 65_536;
 
 export function createManageRequests(parts: ManageParts): HandlersOf<'manage-account' | 'sign-out'> {
-  const { config, queue, stored, turn, vault } = parts;
+  const { config, queue, storedSignIn, turn, vault } = parts;
 
-  async function manage(asked: unknown): Promise<ManageAnswer<ManageAction>> {
-    if (!isRecord(asked) || !ACTIONS.includes(asked.action) || JSON.stringify(asked).length > LONGEST) {
+  async function manage(accountRequest: unknown): Promise<ManageAnswer<ManageAction>> {
+    if (
+      !isRecord(accountRequest) ||
+      !ACTIONS.includes(accountRequest.action) ||
+      JSON.stringify(accountRequest).length > LONGEST
+    ) {
       throw new UserError('Bitte die Kontofelder prüfen.');
     }
-    const action = asked.action as ManageAction;
+    const action = accountRequest.action as ManageAction;
     const session = captureAccount(config);
     if (!session) throw new UserError('Bitte anmelden.');
     const givesToken = GIVES_TOKEN.includes(action);
     if (givesToken && !parts.canSeal()) {
       throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
     }
-    const reply = await parts.ask(session.server, action, asked, session.token);
+    const reply = await parts.ask(session.server, action, accountRequest, session.token);
     if (parts.isQuitting() || !sameAccount(session, captureAccount(config))) {
-      if ('token' in reply) stored.giveBack({ server: session.server, token: reply.token });
+      if ('token' in reply) storedSignIn.giveBack({ server: session.server, token: reply.token });
       throw new UserError('Der Server wurde inzwischen gewechselt.');
     }
     if (action === 'delete') {
       dropMisfit(vault);
       await parts.saveDrafts();
-      stored.end();
+      storedSignIn.end();
       parts.switchProfile('deleted');
       return { user: null };
     }
     if (READS.includes(action)) return reply;
     if (PLANS.includes(action) && !('user' in reply)) return reply;
-    const user = stored.refresh(reply as { user?: unknown });
+    const user = storedSignIn.refresh(reply as { user?: unknown });
     if (givesToken) {
       dropMisfit(vault);
       parts.reconnect();
@@ -98,7 +102,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
     'sign-out': {
       check: nothing,
       run() {
-        // Also where signing out is refused: whoever wants to leave won't finish coming in.
+        // Also where signing out is refused: a user who wants to leave won't finish signing in.
         parts.dropStep();
         parts.cancelBrowserSignIn();
         return turn.answer(async () => {
@@ -108,7 +112,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
           if (!(await parts.mayCloseWebsite())) throw new UserError('Du bist noch angemeldet.');
           await parts.saveDrafts();
           const revocationPending = await endSignIn({ server, token });
-          stored.end();
+          storedSignIn.end();
           parts.switchProfile();
           void queue.flush().catch(() => {});
           return { revocationPending };

@@ -40,8 +40,8 @@ test('a window that can’t do it never shows', async () => {
   const parent = await shell.open({ path: '/' });
   /** Its page is prepared before it loads. */
   async function attempt(address: string, prepare: (window: RecordedPrivateWindow) => void = () => {}) {
-    const heard: string[] = [];
-    const opened = openPasskeyWindow(
+    const events: string[] = [];
+    const opening = openPasskeyWindow(
       {
         parent,
         language: 'fr',
@@ -55,15 +55,15 @@ test('a window that can’t do it never shows', async () => {
         },
       },
       address,
-      { onClose: () => heard.push('closed'), onFailure: () => heard.push('failed'), setDismiss() {} },
+      { onClose: () => events.push('closed'), onFailure: () => events.push('failed'), setDismiss() {} },
       // Twenty seconds pass at once.
       hurried,
     );
-    const failed = await opened.then(
+    const failed = await opening.then(
       () => false,
       ({ message }: Error) => message.includes('Passkey im Browser'),
     );
-    return [failed, heard[0], shell.privateWindows.at(-1)?.shown ?? false];
+    return [failed, events[0], shell.privateWindows.at(-1)?.shown ?? false];
   }
   for (const wrong of [ADDRESS.replace('tivora', 'other'), `${ADDRESS}&x=1`, `${ADDRESS}#x`, `${SITE}/konto.html`]) {
     assert.deepEqual(await attempt(wrong), [true, undefined, false], wrong);

@@ -29,11 +29,13 @@ export interface SessionRecovery {
 
 export function createSessionRecovery(parts: RecoveryParts, now: () => number = systemClock.steady): SessionRecovery {
   let running: { readonly session: AccountSession; readonly outcome: Promise<Outcome> } | undefined;
-  let last: { readonly session: AccountSession; readonly outcome: Outcome; readonly until: number } | undefined;
+  let lastOutcome: { readonly session: AccountSession; readonly outcome: Outcome; readonly until: number } | undefined;
 
   const isCurrent = (session: AccountSession) => sameAccount(session, parts.readSession());
   const lastOf = (session: AccountSession) =>
-    last && sameAccount(last.session, session) && now() < last.until ? last.outcome : undefined;
+    lastOutcome && sameAccount(lastOutcome.session, session) && now() < lastOutcome.until
+      ? lastOutcome.outcome
+      : undefined;
 
   async function ask(session: AccountSession): Promise<Outcome> {
     let end: SignInEnd = 'expired';
@@ -63,7 +65,7 @@ export function createSessionRecovery(parts: RecoveryParts, now: () => number = 
     if (running === own) {
       running = undefined;
       const until = now() + (outcome === 'valid' ? VALID_FOR : OTHERWISE_FOR);
-      if (isCurrent(session)) last = { session, outcome, until };
+      if (isCurrent(session)) lastOutcome = { session, outcome, until };
     }
     return outcome;
   }

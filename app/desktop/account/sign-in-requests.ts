@@ -19,14 +19,14 @@ export interface SignInParts {
   readonly config: AppSettings;
   readonly ask: AskAccount;
   readonly vault: CredentialVault;
-  readonly stored: StoredSignIn;
+  readonly storedSignIn: StoredSignIn;
   readonly turn: OneAtATime;
   /** A token can be kept safely. */
   canSeal(): boolean;
   cancelBrowserSignIn(): void;
   isQuitting(): boolean;
   saveDrafts(): Promise<void>;
-  /** It goes with the account. Whoever has typed something there may want to stay. */
+  /** It goes with the account. Anyone who has typed something there may want to stay. */
   mayCloseWebsite(): Promise<boolean>;
   switchProfile(end?: SignInEnd): void;
 }
@@ -53,7 +53,7 @@ interface PasswordChoice {
   readonly password?: string;
 }
 
-type Given = Readonly<Record<string, unknown>>;
+type SignInFields = Readonly<Record<string, unknown>>;
 
 const ACTIONS: readonly unknown[] = [
   'register-code',
@@ -74,7 +74,7 @@ const ADDRESSES: readonly unknown[] = Object.keys(ADDRESS_ACTIONS);
 const LONGEST_ADDRESS = 2048;
 
 export function createSignInRequests(parts: SignInParts, clock: Timers = timers): SignInRequests {
-  const { config, vault, stored, turn } = parts;
+  const { config, vault, storedSignIn, turn } = parts;
   let step: Step | undefined;
   const dropStep = () => {
     step?.cancel();
@@ -82,7 +82,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
   };
 
   /** The step that this code answers. */
-  function answeredStep({ challenge, code }: Given): Step {
+  function answeredStep({ challenge, code }: SignInFields): Step {
     const { serverUrl, accountToken } = config;
     if (
       step?.challenge === challenge &&
@@ -117,25 +117,25 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     }
   }
 
-  async function enter(asked: unknown): Promise<SignInAnswer<SignInAction>> {
-    const given = checked(asked);
+  async function enter(rawRequest: unknown): Promise<SignInAnswer<SignInAction>> {
+    const signInFields = checkFields(rawRequest);
     if (!parts.canSeal()) {
       throw new UserError('Windows kann die Anmeldung momentan nicht sicher speichern.');
     }
-    const answered = given.action === 'authenticator-login' ? answeredStep(given) : undefined;
+    const authenticatorStep = signInFields.action === 'authenticator-login' ? answeredStep(signInFields) : undefined;
     parts.cancelBrowserSignIn();
-    if (!answered) dropStep();
-    const choice = answered ? answered.choice : choiceIn(given);
+    if (!authenticatorStep) dropStep();
+    const choice = authenticatorStep ? authenticatorStep.choice : choiceIn(signInFields);
     const server = config.serverUrl;
 
-    const reply = await parts.ask(server, given.action as SignInAction, given);
+    const reply = await parts.ask(server, signInFields.action as SignInAction, signInFields);
     const signedIn = 'token' in reply ? reply : undefined;
     // Before anything is decided: meanwhile everything may change again.
     const stays = signedIn && !(await parts.mayCloseWebsite());
     if (signedIn) await parts.saveDrafts();
     const late = parts.isQuitting() || config.serverUrl !== server;
-    if (late || stays || step !== answered) {
-      if (signedIn) stored.giveBack({ server, token: signedIn.token });
+    if (late || stays || step !== authenticatorStep) {
+      if (signedIn) storedSignIn.giveBack({ server, token: signedIn.token });
       throw new UserError(
         late ? 'Der Server wurde inzwischen gewechselt. Bitte erneut anmelden.' : 'Die Anmeldung wurde abgebrochen.',
       );
@@ -143,7 +143,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     if ('needsAuthenticator' in reply) remember(reply, choice);
     if (!signedIn) return reply;
     dropStep();
-    stored.begin(server, signedIn);
+    storedSignIn.begin(server, signedIn);
     const credentialSaved = keep(choice);
     parts.switchProfile();
     return { credentialSaved };
@@ -155,21 +155,21 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     stepPending: () => step !== undefined,
     dropStep,
     requests: {
-      'sign-in': unchecked(async (asked) => {
-        const given = fieldsOf(asked);
-        const { action } = given;
+      'sign-in': unchecked(async (rawRequest) => {
+        const requestFields = fieldsOf(rawRequest);
+        const { action } = requestFields;
         if (action === 'authenticator-cancel') {
-          if (step?.challenge === given.challenge) dropStep();
+          if (step?.challenge === requestFields.challenge) dropStep();
           return { ok: true };
         }
         const server = config.serverUrl;
-        if (ADDRESSES.includes(action) && JSON.stringify(given).length < LONGEST_ADDRESS) {
+        if (ADDRESSES.includes(action) && JSON.stringify(requestFields).length < LONGEST_ADDRESS) {
           return answer(async () => ({
-            ...(await parts.ask(server, action as keyof AddressActions, given)),
+            ...(await parts.ask(server, action as keyof AddressActions, requestFields)),
             ok: true,
           }));
         }
-        if (action !== 'code-delivery-status') return signIn(asked);
+        if (action !== 'code-delivery-status') return signIn(rawRequest);
         const reply = await parts.ask(server, action, {});
         return config.serverUrl === server ? { ...reply, ok: true } : { ok: true, smsAvailable: false };
       }),
@@ -202,24 +202,24 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
   };
 }
 
-function checked(asked: unknown): Given {
-  const given = fieldsOf(asked);
-  const { action, email, password } = given;
+function checkFields(rawRequest: unknown): SignInFields {
+  const signInFields = fieldsOf(rawRequest);
+  const { action, email, password } = signInFields;
   const emailFits = typeof email === 'string' && email.length <= EMAIL_LENGTH;
   const passwordFits =
     password === undefined || (typeof password === 'string' && Buffer.byteLength(password) <= PASSWORD_BYTES);
   if (
     ACTIONS.includes(action) &&
-    JSON.stringify(given).length <= LONGEST &&
+    JSON.stringify(signInFields).length <= LONGEST &&
     (emailFits || WITHOUT_EMAIL.includes(action)) &&
     passwordFits
   ) {
-    return given;
+    return signInFields;
   }
   throw new UserError('Bitte die Kontofelder prüfen.');
 }
 
-function choiceIn({ action, email, password, rememberPassword }: Given): PasswordChoice | undefined {
+function choiceIn({ action, email, password, rememberPassword }: SignInFields): PasswordChoice | undefined {
   if (action !== 'login' || typeof rememberPassword !== 'boolean') return undefined;
   return { email: String(email), ...(rememberPassword ? { password: String(password) } : {}) };
 }

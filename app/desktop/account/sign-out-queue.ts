@@ -35,7 +35,7 @@ export function createSignOutQueue(parts: {
   const { file, secrets } = parts;
   let flushing = false;
   /** Somebody has signed out since: others see them there until the server knows. */
-  let again = false;
+  let flushAgain = false;
 
   const rowOf = (item: unknown): AccountSession | undefined => {
     const { server, token } = recordIn(unsealValue(secrets, item)) ?? {};
@@ -85,7 +85,7 @@ export function createSignOutQueue(parts: {
         throw new UserError('Zu viele noch nicht bestätigte Abmeldungen. Bitte zuerst die Serververbindung prüfen.');
       }
       store([...before, session]);
-      again = true;
+      flushAgain = true;
     },
     has: (session) => rows().some((row) => sameAccount(row, session)),
     pending: () => rows().length > 0,
@@ -94,10 +94,10 @@ export function createSignOutQueue(parts: {
       flushing = true;
       try {
         do {
-          again = false;
+          flushAgain = false;
           const byServer = Map.groupBy(rows(), ({ server }) => server);
           await Promise.all([...byServer.values()].map((sessions) => tell(sessions.slice(0, AT_ONCE))));
-        } while (again);
+        } while (flushAgain);
       } finally {
         flushing = false;
       }

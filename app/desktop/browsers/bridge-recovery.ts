@@ -134,7 +134,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
   }
 
   async function attempt(): Promise<void> {
-    const own = epoch;
+    const startEpoch = epoch;
     let bridge: Bridge | undefined;
     let early: string | undefined;
     const failed = (code: string) => {
@@ -149,7 +149,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
         onClosed: () => failed(CLOSED),
       });
       if (!created.isListening()) early ??= CLOSED;
-      if (early !== undefined || own !== epoch || !mayRun()) {
+      if (early !== undefined || startEpoch !== epoch || !mayRun()) {
         if (early !== undefined) errorCode = early;
         await close(created);
       } else {

@@ -279,12 +279,12 @@ test('the web app sees and commands only browsers whose user allows it', async (
 });
 
 test('what an extension asks of the app is answered, or dropped', async (t) => {
-  const opened: unknown[] = [];
+  const openedTargets: unknown[] = [];
   const { bridge, pair } = await listen(t, {
     getPluginPackage: (platform) => (platform === 'firefox' ? '0.38.5' : null),
     onWebLogin: async (challenge) => (challenge[0] === 'a' ? { ok: true, ticket: 't' } : Promise.reject(new Error())),
     async onOpenTarget({ url, view, section }) {
-      opened.push([url, view, section]);
+      openedTargets.push([url, view, section]);
       return true;
     },
   });
@@ -317,5 +317,5 @@ test('what an extension asks of the app is answered, or dropped', async (t) => {
     assert.deepEqual(reply && rest, answer, JSON.stringify(message));
     assert.equal(id, answer && requestId);
   }
-  assert.deepEqual(opened, [[SHOES, 'chat', '']]);
+  assert.deepEqual(openedTargets, [[SHOES, 'chat', '']]);
 });

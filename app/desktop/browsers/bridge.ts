@@ -1,5 +1,5 @@
 // Where browser extensions report their tabs and take commands: a listener that only this machine reaches.
-// Being on this machine proves nothing, though. Who talks must be an extension and must know the pairing token.
+// Being on this machine proves nothing, though. The caller must be an extension and must know the pairing token.
 
 import { timingSafeEqual } from 'node:crypto';
 import { type Knock, type LocalSocket, listenLocally } from '../../../platform/network/local-listener.ts';
@@ -92,7 +92,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
     socket.on('message', (data) => {
       // What still comes from a connection that is being closed no longer counts.
       if (!connection.open) return;
-      const message = connection.mayTalk() ? read(String(data)) : undefined;
+      const message = connection.mayTalk() ? parseJson(String(data)) : undefined;
       if (message === undefined) connection.close();
       else if (!isRecord(message)) return;
       else if (connection.key !== undefined) receive(connection, message as Message);
@@ -247,7 +247,7 @@ export async function createBridge(options: BridgeOptions, clock: BridgeClock = 
 }
 
 /** Nothing for a text that isn't JSON. */
-function read(text: string): unknown {
+function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

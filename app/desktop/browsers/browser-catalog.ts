@@ -45,7 +45,7 @@ export function browserGroups(
   manual: readonly SanitizedTab[],
   { order, collapsed }: BrowserView,
   rules: CatalogRules,
-  before: readonly BrowserGroup[] = [],
+  previousGroups: readonly BrowserGroup[] = [],
   /** Neither these browsers nor the rules have changed since. */
   resting: ReadonlySet<string> = new Set(),
 ): BrowserGroup[] {
@@ -56,13 +56,13 @@ export function browserGroups(
   };
   return [...browsers, ...(manual.length > 0 ? [byHand] : [])]
     .map(({ id, name, controls, tabs }): BrowserGroup => {
-      const last = before.find((group) => group.id === id);
+      const last = previousGroups.find((group) => group.id === id);
       if (last && resting.has(id)) return last;
       const known = new Map(last?.tabs.map((tab) => [tab.id, tab]));
       const rows = tabs
         .map((tab, place) => knownRow(tab, place, rules))
         .filter((each) => each !== null)
-        .map((each) => kept(each, known.get(each.id)));
+        .map((each) => keepUnchangedRow(each, known.get(each.id)));
       return {
         id,
         name,
@@ -79,7 +79,7 @@ export function browserGroups(
 export const isShown = ({ visible, excluded }: BrowserTabRow): boolean => visible && !excluded;
 
 /** The very row that stood there before, if nothing in it is new: only what changed travels to the windows. */
-function kept(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
+function keepUnchangedRow(row: BrowserTabRow, before: BrowserTabRow | undefined): BrowserTabRow {
   if (!before || row === before) return row;
   // Of thousands of rows, each time: a list of the fields would cost more than to compare them.
   for (const field in row) if (row[field as keyof BrowserTabRow] !== before[field as keyof BrowserTabRow]) return row;

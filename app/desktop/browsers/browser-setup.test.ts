@@ -71,12 +71,12 @@ test('a browser is told one address, and no shell reads it', async () => {
 });
 
 test('the stores open where they can, and an installer’s choice counts once', async () => {
-  const started: string[] = [];
+  const startedBrowsers: string[] = [];
   const system = {
     browserExecutable: (id: string) => (id === 'brave' ? undefined : id),
     async startBrowser(program: string, address: string) {
       if (program === 'edge') throw new Error('It doesn’t start');
-      started.push(`${program} ${address}`);
+      startedBrowsers.push(`${program} ${address}`);
     },
   };
   const config = { browserSetupSelected: ['chrome'], browserSetupRequest: '' } as unknown as AppSettings;
@@ -116,7 +116,7 @@ test('the stores open where they can, and an installer’s choice counts once', 
     results.map(({ ok }) => ok),
     [true, false, false, false],
   );
-  assert.deepEqual(started, [`chrome ${CHROME}`]);
+  assert.deepEqual(startedBrowsers, [`chrome ${CHROME}`]);
   assert.deepEqual([setup.pending(), config.browserSetupSelected], [false, selected]);
   assert.match(config.browserSetupRequest, /^1\.2\.3-\d+$/);
   assert.match(readFileSync(join(dataDir, 'browser-selection.ini'), 'utf8'), /^\[Browsers\]\r\nchrome=1\r\n/);
@@ -132,7 +132,7 @@ test('the stores open where they can, and an installer’s choice counts once', 
   ] as const) {
     assert.deepEqual(await update.run(key, 'main'), reply);
   }
-  assert.equal(started.at(-1), 'firefox https://tivora.example/downloads.en.html#browser-plugin');
+  assert.equal(startedBrowsers.at(-1), 'firefox https://tivora.example/downloads.en.html#browser-plugin');
   assert.deepEqual(await openBrowserStore('opera', system), { ok: false, error: 'Unbekannter Browser.' });
   assert.equal(browserChoices(system).length, 4);
 });

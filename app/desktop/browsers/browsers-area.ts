@@ -125,7 +125,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   /** Browsers that reported since the rooms were last built. */
   const reported = new Set<string>();
   /** What the browsers were last told of their tabs. A group stays the same object as long as nobody reports for it. */
-  let told: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
+  let lastSentToBrowsers: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
   let bridge: Bridge | undefined;
   let error = '';
 
@@ -157,7 +157,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       const before = error;
       error = bridgeError(state);
       const shown = chat.error();
-      // Each new try tells the same: who has closed it needn't read it again.
+      // Each new try tells the same: a user who has closed it needn't read it again.
       if (error !== before && (shown === before || shown === '')) chat.setError(error);
       push();
     },
@@ -284,16 +284,20 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     pushed() {
       const present = !config.paused && parts.presenceVisible();
       const { groups } = browsers;
-      if (!bridge || (told.groups === groups && told.present === present)) return;
+      if (!bridge || (lastSentToBrowsers.groups === groups && lastSentToBrowsers.present === present)) return;
       for (const group of groups) {
-        if (group.id === MANUAL || (told.present === present && told.groups.includes(group))) continue;
+        if (
+          group.id === MANUAL ||
+          (lastSentToBrowsers.present === present && lastSentToBrowsers.groups.includes(group))
+        )
+          continue;
         const tabs = present ? shownTabs(group).filter(({ publicHomeProjection }) => !publicHomeProjection) : [];
         bridge.setPresencePolicy(
           group.id,
           tabs.map(({ id }) => id),
         );
       }
-      told = { groups, present };
+      lastSentToBrowsers = { groups, present };
     },
     async start() {
       checkVersions();

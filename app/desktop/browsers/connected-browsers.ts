@@ -70,7 +70,7 @@ export function createConnectedBrowsers(parts: {
     return { id, name, controls, tabs: visibility.apply(id, shown) };
   }
 
-  /** Whoever shows a tab again in the browser itself means it for the app, too, which had hidden it for good. */
+  /** A tab shown again in the browser itself is meant for the app, too, which had hidden it for good. */
   function takeShown(id: string, before: readonly SanitizedTab[], now: readonly SanitizedTab[]): boolean {
     const hidden = before.filter((tab) => tab.id !== undefined && !tab.visible && !tab.privacyRestricted);
     const addresses = new Map(hidden.map((tab) => [tab.id, tab.url]));

@@ -40,7 +40,7 @@ export function authorized(args: readonly string[], folder: string, catalogue?: 
 
 /** Takes what arrives, piece by piece, until the one request is there: `true` when it is exactly that. */
 export function decoder(decided: (valid: boolean) => void): (chunk: Uint8Array) => void {
-  let received: Buffer<ArrayBufferLike> = Buffer.alloc(0);
+  let receivedBytes: Buffer<ArrayBufferLike> = Buffer.alloc(0);
   let done = false;
   const decide = (valid: boolean) => {
     done = true;
@@ -48,14 +48,14 @@ export function decoder(decided: (valid: boolean) => void): (chunk: Uint8Array) 
   };
   return (chunk) => {
     if (done) return;
-    if (received.length + chunk.length > HEADER + LONGEST) return decide(false);
-    received = Buffer.concat([received, chunk]);
-    if (received.length < HEADER) return;
-    const length = received.readUInt32LE(0);
+    if (receivedBytes.length + chunk.length > HEADER + LONGEST) return decide(false);
+    receivedBytes = Buffer.concat([receivedBytes, chunk]);
+    if (receivedBytes.length < HEADER) return;
+    const length = receivedBytes.readUInt32LE(0);
     if (length < 2 || length > LONGEST) decide(false);
-    else if (received.length >= HEADER + length) {
-      const request = recordIn(received.toString('utf8', HEADER));
-      const exact = received.length === HEADER + length && request?.type === 'pair';
+    else if (receivedBytes.length >= HEADER + length) {
+      const request = recordIn(receivedBytes.toString('utf8', HEADER));
+      const exact = receivedBytes.length === HEADER + length && request?.type === 'pair';
       decide(exact && Object.keys(request).length === 1);
     }
   };
@@ -73,7 +73,7 @@ function readToken(profile: string, { secrets }: Pick<System, 'secrets'>): strin
   return normalizePairing(unsealValue(pairingSecrets(profile, secrets), settings?.pairingToken));
 }
 
-export interface HostGiven {
+export interface HostInput {
   readonly args: readonly string[];
   /** The profile that this host was registered for. */
   readonly profile: string | undefined;
@@ -83,15 +83,15 @@ export interface HostGiven {
 }
 
 /** The one answer. */
-export async function serve(given: HostGiven): Promise<object> {
-  const refused = { ok: false };
+export async function serve(hostInput: HostInput): Promise<object> {
+  const refusedReply = { ok: false };
   try {
-    const profile = nativeDirectory(given.system.folders().appData, given.profile, given.inspect);
-    if (!authorized(given.args, join(profile, FOLDER)) || !(await asks(given.input))) return refused;
-    const token = readToken(profile, given.system);
-    return token ? { ok: true, token } : refused;
+    const profile = nativeDirectory(hostInput.system.folders().appData, hostInput.profile, hostInput.inspect);
+    if (!authorized(hostInput.args, join(profile, FOLDER)) || !(await asks(hostInput.input))) return refusedReply;
+    const token = readToken(profile, hostInput.system);
+    return token ? { ok: true, token } : refusedReply;
   } catch {
-    return refused;
+    return refusedReply;
   }
 }
 

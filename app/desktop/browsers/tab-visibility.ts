@@ -15,13 +15,13 @@ export interface Visibility {
 }
 
 export function createVisibility(): Visibility {
-  const chosen = new Map<string, Map<TabId, boolean>>();
+  const visibilityByBrowser = new Map<string, Map<TabId, boolean>>();
   const underWay = new Set<{ readonly browser: string; readonly tab: TabId }>();
   return {
     set(browser, tab, visible) {
-      const tabs = chosen.get(browser) ?? new Map<TabId, boolean>();
+      const tabs = visibilityByBrowser.get(browser) ?? new Map<TabId, boolean>();
       tabs.set(tab, visible);
-      chosen.set(browser, tabs);
+      visibilityByBrowser.set(browser, tabs);
     },
     carryOut(browser, tab, ask) {
       const asked = { browser, tab };
@@ -30,24 +30,24 @@ export function createVisibility(): Visibility {
     },
     isAwaited: (browser, tab) =>
       tab !== undefined &&
-      (chosen.get(browser)?.has(tab) === true ||
+      (visibilityByBrowser.get(browser)?.has(tab) === true ||
         [...underWay].some((asked) => asked.browser === browser && asked.tab === tab)),
     apply(browser, tabs) {
-      const wanted = chosen.get(browser);
-      if (!wanted) return tabs;
-      const gone = new Set(wanted.keys());
+      const visibilityByTab = visibilityByBrowser.get(browser);
+      if (!visibilityByTab) return tabs;
+      const vanishedTabs = new Set(visibilityByTab.keys());
       const applied = tabs.map((tab, place) => {
         const id = rowId(tab, place);
-        const visible = wanted.get(id);
+        const visible = visibilityByTab.get(id);
         // Once the browser says the same, it is believed again.
         if (visible === undefined || visible === tab.visible || tab.privacyRestricted) return tab;
-        gone.delete(id);
+        vanishedTabs.delete(id);
         return { ...tab, visible };
       });
-      for (const id of gone) wanted.delete(id);
-      if (wanted.size === 0) chosen.delete(browser);
+      for (const id of vanishedTabs) visibilityByTab.delete(id);
+      if (visibilityByTab.size === 0) visibilityByBrowser.delete(browser);
       return applied;
     },
-    remove: (browser) => void chosen.delete(browser),
+    remove: (browser) => void visibilityByBrowser.delete(browser),
   };
 }

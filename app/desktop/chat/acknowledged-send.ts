@@ -28,7 +28,7 @@ export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken)
 
 function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promise<void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>();
-  const gone = () => reject(new UserError('Der Chat ist gerade nicht verbunden.'));
+  const rejectDisconnected = () => reject(new UserError('Der Chat ist gerade nicht verbunden.'));
   const hear = (data: unknown) => {
     const { type, message } = recordIn(String(data)) ?? {};
     if (type === 'error') reject(UserError.of(errorIn(message)));
@@ -36,9 +36,9 @@ function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promis
   };
   const stillThere = () => resolve();
   socket.on('message', hear);
-  socket.on('close', gone);
+  socket.on('close', rejectDisconnected);
   const cancel = clock.after(PATIENCE, () => {
-    if (!isOpen(socket)) return gone();
+    if (!isOpen(socket)) return rejectDisconnected();
     socket.on('pong', stillThere);
     socket.ping();
   });
@@ -47,6 +47,6 @@ function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promis
     cancel();
     socket.off('message', hear);
     socket.off('pong', stillThere);
-    socket.off('close', gone);
+    socket.off('close', rejectDisconnected);
   });
 }

@@ -60,7 +60,7 @@ export interface LinkParts {
   onError(text: string): void;
   /** What failed before went well: nobody needs to read of it any more. */
   onWorking(): void;
-  /** Whoever waits for an answer has got this one, and reads it there. */
+  /** Anyone who waits for an answer has got this one, and reads it there. */
   onAnswered(refusal: string): void;
 }
 
@@ -147,7 +147,7 @@ export function createChat(parts: ChatParts): Chat {
       if (config.chatDisabled) return { ids: [], contexts: {} };
       // Of the chats of hundreds of tabs, not all fit: first come those that somebody has open.
       const open = rooms.tabs.all().filter(({ unused }) => !unused);
-      const first = [
+      const priorityRooms = [
         rooms.selected,
         rooms.selectedPage,
         config.paused ? null : GLOBAL_ROOM,
@@ -159,7 +159,7 @@ export function createChat(parts: ChatParts): Chat {
       const contexts: Record<string, { readonly url: string }> = { ...layers.roomContexts() };
       for (const [id, room] of rooms.catalogue) contexts[id] = room;
       return {
-        ids: [...new Set([...first.filter((id) => id !== null), ...others])],
+        ids: [...new Set([...priorityRooms.filter((id) => id !== null), ...others])],
         contexts,
       };
     },
@@ -177,7 +177,7 @@ export function createChat(parts: ChatParts): Chat {
       push();
     },
     onError(text) {
-      // Without a network each new try fails alike: who has closed that needn't read it again every few seconds.
+      // Without a network each new try fails alike: a user who has closed it needn't read it every few seconds.
       if (text === complaint && !error) return;
       complaint = text;
       setError(text);

@@ -34,7 +34,7 @@ class FakeSocket extends EventEmitter {
 
 function open(change: Partial<AppSettings> = {}, fetch: Fetch = () => new Promise(() => {})) {
   const sockets: FakeSocket[] = [];
-  const opened: SocketOptions[] = [];
+  const socketOptions: SocketOptions[] = [];
   const timers: (() => void)[] = [];
   const errors: string[] = [];
   const signIn = { blocked: false, checked: [] as string[] };
@@ -51,7 +51,7 @@ function open(change: Partial<AppSettings> = {}, fetch: Fetch = () => new Promis
   } as AppSettings;
   const openSocket = ((_: string, options: SocketOptions) => {
     http.validateHeaderValue('Authorization', options.headers?.Authorization ?? '');
-    opened.push(options);
+    socketOptions.push(options);
     const socket = new FakeSocket();
     sockets.push(socket);
     return socket;
@@ -93,7 +93,7 @@ function open(change: Partial<AppSettings> = {}, fetch: Fetch = () => new Promis
     },
   );
   link.connect();
-  return { link, sockets, opened, timers, errors, config, store, signIn };
+  return { link, sockets, socketOptions, timers, errors, config, store, signIn };
 }
 
 test('a refused list of rooms is sent again, and rooms count as joined only when it was taken', async () => {
@@ -244,11 +244,15 @@ test('a message from no time that a page could show is dropped: it kept the whol
 });
 
 test('only the server that gave the account’s token may tell who the account is', () => {
-  const { sockets, config, opened } = open({ serverToken: 'code', accountToken: 't', accountServer: OFFICIAL_CHAT });
+  const { sockets, config, socketOptions } = open({
+    serverToken: 'code',
+    accountToken: 't',
+    accountServer: OFFICIAL_CHAT,
+  });
   sockets[0]?.emit('open');
   sockets[0]?.say({ type: 'welcome', id: 'me', account: ACCOUNT });
   assert.deepEqual([config.account, config.name], [null, 'Gast']);
-  assert.deepEqual(opened[0]?.headers, { Authorization: 'Bearer code' });
+  assert.deepEqual(socketOptions[0]?.headers, { Authorization: 'Bearer code' });
 });
 
 const SIGNED_IN = { serverUrl: OFFICIAL_CHAT, accountServer: OFFICIAL_CHAT, accountToken: 'a'.repeat(64) };

@@ -47,7 +47,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   let joined = new Set<string>();
   let lastSync = '';
   /** The server took the last list of rooms, or not. */
-  let refused = false;
+  let roomsRefused = false;
   /** Rooms that were given up, until the server has taken a list without them. */
   const forgotten = new Set<string>();
   /** Of the next connection, or, while connected, of the next list of rooms. */
@@ -104,7 +104,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     selfId = '';
     joined = new Set();
     lastSync = '';
-    refused = false;
+    roomsRefused = false;
     forgotten.clear();
     counts.clear();
     historyAsked.clear();
@@ -129,20 +129,20 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     } catch {
       // A server key, for instance, that no header can carry.
       rooms.onError('Server nicht erreichbar.');
-      closed();
+      onSocketClosed();
     }
   }
 
-  function listen(own: ChatTransport): void {
-    socket = own;
+  function listen(newSocket: ChatTransport): void {
+    socket = newSocket;
     /** What a replaced connection still says counts no more. */
     const whileCurrent =
       <Values extends unknown[]>(react: (...values: Values) => void) =>
       (...values: Values) => {
-        if (socket === own && !parts.isQuitting()) react(...values);
+        if (socket === newSocket && !parts.isQuitting()) react(...values);
       };
-    own.on('open', whileCurrent(opened));
-    own.on(
+    newSocket.on('open', whileCurrent(onSocketOpen));
+    newSocket.on(
       'message',
       whileCurrent((data: unknown) => {
         hear(String(data));
@@ -150,17 +150,17 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
         push();
       }),
     );
-    own.on(
+    newSocket.on(
       'authorization-rejected',
       whileCurrent(() => {
         if (account) void parts.signIn.check(account);
       }),
     );
-    own.on('error', () => {});
-    own.on('close', whileCurrent(closed));
+    newSocket.on('error', () => {});
+    newSocket.on('close', whileCurrent(onSocketClosed));
   }
 
-  function opened(): void {
+  function onSocketOpen(): void {
     connected = true;
     rooms.onWorking();
     parts.onConnected();
@@ -169,7 +169,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     show('Verbunden');
   }
 
-  function closed(): void {
+  function onSocketClosed(): void {
     connected = false;
     counts.clear();
     cancelRetry();
@@ -192,14 +192,14 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
 
   /** Settles when the server has taken the words, or refused them. */
   async function say(words: Parameters<ChatLink['send']>[0]): Promise<void> {
-    const own = socket;
-    if (!isOpen(own) || own instanceof DesktopTransport) return transmit(words);
+    const socketAtStart = socket;
+    if (!isOpen(socketAtStart) || socketAtStart instanceof DesktopTransport) return transmit(words);
     return heardBack({
-      socket: own,
+      socket: socketAtStart,
       room: words.room,
       isOwn: (sender) => sender === selfId,
       // Words that waited for others don't go to the next server.
-      send: async () => (own === socket ? transmit(words) : Promise.reject(new UserError(NOT_CONNECTED))),
+      send: async () => (socketAtStart === socket ? transmit(words) : Promise.reject(new UserError(NOT_CONNECTED))),
     });
   }
 
@@ -220,15 +220,15 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
     transmit(message).then(
       () => {
         if (socket !== own) return;
-        if (refused) rooms.onWorking();
-        refused = false;
+        if (roomsRefused) rooms.onWorking();
+        roomsRefused = false;
         joined = new Set(message.rooms);
         for (const room of forgotten) if (!joined.has(room)) forgotten.delete(room);
         rooms.onSynced();
       },
       whileOpen((reason) => {
         lastSync = '';
-        refused = true;
+        roomsRefused = true;
         rooms.onError(reason);
         // Nobody else would ask again: connected, and yet in no room.
         cancelRetry();

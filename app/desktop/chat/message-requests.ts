@@ -68,7 +68,7 @@ export function createMessageRequests(
             (await link.dispatch(wish)).deleted === true ||
             // Gone is gone: the first answer may have been lost.
             store.isDeleted(room, id) ||
-            // Whoever chats as a guest now may have said it with their account.
+            // Somebody who chats as a guest now may have said it with their account.
             (config.chatIdentity === 'guest' && (await link.dispatchAsMember(wish)).deleted === true);
           if (!isDeleted) throw new UserError('Die Löschung wurde nicht bestätigt.');
           store.deleteMessage(room, id);
@@ -86,7 +86,7 @@ export function createMessageRequests(
         const peerData = isRecord(reply.peerData) ? reply.peerData : {};
         const { items } = peerData;
         if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
-        // Who chats as a guest has a list of their own there, and reads nobody either whom their account has blocked.
+        // A guest has a list of their own there, and doesn't read anyone whom their account has blocked either.
         const others = config.chatIdentity === 'guest' && isSignedIn(config) ? await parts.blocked() : [];
         const peers = [...new Set([...items.filter(isRecord).map(({ target }) => String(target)), ...others])];
         // The windows ask again and again whom they hide. A room may have nothing to read any more.

@@ -44,8 +44,8 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
     if (tab.publicHomeProjection && mayStandForExcluded(chats.page.host, inputs.excluded)) return;
     for (const room of [chats.page, chats.site]) {
       const known = rooms.get(room.id);
-      if (known) meet(known, room, tab, source, manual);
-      else rooms.set(room.id, first(room, tab, source, manual));
+      if (known) addTabToDraft(known, room, tab, source, manual);
+      else rooms.set(room.id, createDraft(room, tab, source, manual));
     }
   };
   for (const browser of inputs.browsers) for (const tab of browser.tabs) add(tab, browser.name, false);
@@ -60,20 +60,20 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
 type Browsers = CatalogInputs['browsers'];
 
 /** The tabs that have another title, if nothing else is new. */
-function retitled(before: Browsers, now: Browsers): readonly SanitizedTab[] | undefined {
-  const changed: SanitizedTab[] = [];
-  const isSame = now.every((browser, place) => {
-    const known = before[place];
+function retitled(previousBrowsers: Browsers, currentBrowsers: Browsers): readonly SanitizedTab[] | undefined {
+  const changedTabs: SanitizedTab[] = [];
+  const isSame = currentBrowsers.every((browser, place) => {
+    const known = previousBrowsers[place];
     if (known === browser) return true;
     if (known?.name !== browser.name || known.tabs.length !== browser.tabs.length) return false;
     return browser.tabs.every((tab, index) => {
       const old = known.tabs[index];
       if (tab === old) return true;
-      changed.push(tab);
+      changedTabs.push(tab);
       return old !== undefined && isDeepStrictEqual({ ...old, title: '' }, { ...tab, title: '' });
     });
   });
-  return isSame && before.length === now.length ? changed : undefined;
+  return isSame && previousBrowsers.length === currentBrowsers.length ? changedTabs : undefined;
 }
 
 /** Nothing but titles may have changed since: then only their rooms are made anew, however many there are. */
@@ -93,7 +93,7 @@ export function retitle(rooms: Rooms, before: Browsers, inputs: CatalogInputs): 
 
 type Tab = { readonly url: string; readonly title: string; readonly active: boolean };
 
-function first(room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
+function createDraft(room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): Draft {
   const shared = {
     id: room.id,
     url: room.url,
@@ -114,16 +114,16 @@ function first(room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual
     : { ...shared, scope: 'site', title: `Gesamtchat · ${room.host}`, layerPages: [] };
 }
 
-function meet(known: Draft, room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): void {
-  known.tabs++;
-  known.active ||= tab.active;
-  known.manual ||= manual;
-  if (!known.sources.includes(source)) known.sources = [...known.sources, source];
-  if (known.scope === 'site') {
+function addTabToDraft(draft: Draft, room: ScopedPageRoom | SiteRoom, tab: Tab, source: string, manual: boolean): void {
+  draft.tabs++;
+  draft.active ||= tab.active;
+  draft.manual ||= manual;
+  if (!draft.sources.includes(source)) draft.sources = [...draft.sources, source];
+  if (draft.scope === 'site') {
     // One host and port may be met over http and https: the safe address stands for the site.
-    if (room.url.startsWith('https:')) known.url = room.url;
-  } else if (!known.layerPages.some(({ url }) => url === tab.url) && layerFor(tab.url)) {
-    known.layerPages = [...known.layerPages, { url: tab.url, title: tab.title || room.host }];
+    if (room.url.startsWith('https:')) draft.url = room.url;
+  } else if (!draft.layerPages.some(({ url }) => url === tab.url) && layerFor(tab.url)) {
+    draft.layerPages = [...draft.layerPages, { url: tab.url, title: tab.title || room.host }];
   }
 }
 

@@ -32,10 +32,10 @@ function overSocket(
     const end = (settle: () => void) => {
       cancel();
       socket.off('message', hear);
-      socket.off('close', gone);
+      socket.off('close', rejectDisconnected);
       settle();
     };
-    const gone = () => end(() => reject(new UserError('Die Chatverbindung wurde unterbrochen.')));
+    const rejectDisconnected = () => end(() => reject(new UserError('Die Chatverbindung wurde unterbrochen.')));
     const hear = (data: unknown) => {
       const answer = recordIn(String(data));
       if (answer?.type !== 'participants' || answer.requestId !== requestId) return;
@@ -48,7 +48,7 @@ function overSocket(
       end(() => reject(new UserError('Teilnehmer konnten nicht geladen werden. Bitte erneut versuchen.'))),
     );
     socket.on('message', hear);
-    socket.on('close', gone);
+    socket.on('close', rejectDisconnected);
     socket.send(JSON.stringify({ type: 'participants', room, requestId }));
   });
 }

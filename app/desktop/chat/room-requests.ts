@@ -63,14 +63,14 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
   function closeTab(id: unknown) {
     const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
     if (!tab) return REFUSED;
-    const next = rooms.dropTab(tab.id);
+    const nextTab = rooms.dropTab(tab.id);
     const { workspace } = config;
     const inView = workspace.detached.websites || slots(workspace).includes('websites');
     if (rooms.tabs.all().length === 0) {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
-      // Whoever tidies up beside something else doesn't want a chat to open.
-    } else if (next && inView) rooms.selectTab(next.room, next.page);
+      // Anyone who tidies up beside something else doesn't want a chat to open.
+    } else if (nextTab && inView) rooms.selectTab(nextTab.room, nextTab.page);
     rooms.pruneSession();
     push();
     return { ok: true } as const;

@@ -33,30 +33,32 @@ export function createServerMessages(parts: ServerMessageParts): (text: string) 
   }
 
   return (text) => {
-    const said = recordIn(text);
-    if (!said) return;
-    const room = typeof said.room === 'string' && parts.isTracked(said.room) ? said.room : undefined;
-    switch (said.type) {
+    const serverMessage = recordIn(text);
+    if (!serverMessage) return;
+    const room =
+      typeof serverMessage.room === 'string' && parts.isTracked(serverMessage.room) ? serverMessage.room : undefined;
+    switch (serverMessage.type) {
       case 'welcome':
-        if (typeof said.id === 'string') parts.onWelcome(said.id, accountIn(said.account));
+        if (typeof serverMessage.id === 'string') parts.onWelcome(serverMessage.id, accountIn(serverMessage.account));
         break;
       case 'presence':
-        if (room) counts.set(room, Math.min(MOST_PRESENT, Math.max(0, Number(said.count) || 0)));
+        if (room) counts.set(room, Math.min(MOST_PRESENT, Math.max(0, Number(serverMessage.count) || 0)));
         break;
       case 'message-deleted':
-        if (room && isServerId(said.id)) store.deleteMessage(room, said.id);
+        if (room && isServerId(serverMessage.id)) store.deleteMessage(room, serverMessage.id);
         break;
       case 'history':
-        if (room && Array.isArray(said.messages)) {
-          const messages = said.messages.filter(isChatMessage).slice(-KEPT_MESSAGES);
-          store.history(room, messages, parts.isReading(room), said.backlog === true);
+        if (room && Array.isArray(serverMessage.messages)) {
+          const messages = serverMessage.messages.filter(isChatMessage).slice(-KEPT_MESSAGES);
+          store.history(room, messages, parts.isReading(room), serverMessage.backlog === true);
         }
         break;
       case 'message':
-        if (isChatMessage(said.message) && parts.isTracked(said.message.room)) receive(said.message);
+        if (isChatMessage(serverMessage.message) && parts.isTracked(serverMessage.message.room))
+          receive(serverMessage.message);
         break;
       case 'error':
-        parts.onError(errorIn(said.message));
+        parts.onError(errorIn(serverMessage.message));
     }
   };
 }

@@ -1,5 +1,5 @@
 // The Control Room in a window of its own. Before it opens, and each time it is called for again, the server says
-// whether whoever is signed in may come in. Who has to show a second factor first does so in the protected one.
+// whether whoever is signed in may come in. Anyone who has to show a second factor first does so in the protected one.
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { REVIEW } from '../../shared/console/served.ts';
@@ -70,7 +70,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   });
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
-  /** Whoever wants it closed hears that it holds something. */
+  /** Anyone who wants it closed hears that it holds something. */
   let stays = () => {};
   /** Its page tells what is half-written there. */
   let tellWords = (_words: unknown) => {};

@@ -15,7 +15,7 @@ const WORDS = 'words';
 const AS: WindowKey = 'main';
 
 export function openConsole(app: App): Console {
-  const gone = () => Promise.reject(new Error('The browser is gone'));
+  const rejectBrowserGone = () => Promise.reject(new Error('The browser is gone'));
   function openProfile(id: string): void {
     app.desk.send('layer-target', { type: 'profile', id });
     app.front.main();
@@ -34,8 +34,8 @@ export function openConsole(app: App): Console {
         }
       },
     },
-    create: (wanted) => app.desk.shell?.open(wanted) ?? gone(),
-    openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? gone(),
+    create: (wanted) => app.desk.shell?.open(wanted) ?? rejectBrowserGone(),
+    openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? rejectBrowserGone(),
     clock: app.clock,
     openLink: createConsoleLinks({ openProfile, openExternal: app.openExternal }),
     openProjectChat: app.openAddress,

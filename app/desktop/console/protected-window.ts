@@ -38,9 +38,9 @@ const HOST = `https://${MAKER_HOST}`;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
   let window: SiteWindow | undefined;
-  /** Others after each closing: what was on its way belongs to who was here before. */
+  /** Others after each closing: what was on its way belongs to the user who was here before. */
   let owner = {};
-  let last: Promise<unknown> = Promise.resolve();
+  let lastOpening: Promise<unknown> = Promise.resolve();
 
   const mayGo = async () => !window || window.agrees('tivora-admin-may-close').catch(() => true);
 
@@ -72,8 +72,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     if (!ok || (preview !== true && !isTicket(ticket))) {
       return { ok: false, error: String(error || 'Arbeitsverwaltung ist noch nicht verfügbar.') };
     }
-    const before = window;
-    const site = before ?? (await create());
+    const existingWindow = window;
+    const site = existingWindow ?? (await create());
     if (opener !== owner) {
       await site.close();
       return { ok: false };
@@ -85,7 +85,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       // Its page can't ask for them. The app's own window still finds them, too: this one may only have let its user in.
       const given = parts.words.read();
       if (given.length > 0) await site.hand(WORDS, { given });
-      if (before) await site.focus();
+      if (existingWindow) await site.focus();
       else parts.stands();
       return { ok: true };
     } catch {
@@ -101,8 +101,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     words: () => window?.hand(WORDS, { of: parts.state().account?.username ?? '' }),
     open(page) {
       // One after another: a page that is on its way would be lost, and its ticket with it.
-      const opening = last.then(() => openAt(page));
-      last = opening.catch(() => {});
+      const opening = lastOpening.then(() => openAt(page));
+      lastOpening = opening.catch(() => {});
       return opening;
     },
     mayGo,

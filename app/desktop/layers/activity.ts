@@ -1,4 +1,5 @@
-// News for the signed-in user: how much of it there is, and a notice, a tone or a conversation for what has just come.
+// News for the signed-in user: how much of it there is, and a notification, a tone or a conversation for what has just
+// come.
 import { isRecord } from '../../shared/is-record.ts';
 import type { ActivityNotification } from '../../shared/layers/layer-actions.ts';
 import type { PersonBadges } from '../../shared/membership/badges.ts';
@@ -30,7 +31,7 @@ export interface ActivityParts {
   openConversation(id: string): void;
   /** Shown, in front, and that conversation open. */
   isReadingTalk(conversation: string): boolean;
-  /** Gives the way to take the notice back. */
+  /** Gives the way to take the notification back. */
   notify(text: ActivityText, target: NotificationTarget): () => void;
   log(event: string): void;
   push(): void;
@@ -67,22 +68,22 @@ function itemsIn(value: unknown): Item[] {
 
 export function createActivity(parts: ActivityParts): Activity {
   const { config } = parts;
-  let known = new Set<string>();
+  let knownIds = new Set<string>();
   /** When the newest arose. What is older, and not known, has only moved up as others were taken back. */
   let latest = 0;
   /** Whose news they are. */
   let token = '';
   /** What was there before the app looked first is no news. */
-  let begun = false;
+  let hasPolled = false;
   let unread = 0;
   let unreadInLayers = 0;
   let running = false;
-  let answered = true;
+  let lastPollAnswered = true;
   let stopped = false;
   let takeBack = () => {};
 
   function forget(): void {
-    known = new Set();
+    knownIds = new Set();
     unread = 0;
     unreadInLayers = 0;
     takeBack();
@@ -97,14 +98,14 @@ export function createActivity(parts: ActivityParts): Activity {
     return { type: 'layer', id: layer, item: content, owner, ...(comment ? { comment } : {}) };
   }
 
-  function announce(fresh: readonly Item[]): void {
-    const messages = fresh.filter(({ kind, conversation }) => kind === 'messages' && conversation);
+  function announce(newItems: readonly Item[]): void {
+    const messages = newItems.filter(({ kind, conversation }) => kind === 'messages' && conversation);
     const sounds = new Set(
       messages.map(({ conversationType }) => (conversationType === 'group' ? 'group' : 'private')),
     );
     for (const kind of sounds) parts.playSound(kind);
     // What opens by itself next was still news.
-    const news = fresh.filter(({ conversation }) => !conversation || !parts.isReadingTalk(conversation));
+    const news = newItems.filter(({ conversation }) => !conversation || !parts.isReadingTalk(conversation));
     const [incoming] = messages;
     if (incoming) parts.openConversation(incoming.conversation);
     const shown = messages.find((item) => news.includes(item)) ?? news[0];
@@ -117,9 +118,9 @@ export function createActivity(parts: ActivityParts): Activity {
   async function look(): Promise<void> {
     if (config.accountToken !== token) {
       token = config.accountToken;
-      known = new Set();
+      knownIds = new Set();
       latest = 0;
-      begun = false;
+      hasPolled = false;
     }
     const reply = await parts.requests.request({ action: 'notifications' });
     if (stopped || config.accountToken !== token) return;
@@ -127,18 +128,18 @@ export function createActivity(parts: ActivityParts): Activity {
     const isTalk = ({ kind }: Item) => kind === 'messages' || kind === 'invitations';
     // A tone belongs to each message that comes, also to one that was read at once.
     const isOld = ({ id, created, seen, conversation }: Item) =>
-      known.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));
-    const fresh = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
-    for (const { id } of items) known.add(id);
+      knownIds.has(id) || created < latest || (seen && !(conversation && parts.isReadingTalk(conversation)));
+    const newItems = items.filter((item) => !isOld(item) && !(config.chatDisabled && isTalk(item)));
+    for (const { id } of items) knownIds.add(id);
     // The first one is the newest, also when the server's clock was ahead before.
     latest = items[0]?.created ?? latest;
-    if (known.size > MOST_KNOWN) known = new Set(items.map(({ id }) => id));
+    if (knownIds.size > MOST_KNOWN) knownIds = new Set(items.map(({ id }) => id));
     const before = [unread, unreadInLayers].join();
     unread = numberIn(reply.unread);
     unreadInLayers = Math.min(unread, numberIn(reply.unreadInLayers));
     if ([unread, unreadInLayers].join() !== before) parts.push();
-    if (begun && !config.paused) announce(fresh);
-    begun = true;
+    if (hasPolled && !config.paused) announce(newItems);
+    hasPolled = true;
     await parts.reportPresence();
   }
 
@@ -162,11 +163,11 @@ export function createActivity(parts: ActivityParts): Activity {
       running = true;
       try {
         await look();
-        answered = true;
+        lastPollAnswered = true;
       } catch {
         // The next one tries again. A night without the server must not push everything else out of the log.
-        if (answered) parts.log('second-layer-poll-unavailable');
-        answered = false;
+        if (lastPollAnswered) parts.log('second-layer-poll-unavailable');
+        lastPollAnswered = false;
       } finally {
         running = false;
       }

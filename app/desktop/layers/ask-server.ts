@@ -71,7 +71,7 @@ export const unreachable = (error: unknown): unknown =>
 
 export const TALKS_AWAY =
   'Deine Unterhaltungen sind gerade nicht erreichbar. Bitte gleich erneut versuchen.' satisfies Text;
-/** Who writes to a friend knows of no Second Layer. */
+/** Somebody who writes to a friend knows of no Second Layer. */
 export const toldOfTalks = (error: unknown): unknown =>
   error instanceof UserError && error.message === UNREACHABLE ? new UserError(TALKS_AWAY, { cause: error }) : error;
 
@@ -85,16 +85,16 @@ export async function readReply(exchange: Promise<HttpReply>): Promise<ServerRep
     }
     throw unreachable(error);
   }
-  const said = jsonOf(reply);
+  const replyBody = jsonOf(reply);
   // Wherever a redirect leads: what was asked is for this server alone.
-  if (!isRecord(said) || (reply.status >= 300 && reply.status < 400)) {
+  if (!isRecord(replyBody) || (reply.status >= 300 && reply.status < 400)) {
     throw new UserError(UNREACHABLE);
   }
-  if (!succeeded(reply) || said.ok !== true) {
-    const reason = typeof said.error === 'string' && said.error.slice(0, ERROR_LENGTH);
+  if (!succeeded(reply) || replyBody.ok !== true) {
+    const reason = typeof replyBody.error === 'string' && replyBody.error.slice(0, ERROR_LENGTH);
     const { status } = reply;
     if (reason) throw UserError.of(reason, { status });
     throw new UserError('Der Vorgang konnte nicht abgeschlossen werden.', { status });
   }
-  return said;
+  return replyBody;
 }

@@ -70,7 +70,7 @@ export function createEmbeddedLayers(parts: {
     position: Position = 'auto',
     verified = false,
     turn = turns.take(),
-    asked?: LayerTarget,
+    requestedTarget?: LayerTarget,
   ): Opened | Promise<Opened> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
@@ -85,7 +85,7 @@ export function createEmbeddedLayers(parts: {
     const marked = passing ? { ...whole, sessionOnly: true } : whole;
     const front = workspace.layerTarget;
     workspace.layerPlacement = 'embedded';
-    if (asked) tabs.openVerified(workspace, asked, marked);
+    if (requestedTarget) tabs.openVerified(workspace, requestedTarget, marked);
     else tabs.open(workspace, marked);
     parts.windows.closeSame(workspace.layerTarget);
     if (turn > inFront) {
@@ -132,7 +132,7 @@ export function createEmbeddedLayers(parts: {
 
   const isOpen = (target: LayerTarget) => tabs.list(config.workspace).some(({ key }) => key === tabs.key(target));
 
-  /** Whoever turns to an open one doesn't wait for its website. */
+  /** Anyone who turns to an open one doesn't wait for its website. */
   function turnTo(target: LayerTarget, position: Position, turn: number): Opened | Promise<Opened> {
     const opened = openLayer(target, position, true, turn);
     void answer(() => lookAgain(target, turn));
@@ -171,17 +171,17 @@ export function createEmbeddedLayers(parts: {
     // As long as a place is free, no other pane goes for it.
     const first = hasRoom(config.workspace, 'layer') ? 'auto' : position;
     // Where its page can't be confirmed just now, the window is all that the user has of it.
-    const opened = await answer(() => openLayer(target, first));
+    const openResult = await answer(() => openLayer(target, first));
     // Its reader writes on there.
-    if ('behind' in opened) return;
-    if (opened.ok) {
+    if ('behind' in openResult) return;
+    if (openResult.ok) {
       place(config.workspace, 'layer', position);
       parts.windows.close(key);
       parts.save();
       parts.push();
     }
     // What speaks against its page has been said.
-    else if (opened.error && !('code' in opened)) fail(opened.error);
+    else if (openResult.error && !('code' in openResult)) fail(openResult.error);
   }
 
   return {

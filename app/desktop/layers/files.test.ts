@@ -71,18 +71,18 @@ function open(transfer: Transfer = createTransfer(server.mapping)) {
 
 /** A server that answers everybody the same, and remembers what it was sent. */
 function answering(body: string | Uint8Array, headers: Readonly<Record<string, string>> = {}, status = 200) {
-  const sent: (HttpTransfer & { text: string })[] = [];
+  const sentTransfers: (HttpTransfer & { text: string })[] = [];
   const transfer: Transfer = async (request) => {
     const parts: Uint8Array[] = [];
     for await (const part of request.body?.parts ?? []) parts.push(part);
     assert.equal(Buffer.concat(parts).length, request.body?.length ?? 0);
-    sent.push({ ...request, text: Buffer.concat(parts).toString('latin1') });
+    sentTransfers.push({ ...request, text: Buffer.concat(parts).toString('latin1') });
     async function* all() {
       yield Buffer.from(body);
     }
     return { status, headers, parts: all(), cancel() {} };
   };
-  return { sent, transfer };
+  return { sentTransfers, transfer };
 }
 
 test('a chosen file reaches the board, a player gets it in parts, and it can be saved', async () => {
@@ -122,7 +122,7 @@ test('a chosen file reaches the board, a player gets it in parts, and it can be 
 });
 
 test('media are asked for by their address alone, and nothing else comes that way', async () => {
-  const { sent, transfer } = answering('<svg/>', { 'content-type': 'image/svg+xml' });
+  const { sentTransfers, transfer } = answering('<svg/>', { 'content-type': 'image/svg+xml' });
   const { read, config } = open(transfer);
   config.accountServer = 'https://other.example/api.php';
   for (const [path, method, status] of [
@@ -134,7 +134,11 @@ test('media are asked for by their address alone, and nothing else comes that wa
   ] as const) {
     assert.equal((await read(path, {}, method)).status, status, `${method} ${path}`);
   }
-  assert.deepEqual([sent.length, sent[0]?.headers], [1, {}], 'the token goes to the server that gave it');
+  assert.deepEqual(
+    [sentTransfers.length, sentTransfers[0]?.headers],
+    [1, {}],
+    'the token goes to the server that gave it',
+  );
   // What only shows is streamed by the browser itself.
   const { media, config: own } = open(transfer);
   const shown = { url: new URL(`/${id}`, 'https://media.example/'), method: 'GET', headers: {}, shown: true } as const;
@@ -171,11 +175,11 @@ test('a file goes out under the right name, and a profile’s picture without an
     ['half a draft', { draftId: id }, 'Ungültiger Beitragsentwurf.'],
     ['too long', { layer, body: 'x'.repeat(24_000) }, 'Ungültiger Upload.'],
   ] as const) {
-    const { sent, transfer } = answering('{"ok":true}');
+    const { sentTransfers, transfer } = answering('{"ok":true}');
     const { ask, windows } = open(transfer);
     windows.main.drawPng = () => drawn;
     const reply = await ask('upload', value);
-    const text = sent[0]?.text ?? '';
+    const text = sentTransfers[0]?.text ?? '';
     const result = reply.error ?? /filename="(.*?)"/.exec(text)?.[1];
     if (typeof expected === 'string') assert.equal(result, expected, what);
     else {
@@ -186,7 +190,7 @@ test('a file goes out under the right name, and a profile’s picture without an
 });
 
 test('one upload at a time, for whoever was signed in when it began', async () => {
-  const { sent, transfer } = answering('{"ok":true}');
+  const { sentTransfers, transfer } = answering('{"ok":true}');
   const { ask, windows, config } = open(transfer);
   const { promise, resolve } = Promise.withResolvers<string>();
   const path = join(temporary(), 'a.gif');
@@ -202,7 +206,7 @@ test('one upload at a time, for whoever was signed in when it began', async () =
   config.accountToken = 'b'.repeat(64);
   resolve(path);
   assert.equal((await first).error, 'Anmeldung geändert. Bitte die Datei erneut auswählen.');
-  assert.equal(sent.length, 1);
+  assert.equal(sentTransfers.length, 1);
   config.anonymous = true;
   assert.match(String((await ask('upload', { layer })).error), /^Anonym lesen ist aktiv/);
   config.anonymous = false;

@@ -15,7 +15,7 @@ function open() {
   const serverUrl = 'https://tivora.example/api.php';
   const config = { serverUrl, accountServer: serverUrl, anonymous: false, ...guest } as AppSettings;
   config.workspace = { layerTarget: target(MOON) } as AppSettings['workspace'];
-  const opened: unknown[] = [];
+  const openedPages: unknown[] = [];
   let minutes = 0;
   /** What happens while a page is being confirmed. */
   let meanwhile = () => {};
@@ -24,7 +24,7 @@ function open() {
     config,
     now: () => minutes * 60_000,
     openLayer({ page }) {
-      opened.push(page?.url);
+      openedPages.push(page?.url);
       return { ok: true };
     },
     windowTarget: () => undefined,
@@ -43,7 +43,7 @@ function open() {
   });
   const call = createCalls(posts.requests as never);
   return {
-    opened,
+    openedPages,
     posts,
     call,
     wish: () =>
@@ -71,12 +71,12 @@ test('a guest’s wish to write waits for half an hour, for one account, and for
     [1, [mira, guest, mira], 'open'],
     [1, [{ ...mira, ...elsewhere }], 'closed'],
   ] as [number, Partial<AppSettings>[], string][]) {
-    const { wish, wait, become, opened, posts } = open();
+    const { wish, wait, become, openedPages, posts } = open();
     wish();
     wait(minutes);
     switches.forEach(become);
     const offered = posts.current()?.url === MOON ? ', offered' : '';
-    assert.equal((opened.length > 0 ? 'open' : 'closed') + offered, expected, JSON.stringify([minutes, switches]));
+    assert.equal((openedPages.length > 0 ? 'open' : 'closed') + offered, expected, JSON.stringify([minutes, switches]));
   }
   const { wish, change, posts } = open();
   wish();

@@ -41,7 +41,7 @@ export interface FirstPostParts {
 export interface FirstPosts {
   /** For whoever is signed in; nothing while it belongs to nobody. */
   current(): FirstPost | null;
-  /** Somebody signed in or out. Whoever wanted to write as a guest now can. */
+  /** Somebody signed in or out. Anyone who wanted to write as a guest now can. */
   profileChanged(): void;
   readonly requests: HandlersOf<'open-account' | 'confirm-first-post' | 'continue-draft'>;
 }
@@ -85,7 +85,7 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
     if (layerFor(page)?.id !== layer.id || !owner || account() !== owner || config.serverUrl !== server) {
       throw new UserError(UNCONFIRMED);
     }
-    // Who writes elsewhere by now finds the page behind its tabs, and the draft where it was.
+    // Anyone who writes elsewhere by now finds the page behind its tabs, and the draft where it was.
     if (parts.turns.hasWritten(turn)) return open(layer.url, false, turn);
     wish(layer.url, owner, content);
     const opened = await open(layer.url);
@@ -96,14 +96,14 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
   return {
     current,
     profileChanged() {
-      const known = active();
+      const activeIntent = active();
       const owner = account();
-      if (!known) return;
-      if (!owner || (known.owner !== null && known.owner !== owner)) intent = undefined;
+      if (!activeIntent) return;
+      if (!owner || (activeIntent.owner !== null && activeIntent.owner !== owner)) intent = undefined;
       else if (!config.anonymous) {
-        known.owner = owner;
+        activeIntent.owner = owner;
         // By today's rules its page may be private: then there is nothing to open.
-        void answer(() => open(known.view.url));
+        void answer(() => open(activeIntent.view.url));
       }
     },
     requests: {

@@ -32,18 +32,18 @@ function open({ token = 'mira' } = {}) {
     account: { id: 'a'.repeat(32) },
     chatIdentity: 'account',
   } as AppSettings;
-  const asked: ServerAction[] = [];
+  const serverActions: ServerAction[] = [];
   const done: string[] = [];
   const notices: unknown[] = [];
   const reading = new Set<string>();
   const invisible = new Set<string>();
-  const sent: { readonly text: string; readonly room: string }[] = [];
+  const sentMessages: { readonly text: string; readonly room: string }[] = [];
   const store = new MessageStore();
   const link = {
     connected: true,
     counts: new Map([[chats(MOON).page.id, 3]]),
     sync() {},
-    send: async (m: never) => void sent.push(m),
+    send: async (m: never) => void sentMessages.push(m),
   };
   const window = { focused: true, visible: true, bounds: { state: 'normal' } } as ShellWindow;
   /** What the server says; an action without an answer is only done. */
@@ -61,7 +61,7 @@ function open({ token = 'mira' } = {}) {
         isReading: () => false,
       } as unknown as Chat,
       async ask(_asker, action) {
-        asked.push(action);
+        serverActions.push(action);
         return { ok: true, ...(await answers[action.action]?.(action)) };
       },
       turns: { take: () => 0, hasWritten: () => false },
@@ -85,7 +85,7 @@ function open({ token = 'mira' } = {}) {
       push() {},
       random: () => 0,
     },
-    // Whoever waits, waits no longer than a turn.
+    // Nobody waits longer than a turn.
     {
       after(_, run) {
         setImmediate(run);
@@ -95,9 +95,23 @@ function open({ token = 'mira' } = {}) {
     },
   );
   const call = createCalls(controller.requests as never);
-  const names = () => asked.splice(0).map(({ action }) => action);
+  const names = () => serverActions.splice(0).map(({ action }) => action);
   const request = (action: object, from = 'main') => call('layer-request', action, from) as Promise<ServerReply>;
-  return { config, asked, answers, done, notices, reading, invisible, sent, store, controller, call, names, request };
+  return {
+    config,
+    serverActions,
+    answers,
+    done,
+    notices,
+    reading,
+    invisible,
+    sentMessages,
+    store,
+    controller,
+    call,
+    names,
+    request,
+  };
 }
 
 test('the newest wish decides what a window shows, and a late answer still reaches who asked', async () => {
@@ -145,7 +159,7 @@ test('the server hears that a layer is left once nobody shows it, after it has h
 const GONE_ON = 'Die Webseite wurde gewechselt. Bitte erneut senden.';
 
 test('what can’t go is refused in its order, and nothing reaches the server', async () => {
-  const { config, names, request, call, sent, controller } = open();
+  const { config, names, request, call, sentMessages, controller } = open();
   for (const [action, error] of [
     [{ action: 'presence' }, 'Unbekannte Funktion.'],
     [{ action: 'constructor' }, 'Unbekannte Funktion.'],
@@ -170,7 +184,7 @@ test('what can’t go is refused in its order, and nothing reaches the server', 
   await say({ room: site.id, text: 'ins Ganze' });
   assert.equal((await say({ room: chats(TEA).site.id, text: 'a' })).error, GONE_ON);
   assert.deepEqual(
-    sent.map(({ room, text }) => [room === site.id, text]),
+    sentMessages.map(({ room, text }) => [room === site.id, text]),
     [
       [false, ' wie getippt '],
       [true, 'knapp'],
@@ -186,7 +200,7 @@ test('what can’t go is refused in its order, and nothing reaches the server', 
 });
 
 test('only public addresses leave, whatever is asked', async () => {
-  const { asked, request } = open();
+  const { serverActions, request } = open();
   const secret = 'https://mondlicht.example/finsternis?utm_source=mail&token=geheim';
   for (const url of ['http://fritz.box/geheim', 'https://mail.google.com/mail/u/0/geheim', secret]) {
     for (const action of Object.keys(SERVER_ACTIONS)) {
@@ -194,9 +208,9 @@ test('only public addresses leave, whatever is asked', async () => {
     }
   }
   await settled();
-  assert.doesNotMatch(JSON.stringify(asked), /geheim/);
+  assert.doesNotMatch(JSON.stringify(serverActions), /geheim/);
   await request({ action: 'open', url: `${MOON}?utm_source=mail`, unseen: true });
-  assert.equal(asked.at(-1)?.url, MOON);
+  assert.equal(serverActions.at(-1)?.url, MOON);
 });
 
 test('a busy server is asked three times for what may be asked again, and a change of account ends it', async () => {
@@ -217,7 +231,7 @@ test('a busy server is asked three times for what may be asked again, and a chan
 });
 
 test('each sign-in tells first how it reads, once for all who wait', async () => {
-  const { config, answers, asked, names, request, call } = open();
+  const { config, answers, serverActions, names, request, call } = open();
   let works = false;
   answers['anonymous-mode'] = () => (works ? {} : Promise.reject(new UserError('Ungültige Anfrage.')));
   const two = () => Promise.all([request({ action: 'dashboard' }), request({ action: 'dashboard' })]);
@@ -237,7 +251,7 @@ test('each sign-in tells first how it reads, once for all who wait', async () =>
   works = true;
   assert.ok((await request({ action: 'dashboard' })).ok);
   await settled();
-  const told = asked.filter(({ action }) => action === 'anonymous-mode').map(({ value }) => value);
+  const told = serverActions.filter(({ action }) => action === 'anonymous-mode').map(({ value }) => value);
   assert.deepEqual([told[0], told.at(-1)], [false, true], 'it hears again what the switch shows');
 });
 
@@ -251,10 +265,10 @@ test('at a server that knows nothing of their sign-in, people read as guests', a
 });
 
 test('presence of one moment needs one report, and nothing shows of who reads anonymously', async () => {
-  const { config, answers, asked, controller, invisible, request } = open();
+  const { config, answers, serverActions, controller, invisible, request } = open();
   await request({ action: 'open', url: MOON });
   await settled();
-  asked.length = 0;
+  serverActions.length = 0;
   const slow = Promise.withResolvers<ServerReply>();
   answers.presence = () => slow.promise;
   for (let times = 0; times < 20; times++) controller.refresh();
@@ -262,7 +276,7 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   config.anonymous = true;
   slow.resolve({});
   await settled();
-  const [first, second, ...more] = asked;
+  const [first, second, ...more] = serverActions;
   assert.deepEqual(more, []);
   const layer = layerOf(MOON);
   assert.deepEqual(first?.layer, [layer]);
@@ -275,19 +289,27 @@ test('presence of one moment needs one report, and nothing shows of who reads an
   Object.assign(config, { anonymous: false, paused: true });
   controller.refresh();
   await settled();
-  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'a pause makes invisible, too');
+  assert.deepEqual(
+    [serverActions.at(-1)?.layer, serverActions.at(-1)?.activity],
+    [[], []],
+    'a pause makes invisible, too',
+  );
 
   Object.assign(config, { chatIdentity: 'guest', paused: false });
   controller.refresh();
   await settled();
-  const { layer: boards, activity, chatOnline, website } = (asked.at(-1) ?? {}) as ServerReply;
+  const { layer: boards, activity, chatOnline, website } = (serverActions.at(-1) ?? {}) as ServerReply;
   assert.deepEqual([boards, activity, chatOnline, website], [[], [], false, []], 'or it would tell who the guest is');
 
   config.chatIdentity = 'account';
   invisible.add(MOON);
   controller.refresh();
   await settled();
-  assert.deepEqual([asked.at(-1)?.layer, asked.at(-1)?.activity], [[], []], 'on a hidden page nobody is seen');
+  assert.deepEqual(
+    [serverActions.at(-1)?.layer, serverActions.at(-1)?.activity],
+    [[], []],
+    'on a hidden page nobody is seen',
+  );
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {

@@ -110,7 +110,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     if (action === 'open' && !unseen) return open(view, key, fields);
     const reply = await request({ ...openly(fields), action });
     if (changesPeople(action)) profileRevision++;
-    // Whoever hides wants to be hidden when the answer is there.
+    // Anyone who hides wants to be hidden once the answer is there.
     if (action === 'prefs') await presence.report();
     if (changesPeople(action) || action === 'prefs') push();
     if (bringsNews(action)) poll();

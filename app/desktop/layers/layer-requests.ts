@@ -89,15 +89,15 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
 
   return {
     device,
-    async request(given) {
+    async request(layerRequest) {
       const from = askerOf(config);
-      const isMode = given.action === 'anonymous-mode';
+      const isMode = layerRequest.action === 'anonymous-mode';
       if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
-      const reply = await patiently(from, isMode ? { ...given, device } : given).catch((error) => {
-        // Only its answer may be lost: whoever asks next tells it again what holds here.
+      const reply = await patiently(from, isMode ? { ...layerRequest, device } : layerRequest).catch((error) => {
+        // Only its answer may be lost: the next request tells it again what holds here.
         if (isMode) introduced = undefined;
-        if (!isTalk(given.action)) throw error;
+        if (!isTalk(layerRequest.action)) throw error;
         const busy = error instanceof UserError && error.status === BUSY;
         throw busy ? new UserError(TALKS_AWAY, { status: BUSY, cause: error }) : toldOfTalks(error);
       });

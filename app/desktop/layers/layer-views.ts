@@ -96,15 +96,15 @@ export function createLayerViews(parts: LayerViewParts): ActiveViews {
       const { page, site } = view.chats;
       const { store, link } = chat;
       const allowed = chatAllowed(view);
-      const known = ({ id }: { readonly id: string }) => ({
+      const roomSummary = ({ id }: { readonly id: string }) => ({
         count: link.counts.get(id) ?? 0,
         words: allowed && store.hasWords(id),
       });
       return {
         scope: view.scope,
         connected: link.connected && allowed,
-        page: { ...page, ...known(page) },
-        site: { ...site, ...known(site) },
+        page: { ...page, ...roomSummary(page) },
+        site: { ...site, ...roomSummary(site) },
         siteMessages: allowed ? (store.messages.get(site.id) ?? []).slice(-SITE_MESSAGES) : [],
         siteUnread: allowed ? (store.unread.get(site.id) ?? 0) : 0,
         messages: store.messages.get(view.chats[view.scope].id) ?? [],

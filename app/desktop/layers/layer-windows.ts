@@ -59,10 +59,10 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
       parts.onCreated(window, key);
       window.on('ready', () => greet(window, key));
     },
-    onClosed: gone,
+    onClosed: forgetWindow,
   });
 
-  function gone(key: WindowKey): void {
+  function forgetWindow(key: WindowKey): void {
     if (!entries.delete(key)) return;
     parts.onClosed(key);
     parts.onChange();
@@ -79,7 +79,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
   function close(key: WindowKey): void {
     windows.close(key);
     // One that could not be opened has nothing to close.
-    if (!windows.get(key)) gone(key);
+    if (!windows.get(key)) forgetWindow(key);
   }
 
   const { get, key, comeForward, destroy } = windows;

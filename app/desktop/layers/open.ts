@@ -40,14 +40,14 @@ export function openLayers(app: App): Layers {
   }
 
   /** The conversation that a guest followed a link to: it opens once they have signed in. */
-  let waiting = '';
+  let pendingConversation = '';
 
   /** Conversations and people have places of their own in the main window; all else is a layer. */
   function route(target: LayerTarget, turn = app.turns.take()): void {
-    // The server may have taken its time to find it: who writes by now isn't led away.
+    // The server may have taken its time to find it: a user who writes by now isn't led away.
     const isLate = app.turns.hasWritten(turn);
     if (target.type === 'messages' && !config.accountToken) {
-      waiting = target.id ?? '';
+      pendingConversation = target.id ?? '';
       front.inbox();
     } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
     else if (target.type === 'page' || target.type === 'layer') {
@@ -132,9 +132,9 @@ export function openLayers(app: App): Layers {
 
   function accountChanged(): void {
     controller.accountChanged();
-    if (!waiting || !config.accountToken) return;
-    app.workspace.openInbox(waiting, false);
-    waiting = '';
+    if (!pendingConversation || !config.accountToken) return;
+    app.workspace.openInbox(pendingConversation, false);
+    pendingConversation = '';
   }
   return {
     embedded,

@@ -34,11 +34,11 @@ export interface Presence {
 export function createPresence(parts: PresenceParts): Presence {
   const { config, views, requests } = parts;
   let stopped = false;
-  let wanted = false;
+  let updateWanted = false;
   let writing: Promise<void> | undefined;
 
   /** A Second Layer may still stand open whose page was made invisible since: nobody sees its reader there any more. */
-  const seen = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
+  const visibleViews = () => [...views.all()].filter(([, { chats }]) => !chats || parts.pageAllowed(chats.page.url));
 
   /** All of it tells the account's name. Beside a guest's words on that page, it would tell who they are. */
   const isSeen = () => !config.paused && config.chatIdentity !== 'guest';
@@ -47,7 +47,7 @@ export function createPresence(parts: PresenceParts): Presence {
 
   function activity(): { layer: string; place: 'layer' | 'website' | 'chat' }[] {
     if (!isSeenInLayers()) return [];
-    const all = seen().flatMap(([key, view]) => {
+    const activities = visibleViews().flatMap(([key, view]) => {
       const { open, active: layer, chatShown } = view;
       if (!open || !layer || !parts.isViewVisible(key)) return [];
       const chat = isSeenInChats() && views.chatAllowed(view);
@@ -58,8 +58,8 @@ export function createPresence(parts: PresenceParts): Presence {
       ];
     });
     const front = isSeenInChats() ? layerFor(parts.activePage())?.id : undefined;
-    if (front) all.push({ layer: front, place: 'website' }, { layer: front, place: 'chat' });
-    return all.slice(0, MOST_ACTIVITIES);
+    if (front) activities.push({ layer: front, place: 'website' }, { layer: front, place: 'chat' });
+    return activities.slice(0, MOST_ACTIVITIES);
   }
 
   function websites(): string[] {
@@ -80,8 +80,8 @@ export function createPresence(parts: PresenceParts): Presence {
       await requests.request({ action: 'prefs', prefs: {} });
       parts.push();
     }
-    const open = seen().flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
-    const before = requests.websiteVisible();
+    const open = visibleViews().flatMap(([, view]) => (view.open && view.active ? [view.active] : []));
+    const wasWebsiteVisible = requests.websiteVisible();
     await requests.request({
       action: 'presence',
       device: requests.device,
@@ -91,18 +91,18 @@ export function createPresence(parts: PresenceParts): Presence {
       layer: isSeenInLayers() ? open : [],
     });
     // Chosen on another device: with the next push, the browsers here go by it, too.
-    if (requests.websiteVisible() !== before) parts.push();
+    if (requests.websiteVisible() !== wasWebsiteVisible) parts.push();
   }
 
   async function writeAll(): Promise<void> {
-    while (wanted && !stopped) {
-      wanted = false;
+    while (updateWanted && !stopped) {
+      updateWanted = false;
       await write();
     }
   }
 
   function report(): Promise<void> {
-    wanted = true;
+    updateWanted = true;
     writing ??= writeAll().finally(() => (writing = undefined));
     return writing;
   }

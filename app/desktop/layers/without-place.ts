@@ -1,5 +1,5 @@
-// Cameras note in a photo or a film where it was taken. Who shows it to others doesn't mean to tell them that. The
-// place alone goes: each other byte stays what and where it was.
+// Cameras note in a photo or a film where it was taken. Anyone who shows it to others doesn't mean to tell them
+// that. The place alone goes: each other byte stays what and where it was.
 import { mediaTypeOf } from '../../shared/layers/media-type.ts';
 
 /** Before the picture itself, a JPEG has room for notes. Those with the place are among the first. */
@@ -17,7 +17,7 @@ const LONGEST = 64;
 
 export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   let isFilm: boolean | undefined;
-  let held = Buffer.alloc(0);
+  let pendingTail = Buffer.alloc(0);
   for await (const part of photoWithoutPlace(parts)) {
     isFilm ??= mediaTypeOf(part) === 'video/mp4';
     if (!isFilm) {
@@ -25,12 +25,12 @@ export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGene
       continue;
     }
     // It may stand anywhere, also in two parts at once: the end of each waits for the next one.
-    const film = Buffer.concat([held, part]);
+    const film = Buffer.concat([pendingTail, part]);
     clearWords(film, IN_FILMS);
-    held = film.subarray(-LONGEST);
+    pendingTail = film.subarray(-LONGEST);
     yield film.subarray(0, -LONGEST);
   }
-  if (isFilm) yield held;
+  if (isFilm) yield pendingTail;
 }
 
 async function* photoWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {

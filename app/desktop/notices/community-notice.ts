@@ -1,10 +1,10 @@
-// Somebody wrote to everybody: a notice for who isn't reading, a tone for who hasn't paused.
+// Somebody wrote to everybody: a notification for users who aren't reading, a tone for those who haven't paused.
 import type { System } from '../../../platform/system/system.ts';
 import { throttle } from '../../../platform/time/throttle.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import { notificationOptions } from './notification-options.ts';
 
-/** In milliseconds. Each notice starts a program, and all of them say the same. */
+/** In milliseconds. Each notification starts a program, and all of them say the same. */
 const BETWEEN = 2000;
 
 export interface CommunityNoticeParts {
@@ -24,7 +24,7 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
   let latest = 0;
 
   async function show(): Promise<void> {
-    const own = ++latest;
+    const noticeNumber = ++latest;
     close();
     close = () => {};
     const text = { title: t('Tivora · Alle Chats'), body: t('Neue Nachricht im gemeinsamen Community-Chat.') };
@@ -32,8 +32,8 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
     const taken = await parts.system
       .notify({ ...options, onClick: () => parts.openCommunity(false) })
       .catch(() => undefined);
-    // One notice for the chat is enough, whatever order the desktop answers in.
-    if (own === latest) close = taken ?? close;
+    // One notification for the chat is enough, whatever order the desktop answers in.
+    if (noticeNumber === latest) close = taken ?? close;
     else taken?.();
   }
 

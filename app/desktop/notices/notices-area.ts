@@ -1,4 +1,4 @@
-// How the app speaks up: notices, tones, and its place in the notification area.
+// How the app speaks up: notifications, tones, and its place in the notification area.
 import { fileURLToPath } from 'node:url';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { System } from '../../../platform/system/system.ts';
@@ -45,12 +45,12 @@ export interface NoticeParts {
 
 export interface Notices {
   readonly tray: TrayIcon;
-  /** A notice that leads there. Gives the way to take it back, or nothing when the desktop didn't take it. */
+  /** A notification that leads there. Gives the way to take it back, or nothing when the desktop didn't take it. */
   raise(text: NoticeText, target: NotificationTarget): Promise<(() => void) | undefined>;
   /** Somebody else wrote in the community chat. */
   communityMessage(): void;
   open(target: NotificationTarget): void;
-  /** News in layers and conversations. Gives the way to take the notice back. */
+  /** News in layers and conversations. Gives the way to take the notification back. */
   activity(body: string, target: NotificationTarget): () => void;
   playSound(kind: string, preview?: boolean, tone?: string): void;
 }

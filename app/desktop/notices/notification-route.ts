@@ -1,4 +1,4 @@
-// Where the click on a notice leads.
+// Where the click on a notification leads.
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 
 export interface NotificationPlaces {
@@ -20,7 +20,7 @@ export function notificationRoute(
   { type, id, item, comment, owner }: NotificationTarget,
   places: NotificationPlaces,
 ): void {
-  // Judged at the click: somebody else may have signed in since the notice came.
+  // Judged at the click: somebody else may have signed in since the notification came.
   if (owner && owner !== places.account()) {
     places.showMain();
     places.setError(OTHER_ACCOUNT);

@@ -1,4 +1,4 @@
-// A notice of the system that leads somewhere, also when the app has ended meanwhile.
+// A notification of the system that leads somewhere, also when the app has ended meanwhile.
 import type { System } from '../../../platform/system/system.ts';
 import type { NotificationTarget } from '../../shared/notices/notification-link.ts';
 import { notificationOptions } from './notification-options.ts';

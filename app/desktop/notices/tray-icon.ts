@@ -28,7 +28,7 @@ export interface TrayIcon {
   /** Only with an icon that can be clicked may the last window be hidden. */
   readonly standing: boolean;
   update(): void;
-  /** A notice of the icon's own. False when there is none to show it at. */
+  /** A notification of the icon's own. False when there is none to show it at. */
   balloon(text: { readonly title: string; readonly body: string }): boolean;
   destroy(): void;
 }

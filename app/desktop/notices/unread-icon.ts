@@ -1,4 +1,4 @@
-// The number of unread messages as a picture: on the app's mark for the tray, alone for the task bar.
+// The number of unread messages as a picture: on the app's icon for the tray, alone for the task bar.
 import { fileURLToPath } from 'node:url';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
@@ -8,7 +8,7 @@ import { encodePng } from './png.ts';
 
 /** Everything is laid out on a grid of 32 units. */
 const GRID = 32;
-const MARK = 64;
+const ICON_SIZE = 64;
 const GLYPH: Readonly<Record<string, string>> = {
   '0': '111 101 101 101 111',
   '1': '010 110 010 010 111',
@@ -25,10 +25,13 @@ const GLYPH: Readonly<Record<string, string>> = {
 const WHITE = [255, 255, 255, 255];
 const RED = [206, 34, 65, 255];
 
-const mark = readRegularFile(fileURLToPath(new URL('./icon-rgba.bin', import.meta.url)), MARK * MARK * 4);
+const iconPixels = readRegularFile(
+  fileURLToPath(new URL('./icon-rgba.bin', import.meta.url)),
+  ICON_SIZE * ICON_SIZE * 4,
+);
 
-const whole = (count: number) => Math.max(0, Math.floor(count));
-export const badgeLabel = (count: number): string => (count > 99 ? '99+' : String(whole(count)));
+const wholeCount = (count: number) => Math.max(0, Math.floor(count));
+export const badgeLabel = (count: number): string => (count > 99 ? '99+' : String(wholeCount(count)));
 
 interface Box {
   readonly x: number;
@@ -54,18 +57,18 @@ function fill(pixels: Uint8Array, size: number, { x, y, width, height, radius = 
   }
 }
 
-export function badgePng(count: number, overlay = false, size = MARK): Buffer {
+export function badgePng(count: number, overlay = false, size = ICON_SIZE): Buffer {
   const pixels = new Uint8Array(size * size * 4);
   if (!overlay) {
-    const near = (at: number) => Math.floor((at * MARK) / size);
+    const near = (at: number) => Math.floor((at * ICON_SIZE) / size);
     for (let y = 0; y < size; y++) {
       for (let x = 0; x < size; x++) {
-        const source = (near(y) * MARK + near(x)) * 4;
-        pixels.set(mark.subarray(source, source + 4), (y * size + x) * 4);
+        const source = (near(y) * ICON_SIZE + near(x)) * 4;
+        pixels.set(iconPixels.subarray(source, source + 4), (y * size + x) * 4);
       }
     }
   }
-  if (whole(count) > 0) drawBadge(pixels, size, badgeLabel(count), overlay);
+  if (wholeCount(count) > 0) drawBadge(pixels, size, badgeLabel(count), overlay);
   return encodePng(pixels, size);
 }
 
@@ -94,16 +97,16 @@ export function createUnreadIndicator(parts: {
   readonly t: Translator;
 }): (count: number) => void {
   const { t } = parts;
-  let shown = '';
+  let shownText = '';
   let shownOn: ReturnType<typeof parts.window>;
   return (count) => {
-    const total = whole(count);
+    const total = wholeCount(count);
     const some = total === 1 ? t('1 ungelesene Nachricht') : t('{count} ungelesene Nachrichten', { count: total });
-    // The badge stops at 99+; who listens hears the number.
+    // The badge stops at 99+; a screen reader says the number.
     const words = total ? some : t('Keine ungelesenen Nachrichten');
     const window = parts.window();
-    if (words === shown && window === shownOn) return;
-    shown = words;
+    if (words === shownText && window === shownOn) return;
+    shownText = words;
     shownOn = window;
     parts.tray.setIcon(total ? badgePng(total) : parts.baseIcon);
     window?.setBadge(total ? badgePng(total, true) : undefined, words);

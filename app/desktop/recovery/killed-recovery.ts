@@ -4,14 +4,14 @@ import { type Writing, writing } from '../../../platform/files/safe-write.ts';
 import { loadInspectProcess } from '../../../platform/system/processes.ts';
 import { recover } from './recover.ts';
 
-const [appData = '', choice = '', last = ''] = process.argv.slice(2);
+const [appData = '', choice = '', killStep = ''] = process.argv.slice(2);
 let steps = 0;
 const io: Writing = { ...writing };
 for (const name of ['mkdirSync', 'renameSync', 'rmSync'] as const) {
   const real = writing[name] as (...values: unknown[]) => unknown;
   Object.assign(io, {
     [name](...values: unknown[]) {
-      if (++steps === Number(last)) process.kill(process.pid, 'SIGKILL');
+      if (++steps === Number(killStep)) process.kill(process.pid, 'SIGKILL');
       return real(...values);
     },
   });

@@ -26,10 +26,11 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
   }
   const { image, startedAtUtc } = own;
   const identity = { image, startedAtUtc };
-  const before = readLock(base);
+  const previousLock = readLock(base);
   // What this very process left behind is from a run before this one: there is only one at a time.
   const isOurs = (lock: RecoveryLock) => lock.pid === process.pid && lock.identity.startedAtUtc === startedAtUtc;
-  if (before && before !== 'unclear' && !isOurs(before) && ownerRunning(before, inspect)) throw taken();
+  if (previousLock && previousLock !== 'unclear' && !isOurs(previousLock) && ownerRunning(previousLock, inspect))
+    throw taken();
 
   const file = join(base, BASE, LOCK);
   const token = randomUUID();
@@ -49,7 +50,7 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
     }
   };
   // The profiles may lie aside, in the folder of the run that broke off.
-  const isConnectionLost = before === 'unclear' || before?.phase === 'switching';
+  const isConnectionLost = previousLock === 'unclear' || previousLock?.phase === 'switching';
   write(isConnectionLost ? 'switching' : 'copying');
   return {
     switching() {

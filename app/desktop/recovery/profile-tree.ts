@@ -47,8 +47,8 @@ export function tree(root: string): ProfileTree {
   const dirs = [''];
   const files: FileEntry[] = [];
   let bytes = 0;
-  const waiting = [{ folder: '', depth: 0 }];
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
+  const pendingFolders = [{ folder: '', depth: 0 }];
+  for (let next = pendingFolders.pop(); next; next = pendingFolders.pop()) {
     const { folder, depth } = next;
     if (depth > DEEPEST) throw new UserError('Das Profil ist zu tief verschachtelt.');
     for (const name of listFolder(join(root, folder))) {
@@ -58,7 +58,7 @@ export function tree(root: string): ProfileTree {
       if (entry?.link) throw new UserError('Das Profil enthält eine Verknüpfung.');
       if (entry?.kind === 'folder') {
         dirs.push(path);
-        waiting.push({ folder: path, depth: depth + 1 });
+        pendingFolders.push({ folder: path, depth: depth + 1 });
       } else if (entry?.kind === 'file') {
         files.push({ path, size: entry.size });
         bytes += entry.size;

@@ -12,7 +12,7 @@ import type { ProcessIdentity } from '../../../platform/system/processes.ts';
 import type { CatalogueItem } from '../../shared/recovery/repair-window.ts';
 import { runtimeDirectory } from '../settings/profile-folder.ts';
 import { readLock } from '../settings/recovery-lock.ts';
-import { read } from '../settings/settings-store.ts';
+import { readSettings } from '../settings/settings-store.ts';
 import { catalogue } from './catalogue.ts';
 import { hashTree } from './profile-tree.ts';
 import { type RecoverOptions, recover } from './recover.ts';
@@ -212,7 +212,7 @@ test('whoever chooses a profile whose settings nobody can read begins new ones, 
     write(profile, files);
     assert.equal(catalogue(base).items[0]?.damaged === true, !readable);
     run(base, 'current');
-    assert.deepEqual(read(join(profile, 'settings.json')), readable ? { name: 'Mira' } : {});
+    assert.deepEqual(readSettings(join(profile, 'settings.json')), readable ? { name: 'Mira' } : {});
     assert.equal(fs.readFileSync(join(profile, 'drafts/a'), 'utf8'), 'Half a sentence');
     const kept = fs.readdirSync(profile).filter((name) => name.startsWith('settings.json'));
     assert.deepEqual(

@@ -48,7 +48,7 @@ function installBridge(): void {
   Object.defineProperty(page, 'TivoraRepair', { value: bridge });
 }
 
-const refused = (error: string): RepairFailure => ({ ok: false, error });
+const refusal = (error: string): RepairFailure => ({ ok: false, error });
 
 export async function openRepair(parts: RepairParts): Promise<void> {
   const { appData, dataDir, t } = parts;
@@ -67,7 +67,7 @@ export async function openRepair(parts: RepairParts): Promise<void> {
   };
 
   async function recover(id: unknown): Promise<Recovered | RepairFailure> {
-    if (busy || typeof id !== 'string' || id.length > LONGEST_ID) return refused(t('Bitte ein Profil auswählen.'));
+    if (busy || typeof id !== 'string' || id.length > LONGEST_ID) return refusal(t('Bitte ein Profil auswählen.'));
     busy = true;
     try {
       const choice = await shell.ask(window, {
@@ -91,19 +91,19 @@ export async function openRepair(parts: RepairParts): Promise<void> {
 
   async function openBackups() {
     const folder = join(appData, BASE);
-    if (!entryAt(folder)) return refused(t('Es wurde noch keine Sicherung angelegt.'));
+    if (!entryAt(folder)) return refusal(t('Es wurde noch keine Sicherung angelegt.'));
     try {
       await parts.openPath(folder);
       return { ok: true };
     } catch {
-      return refused(t('Der Sicherungsordner konnte nicht geöffnet werden.'));
+      return refusal(t('Der Sicherungsordner konnte nicht geöffnet werden.'));
     }
   }
 
   async function answer({ window: from, mainFrame }: Caller, value: unknown): Promise<unknown> {
     const { action, id } = isRecord(value) && from === window && mainFrame ? value : {};
     if (action === 'list') {
-      if (busy) return refused(t('Die Reparatur läuft bereits.'));
+      if (busy) return refusal(t('Die Reparatur läuft bereits.'));
       return { ok: true, ...(await parts.run(undefined, tell)), reason: parts.reason };
     }
     if (action === 'recover') return recover(id);
@@ -116,14 +116,14 @@ export async function openRepair(parts: RepairParts): Promise<void> {
       return { ok: true };
     }
     if (action === 'open-backups' && !busy) return openBackups();
-    return refused('Nicht zugelassen.');
+    return refusal('Nicht zugelassen.');
   }
   shell.handle('repair', (from, value) =>
     answer(from, value).catch((error) => {
       if (error instanceof ThreadGone) {
-        return refused(t('Der Reparaturprozess wurde unterbrochen. Alle vorhandenen Sicherungen bleiben erhalten.'));
+        return refusal(t('Der Reparaturprozess wurde unterbrochen. Alle vorhandenen Sicherungen bleiben erhalten.'));
       }
-      return refused(String(error instanceof Error ? error.message : error).slice(0, LONGEST_FAILURE));
+      return refusal(String(error instanceof Error ? error.message : error).slice(0, LONGEST_FAILURE));
     }),
   );
 

@@ -56,48 +56,54 @@ export const newPairing = (): string => randomBytes(16).toString('hex');
 
 /** Before the profile is chosen: the deployment and preview mode may still change server and account. */
 export function globalSettings(
-  stored: Readonly<Record<string, unknown>>,
+  storedSettings: Readonly<Record<string, unknown>>,
   secrets: Secrets,
   pairing = secrets,
 ): GlobalSettings {
   const guest = () => `Gast-${randomBytes(2).toString('hex')}`;
-  const away = lockedCredentials(stored, secrets);
-  const guestKey = unsealValue(secrets, stored.guestKey);
-  const accountToken = unsealValue(secrets, stored.accountToken);
-  const known = isRecord(stored.account) && typeof stored.account.username === 'string' ? stored.account : null;
-  const account = accountToken ? (known as AccountRecord | null) : null;
-  const guestName = cleanName(stored.guestName, NAME_LENGTH) || guest();
-  const allowInsecure = Boolean(stored.allowInsecure);
-  const failure = stored.updateFailure;
+  const away = lockedCredentials(storedSettings, secrets);
+  const guestKey = unsealValue(secrets, storedSettings.guestKey);
+  const accountToken = unsealValue(secrets, storedSettings.accountToken);
+  const storedAccount =
+    isRecord(storedSettings.account) && typeof storedSettings.account.username === 'string'
+      ? storedSettings.account
+      : null;
+  const account = accountToken ? (storedAccount as AccountRecord | null) : null;
+  const guestName = cleanName(storedSettings.guestName, NAME_LENGTH) || guest();
+  const allowInsecure = Boolean(storedSettings.allowInsecure);
+  const failure = storedSettings.updateFailure;
   // Older versions didn't write it down. Where a sign-in is locked away, it was whoever that belongs to.
-  const locked = away.account && { server: stored.accountServer, account: away.account.id };
-  const owner = isRecord(stored.profileOwner) ? stored.profileOwner : locked;
+  const locked = away.account && { server: storedSettings.accountServer, account: away.account.id };
+  const owner = isRecord(storedSettings.profileOwner) ? storedSettings.profileOwner : locked;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
     // Whoever's sign-in can't be read is a guest now, and no guest goes by a member's name.
-    name: known && !account ? guestName : cleanName(account?.username ?? stored.name, NAME_LENGTH) || guest(),
+    name:
+      storedAccount && !account
+        ? guestName
+        : cleanName(account?.username ?? storedSettings.name, NAME_LENGTH) || guest(),
     guestName,
-    serverUrl: validServer(stored.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
-    serverToken: unsealValue(secrets, stored.serverToken),
+    serverUrl: validServer(storedSettings.serverUrl, { allowInsecure }) ?? LOCAL_RELAY,
+    serverToken: unsealValue(secrets, storedSettings.serverToken),
     allowInsecure,
     accountToken,
-    accountServer: text(stored.accountServer),
+    accountServer: text(storedSettings.accountServer),
     account,
-    autoStart: Boolean(stored.autoStart),
+    autoStart: Boolean(storedSettings.autoStart),
     // An older version kept it in the clear.
     pairingToken:
-      normalizePairing(unsealValue(pairing, stored.pairingToken)) ??
-      normalizePairing(stored.pairingToken) ??
+      normalizePairing(unsealValue(pairing, storedSettings.pairingToken)) ??
+      normalizePairing(storedSettings.pairingToken) ??
       newPairing(),
     lockedCredentials: away,
-    deploymentApplied: text(stored.deploymentApplied),
-    browserSetupSelected: selection(stored.browserSetupSelected),
-    browserSetupRequest: text(stored.browserSetupRequest),
-    lastNotifiedUpdateBuild: integer(stored.lastNotifiedUpdateBuild),
+    deploymentApplied: text(storedSettings.deploymentApplied),
+    browserSetupSelected: selection(storedSettings.browserSetupSelected),
+    browserSetupRequest: text(storedSettings.browserSetupRequest),
+    lastNotifiedUpdateBuild: integer(storedSettings.lastNotifiedUpdateBuild),
     ...(isRecord(failure) ? { updateFailure: failure as NonNullable<GlobalSettings['updateFailure']> } : {}),
-    recoveryZipAuto: stored.recoveryZipAuto === true,
-    lastRecoveryZipBuild: integer(stored.lastRecoveryZipBuild),
+    recoveryZipAuto: storedSettings.recoveryZipAuto === true,
+    lastRecoveryZipBuild: integer(storedSettings.lastRecoveryZipBuild),
     ...(owner && { profileOwner: { server: text(owner.server), account: text(owner.account) } }),
-    profiles: isRecord(stored.profiles) ? (stored.profiles as Record<string, SettingsProfile>) : {},
+    profiles: isRecord(storedSettings.profiles) ? (storedSettings.profiles as Record<string, SettingsProfile>) : {},
   };
 }

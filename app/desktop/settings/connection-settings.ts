@@ -40,7 +40,7 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
 
   const connection = () =>
     JSON.stringify([config.name, config.serverUrl, config.serverToken, config.excluded, config.allowInsecure]);
-  const before = connection();
+  const previousConnection = connection();
   const sameHost = new URL(serverUrl).host === new URL(config.serverUrl).host;
   const typedToken = typeof value.serverToken === 'string' ? value.serverToken.trim() : '';
   if (typedToken) config.serverToken = typedToken.slice(0, TOKEN_LENGTH);
@@ -57,7 +57,7 @@ export function applyConnectionSettings(config: AppSettings, value: unknown, acc
   config.excluded = excluded;
   config.autoStart = Boolean(value.autoStart);
   applySwitches(config, value, ['maximizeOnMessage', 'messageSound', 'updateSound']);
-  return { serverChanged, connectionChanged: before !== connection() };
+  return { serverChanged, connectionChanged: previousConnection !== connection() };
 }
 
 type Switch = 'maximizeOnMessage' | 'messageSound' | 'updateSound';

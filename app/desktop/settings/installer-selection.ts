@@ -24,17 +24,17 @@ function readInstallerSelection(file: string): InstallerBrowserSelection | null 
 /** True when a browser setup waits to be started. */
 export function takeInstallerSelection(config: GlobalSettings, appData: string, dataDir: string): boolean {
   const staged = join(appData, 'Tivora-Setup', 'browser-selection.ini');
-  const own = join(dataDir, 'browser-selection.ini');
-  const fresh = readInstallerSelection(staged);
-  if (fresh) {
+  const selectionFile = join(dataDir, 'browser-selection.ini');
+  const stagedSelection = readInstallerSelection(staged);
+  if (stagedSelection) {
     try {
-      writeFileSafely(own, selectionText(fresh));
+      writeFileSafely(selectionFile, selectionText(stagedSelection));
       removeFolder(staged);
     } catch {
       // The choice counts all the same; the next start moves its file.
     }
   }
-  const requested = fresh ?? readInstallerSelection(own);
+  const requested = stagedSelection ?? readInstallerSelection(selectionFile);
   if (!requested || requested.request === config.browserSetupRequest) return false;
   config.browserSetupSelected = [...requested.selected];
   config.browserSetupRequest = requested.request;

@@ -9,7 +9,7 @@ import { applyDeployment } from './deployment.ts';
 import { takeInstallerSelection } from './installer-selection.ts';
 import { pairingSecrets } from './pairing-secrets.ts';
 import { createProfiles, type Profiles } from './settings-profiles.ts';
-import { read } from './settings-store.ts';
+import { readSettings } from './settings-store.ts';
 
 export interface LoadedSettings {
   readonly file: string;
@@ -20,7 +20,7 @@ export interface LoadedSettings {
   readonly browserSetupPending: boolean;
 }
 
-export function loadSettings(given: {
+export function loadSettings(options: {
   readonly dataDir: string;
   readonly appData: string;
   readonly secrets: Secrets;
@@ -28,16 +28,16 @@ export function loadSettings(given: {
   /** The connection that the installation was shipped with. */
   readonly connectionFile: string;
 }): LoadedSettings {
-  const { dataDir, appData, secrets, preview, connectionFile } = given;
+  const { dataDir, appData, secrets, preview, connectionFile } = options;
   const file = join(dataDir, 'settings.json');
-  const stored = read(file);
+  const storedSettings = readSettings(file);
   const pairing = pairingSecrets(dataDir, secrets);
-  const global = globalSettings(stored, secrets, pairing);
+  const global = globalSettings(storedSettings, secrets, pairing);
   const browserSetupPending = takeInstallerSelection(global, appData, dataDir);
-  applyDeployment(global, readText(connectionFile), stored.serverUrl !== undefined);
+  applyDeployment(global, readText(connectionFile), storedSettings.serverUrl !== undefined);
   preview?.apply(global);
   // Only now server and account are final, and with them the profile.
-  const { config, profiles } = createProfiles(global, stored);
+  const { config, profiles } = createProfiles(global, storedSettings);
   config.manualPages = cleanManualPages(config.manualPages);
   return { file, config, profiles, pairing, browserSetupPending };
 }

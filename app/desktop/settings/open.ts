@@ -8,7 +8,7 @@ import { write } from './settings-store.ts';
 export function openSave(app: App): SaveSettings {
   const { config, profiles, settings, shutdown, system } = app;
   /** What keeps the settings from being written, once somebody could read of it. */
-  let told = '';
+  let reportedProblem = '';
   const save = createSave(
     {
       config,
@@ -20,14 +20,14 @@ export function openSave(app: App): SaveSettings {
       write: (value) => write(settings.file, value),
       report(problem) {
         const { message } = problem;
-        // Each change of a tab tries again: who has closed it needn't read it each time.
-        if (message === told && !app.chat.error()) return;
-        told = message;
+        // Each change of a tab tries again: a user who has closed it needn't read it each time.
+        if (message === reportedProblem && !app.chat.error()) return;
+        reportedProblem = message;
         console.error(problem);
         app.chat.setError(message);
       },
       recovered({ message }) {
-        told = '';
+        reportedProblem = '';
         app.chat.forgetError(message);
       },
     },

@@ -7,14 +7,14 @@ import type { Secrets } from '../../../platform/system/system.ts';
  * It is also tried first, so that nobody is asked to unlock a keyring for a browser.
  */
 export function pairingSecrets(dataDir: string, storage: Secrets): Secrets {
-  const own = fileSecrets(dataDir);
+  const ownSecrets = fileSecrets(dataDir);
   return {
-    kept: own.kept,
+    kept: ownSecrets.kept,
     available: () => true,
-    seal: (plain) => (storage.available() ? storage : own).seal(plain),
+    seal: (plain) => (storage.available() ? storage : ownSecrets).seal(plain),
     unseal(sealed) {
       try {
-        return own.unseal(sealed);
+        return ownSecrets.unseal(sealed);
       } catch {
         return storage.unseal(sealed);
       }

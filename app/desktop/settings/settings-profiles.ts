@@ -53,11 +53,13 @@ const fieldNames = Object.keys(defaults()) as (keyof SettingsProfile)[];
 /** Fills the record, which had only its global fields, with those of the current profile. */
 export function createProfiles(
   config: GlobalSettings,
-  stored: Readonly<Record<string, unknown>>,
+  storedSettings: Readonly<Record<string, unknown>>,
 ): { config: AppSettings; profiles: Profiles } {
   const record = config as AppSettings;
-  const hadProfiles = isRecord(stored.profiles);
-  const map: Record<string, Stored> = hadProfiles ? structuredClone(stored.profiles as Record<string, Stored>) : {};
+  const hadProfiles = isRecord(storedSettings.profiles);
+  const map: Record<string, Stored> = hadProfiles
+    ? structuredClone(storedSettings.profiles as Record<string, Stored>)
+    : {};
   /** Whose the current profile is. The address may be the next start's by now. */
   let owner = ownerIn(config);
   let current = keyOf(owner);
@@ -65,7 +67,8 @@ export function createProfiles(
   let prepared = '';
 
   if (!isRecord(map[current])) {
-    const profile = !hadProfiles && Object.keys(stored).length > 0 ? olderProfile(stored) : freshProfile();
+    const profile =
+      !hadProfiles && Object.keys(storedSettings).length > 0 ? olderProfile(storedSettings) : freshProfile();
     if (!hadProfiles) profile.rendererMigrated = false;
     map[current] = profile;
   }
@@ -85,9 +88,9 @@ export function createProfiles(
   }
 
   /**
-   * For a new account, and with another server for the next start: whoever chose a language and a design reads the
-   * window in them there, too. Who refused the statistics would be counted at once, before they could do so again. And
-   * a guest who keeps something to themselves, or hides, would be shown at once.
+   * For a new account, and with another server for the next start: anyone who chose a language and a design reads
+   * the window in them there, too. Anyone who refused the statistics would be counted at once, before they could do so
+   * again. And a guest who keeps something to themselves, or hides, would be shown at once.
    */
   function prepareNext(): void {
     const next = keyOf(ownerIn(record));
@@ -125,14 +128,14 @@ export function createProfiles(
 
   /** What belongs to whoever sits here, and to no profile. */
   function takeAlong(from: ProfileOwner, end: SignInEnd): void {
-    const left = map[keyOf(from)];
-    if (!isRecord(left) || keyOf(from) === current) return;
+    const previousProfile = map[keyOf(from)];
+    if (!isRecord(previousProfile) || keyOf(from) === current) return;
     const change = owner.account ? 'signed-in' : from.account ? end : 'moved';
-    Object.assign(record, pauseAfter({ ...defaults(), ...usableProfile(left) }, record, change));
+    Object.assign(record, pauseAfter({ ...defaults(), ...usableProfile(previousProfile) }, record, change));
     if (from.account) return;
-    // A guest's pause goes along, too: whoever ends it there has ended it.
-    Object.assign(left, RESUMED);
-    takeGuestSteps(left.rendererPrefs);
+    // A guest's pause goes along, too: anyone who ends it there has ended it.
+    Object.assign(previousProfile, RESUMED);
+    takeGuestSteps(previousProfile.rendererPrefs);
   }
 
   return {

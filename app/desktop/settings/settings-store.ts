@@ -37,7 +37,7 @@ function load(file: string, files: SettingsFiles): Content {
   return { bytes, value };
 }
 
-export function read(file: string, files: SettingsFiles = real): Readonly<Record<string, unknown>> {
+export function readSettings(file: string, files: SettingsFiles = real): Readonly<Record<string, unknown>> {
   let problem: unknown;
   try {
     return load(file, files).value;
@@ -57,14 +57,14 @@ export function read(file: string, files: SettingsFiles = real): Readonly<Record
 
 export function isReadable(file: string): boolean {
   try {
-    read(file);
+    readSettings(file);
     return true;
   } catch {
     return false;
   }
 }
 
-/** Whoever has chosen to go on without settings that nobody can read begins new ones. Both files stay beside them. */
+/** If somebody goes on without settings that nobody can read, new ones begin. Both files stay beside them. */
 export function beginAnew(file: string, io: Writing = writing): void {
   if (isReadable(file)) return;
   for (const each of [lastGood(file), file]) {

@@ -128,8 +128,8 @@ test('in the chats, guests go by the name that they gave themselves, and members
 test('a full disk is told in words for its user, and no longer once there is room', async () => {
   const { config, profiles } = createProfiles(globalSettings({}, secrets), {});
   let full = true;
-  let shown = '';
-  let written = 0;
+  let shownProblem = '';
+  let writeCount = 0;
   let later = () => {};
   const clock: Timers = {
     every: () => assert.fail('It is tried again only while it fails'),
@@ -149,13 +149,13 @@ test('a full disk is told in words for its user, and no longer once there is roo
       snapshot: profiles.snapshot,
       write() {
         assert.ok(!full, 'ENOSPC: no space left on device, write');
-        written++;
+        writeCount++;
       },
       report({ message }) {
-        shown = message;
+        shownProblem = message;
       },
       recovered({ message }) {
-        if (shown === message) shown = '';
+        if (shownProblem === message) shownProblem = '';
       },
     },
     clock,
@@ -163,19 +163,19 @@ test('a full disk is told in words for its user, and no longer once there is roo
   assert.throws(save, UserError);
   save.quietly();
   await settled();
-  assert.match(shown, /^Die Einstellungen konnten nicht gespeichert werden\./);
+  assert.match(shownProblem, /^Die Einstellungen konnten nicht gespeichert werden\./);
   later();
   await settled();
-  assert.notEqual(shown, '');
+  assert.notEqual(shownProblem, '');
   full = false;
   later();
   await settled();
-  assert.deepEqual([shown, written], ['', 1], 'without anybody changing anything');
+  assert.deepEqual([shownProblem, writeCount], ['', 1], 'without anybody changing anything');
   later();
 
   for (let change = 0; change < 3; change++) save.quietly();
   await settled();
-  assert.equal(written, 2, 'one for all changes of a turn');
+  assert.equal(writeCount, 2, 'one for all changes of a turn');
 });
 
 test('each server and account has a profile of its own', () => {

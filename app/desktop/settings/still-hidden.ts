@@ -1,4 +1,4 @@
-// Whoever has hidden stays hidden until they say otherwise, whoever is signed in after them. Each account has settings
+// Anyone who hides stays hidden until they say otherwise, whoever is signed in after them. Each account has settings
 // of its own, and the next one's know nothing of what the last one hid. So whenever another profile begins, this alone
 // decides whether the app pauses: everything that others see of somebody stops with the pause.
 import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
@@ -6,7 +6,7 @@ import { assertNever } from '../../shared/assert-never.ts';
 import type { SettingsProfile } from './profile-fields.ts';
 
 type Pause = Pick<SettingsProfile, 'paused' | 'pausedByApp' | 'signInEnd'>;
-type Left = Pause & Pick<SettingsProfile, 'chatDisabled' | 'hiddenPages' | 'excluded' | 'tabRules'>;
+type PreviousProfile = Pause & Pick<SettingsProfile, 'chatDisabled' | 'hiddenPages' | 'excluded' | 'tabRules'>;
 
 /** A sign-in ended or began, or a guest came to another server. */
 export type Change = SignInEnd | 'signed-in' | 'moved';
@@ -16,21 +16,21 @@ export const RESUMED: Pause = { paused: false, pausedByApp: false, signInEnd: ''
 
 const isChosen = ({ paused, pausedByApp }: Pause) => paused && !pausedByApp;
 
-const hides = ({ chatDisabled, hiddenPages, excluded, tabRules }: Left) =>
+const hides = ({ chatDisabled, hiddenPages, excluded, tabRules }: PreviousProfile) =>
   chatDisabled || hiddenPages.length > 0 || excluded.length > 0 || Object.keys(tabRules).length > 0;
 
 /** Nothing where nobody is seen against their will. */
-function reasonToPause(left: Left, change: Change): SignInEnd | '' {
+function reasonToPause(previousProfile: PreviousProfile, change: Change): SignInEnd | '' {
   switch (change) {
     case 'signed-out':
-      return hides(left) ? change : '';
+      return hides(previousProfile) ? change : '';
     // Nobody has chosen to go on as a guest.
     case 'expired':
     case 'deleted':
     case 'blocked':
       return change;
     case 'moved':
-      return left.signInEnd;
+      return previousProfile.signInEnd;
     // They are seen as they were the last time.
     case 'signed-in':
       return '';
@@ -39,8 +39,8 @@ function reasonToPause(left: Left, change: Change): SignInEnd | '' {
   }
 }
 
-export function pauseAfter(left: Left, next: Pause, change: Change): Pause {
-  const signInEnd = reasonToPause(left, change);
-  const chosen = isChosen(left) || isChosen(next);
+export function pauseAfter(previousProfile: PreviousProfile, next: Pause, change: Change): Pause {
+  const signInEnd = reasonToPause(previousProfile, change);
+  const chosen = isChosen(previousProfile) || isChosen(next);
   return { paused: chosen || signInEnd !== '', pausedByApp: !chosen && signInEnd !== '', signInEnd };
 }

@@ -21,14 +21,14 @@ export const screenOf = ({ x, y, width }: Omit<Rect, 'height'>, screens: readonl
   );
 
 export function windowBounds(
-  saved: Partial<Rect> | undefined,
+  savedBounds: Partial<Rect> | undefined,
   screens: readonly Screen[],
   fallback: Size = MAIN_WINDOW,
   smallest: Size = SMALLEST_WINDOW,
 ): Rect {
-  const { x, y } = saved ?? {};
+  const { x, y } = savedBounds ?? {};
   const size = (side: keyof Size) => {
-    const wanted = saved?.[side];
+    const wanted = savedBounds?.[side];
     return clamp(finite(wanted) && wanted ? wanted : fallback[side], smallest[side], LARGEST[side]);
   };
   let width = size('width');

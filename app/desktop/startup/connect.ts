@@ -13,7 +13,7 @@ export async function connect(app: App): Promise<void> {
   await startRelay(app);
   const secure = () => preferSecure({ config, fetch, isQuitting, save: app.save.quietly, connect: link.connect }, true);
   await secure();
-  // Whoever saved their settings meanwhile is connected already: what comes in between two connections is no news.
+  // Anyone who saved their settings meanwhile is connected already: what comes in between two connections is no news.
   if (!link.connected) link.connect();
   // The machine slept: the server may have let go of a connection that still looks fine from here.
   shutdown.add('timers', system.onResume(link.connect));

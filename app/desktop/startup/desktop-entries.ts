@@ -5,7 +5,7 @@ import type { System } from '../../../platform/system/system.ts';
 export interface DesktopEntries {
   /** Starts the app, hidden, when its user signs in. */
   startWithSystem(on: boolean): void;
-  /** Links of ours, in notices and on web pages, lead here. */
+  /** Links of ours, in notifications and on web pages, lead here. */
   takeLinks(): void;
 }
 

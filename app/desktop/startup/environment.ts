@@ -26,7 +26,7 @@ export interface Environment {
   usersBrowser(options: UsersBrowserOptions): UsersBrowser;
   mapping(): HostMapping | undefined;
   relaunch(args: readonly string[]): void;
-  /** Hands an update to who installs it after the app's end. */
+  /** Hands an update to the worker that installs it after the app's end. */
   readonly launchInstaller: LaunchInstaller;
   exit(code: number): void;
   /** Somebody outside wants the app to end. */

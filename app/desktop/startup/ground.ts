@@ -17,11 +17,11 @@ import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
 import type { Environment } from './environment.ts';
 import type { Program } from './program.ts';
-import type { Prepared, StartGiven } from './start.ts';
+import type { Prepared, StartInput } from './start.ts';
 import { withoutLinks } from './start-options.ts';
 import { install, registerIdentity } from './windows-identity.ts';
 
-export interface Ground extends StartGiven, Prepared {
+export interface Ground extends StartInput, Prepared {
   readonly program: Program;
   readonly clock: Timers;
   readonly openRelay: Environment['openRelay'];
@@ -43,19 +43,19 @@ export interface Ground extends StartGiven, Prepared {
   readonly mainPage: string;
   /** In the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
-  /** The same, for who has nobody to tell. */
+  /** The same, for a caller that has nobody to tell. */
   openExternal(url: string): void;
   isQuitting(): boolean;
   quit(): void;
-  /** The same, for who can't wait: whatever still hangs by then is left behind. */
+  /** The same, for a caller that can't wait: whatever still hangs by then is left behind. */
   quitWithin(milliseconds: number): void;
   /** Starts the app anew, and ends at once: nothing since the last save is kept. */
   restart(): void;
   readonly launchInstaller: LaunchInstaller;
 }
 
-export function layGround(given: StartGiven, prepared: Prepared, world: Environment): Ground {
-  const { options, system, dataDir, preview } = given;
+export function layGround(startInput: StartInput, prepared: Prepared, world: Environment): Ground {
+  const { options, system, dataDir, preview } = startInput;
   const { bundles, log, shutdown } = prepared;
   const { program } = world;
   const { appData } = system.folders();
@@ -70,7 +70,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: Environm
   const send = createFetch(mapping);
   /** Mails that it causes come in the language of the app. */
   const fetch: Fetch = ({ headers, ...request }) => {
-    const language = resolveLanguage(prepared.language.preferred(), given.systemLanguage);
+    const language = resolveLanguage(prepared.language.preferred(), startInput.systemLanguage);
     return send({ ...request, headers: { 'Accept-Language': language, ...headers } });
   };
   const transfer = createTransfer(mapping);
@@ -104,8 +104,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: Environm
     return shell;
   };
   // Until it is up, everything else is read.
-  let first: Promise<Shell> | undefined = openShell(given.browser);
-  first.catch(() => {});
+  let firstShell: Promise<Shell> | undefined = openShell(startInput.browser);
+  firstShell.catch(() => {});
 
   const connectionFile = program.connection;
   const settings = loadSettings({ dataDir, appData, secrets: system.secrets, preview, connectionFile });
@@ -128,7 +128,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: Environm
   const quit = () => void shutdown.run().then(() => world.exit(0));
 
   return {
-    ...given,
+    ...startInput,
     ...prepared,
     program,
     clock: world.clock,
@@ -138,8 +138,8 @@ export function layGround(given: StartGiven, prepared: Prepared, world: Environm
     transfer: preview ? preview.withGrant(transfer) : transfer,
     openSocket: createSockets(mapping),
     startShell() {
-      const shell = first ?? openShell();
-      first = undefined;
+      const shell = firstShell ?? openShell();
+      firstShell = undefined;
       return shell;
     },
     serveMedia(answer) {
@@ -149,7 +149,7 @@ export function layGround(given: StartGiven, prepared: Prepared, world: Environm
     config,
     profiles,
     entries: createDesktopEntries(system, program.installed && !preview, (what) => log(`${what}-failed`)),
-    mainPage: `/desktop/ui/index.html?lang=${given.systemLanguage}`,
+    mainPage: `/desktop/ui/index.html?lang=${startInput.systemLanguage}`,
     openAddress,
     openExternal: (url) => void openAddress(url).catch(() => {}),
     isQuitting: () => shutdown.quitting,

@@ -1,4 +1,4 @@
-// "tivora:" links from the command line, a second start, the system or a notice.
+// "tivora:" links from the command line, a second start, the system or a notification.
 
 import { parseTarget } from '../../shared/addresses/share-target.ts';
 import { type NotificationTarget, parseNotificationLink } from '../../shared/notices/notification-link.ts';
@@ -28,9 +28,9 @@ export function openLinks(app: App): Links {
 }
 
 export function createLinks(targets: LinkTargets): Links {
-  let waiting: string[] = [];
+  let pendingLinks: string[] = [];
   const wait = (link: string) => {
-    if (waiting.length < MOST_WAITING) waiting.push(link);
+    if (pendingLinks.length < MOST_WAITING) pendingLinks.push(link);
     return true;
   };
   const activate = (link: string): boolean => {
@@ -46,8 +46,8 @@ export function createLinks(targets: LinkTargets): Links {
   return {
     activate,
     replay() {
-      const links = waiting;
-      waiting = [];
+      const links = pendingLinks;
+      pendingLinks = [];
       for (const link of links) activate(link);
     },
   };

@@ -22,18 +22,20 @@ export interface Translator {
 }
 
 const require = createRequire(import.meta.url);
-let loaded: Catalogue | undefined;
+let loadedCatalogue: Catalogue | undefined;
 
 /** Loaded with the first text that isn't shown in German; a build without it shows German. */
 function load(): Catalogue {
-  if (loaded) return loaded;
+  if (loadedCatalogue) return loadedCatalogue;
   try {
-    loaded = (require('../../shared/texts/catalog.ts') as typeof import('../../shared/texts/catalog.ts')).catalogue();
+    loadedCatalogue = (
+      require('../../shared/texts/catalog.ts') as typeof import('../../shared/texts/catalog.ts')
+    ).catalogue();
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'MODULE_NOT_FOUND') throw error;
-    loaded = {};
+    loadedCatalogue = {};
   }
-  return loaded;
+  return loadedCatalogue;
 }
 
 /** Asks for the language at every text, so that a change applies to the next one. */

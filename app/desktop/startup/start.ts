@@ -18,7 +18,7 @@ import { createShutdown } from './shutdown.ts';
 import { startAreas } from './start-areas.ts';
 import { type StartOptions, withoutLinks } from './start-options.ts';
 
-export interface StartGiven {
+export interface StartInput {
   readonly options: StartOptions;
   readonly system: System;
   readonly systemLanguage: Language;
@@ -35,7 +35,7 @@ export interface StartGiven {
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
-function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, world: Environment) {
+function prepare({ options, dataDir, systemLanguage, showBox }: StartInput, world: Environment) {
   const { exit, program, relaunch } = world;
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, program.version);
@@ -73,22 +73,22 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartGiven, worl
 }
 export type Prepared = ReturnType<typeof prepare>;
 
-export async function start(given: StartGiven, world: Environment = realEnvironment): Promise<void> {
-  const prepared = prepare(given, world);
+export async function start(startInput: StartInput, world: Environment = realEnvironment): Promise<void> {
+  const prepared = prepare(startInput, world);
   try {
-    const app = createApp(layGround(given, prepared, world));
+    const app = createApp(layGround(startInput, prepared, world));
     world.onSignal(app.quit);
     await startAreas(app);
   } catch (error) {
-    // Whoever ends the app while it starts takes away what the start waits for.
+    // If somebody ends the app while it starts, what the start waits for goes away.
     if (prepared.shutdown.quitting) return;
     if (error instanceof UserError) prepared.failure.reason = prepared.t.any(error.message);
     console.error(prepared.failure.reason || error);
     // Beside the way out, its empty window would only puzzle.
-    given.browser?.process.kill();
+    startInput.browser?.process.kill();
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
-    given.onSecondStart((args) => {
+    startInput.onSecondStart((args) => {
       if (args.includes('--quit-for-update')) world.exit(0);
     });
   }

@@ -29,19 +29,19 @@ test('links wait for the page, at most 32, and arrive in their order', () => {
 });
 
 test('a page that never comes up is noticed after 45 seconds, once', () => {
-  const waiting: { due: number; run: () => void }[] = [];
+  const pendingTimers: { due: number; run: () => void }[] = [];
   let now = 0;
   const clock = {
     after(milliseconds: number, run: () => void) {
       const timer = { due: now + milliseconds, run };
-      waiting.push(timer);
-      return () => void waiting.splice(waiting.indexOf(timer), 1);
+      pendingTimers.push(timer);
+      return () => void pendingTimers.splice(pendingTimers.indexOf(timer), 1);
     },
     every: () => () => {},
   };
   const pass = (milliseconds: number) => {
     now += milliseconds;
-    for (const timer of [...waiting]) if (timer.due <= now) timer.run();
+    for (const timer of [...pendingTimers]) if (timer.due <= now) timer.run();
   };
   let recoveries = 0;
   const readiness = createReadiness({ isQuitting: () => false, recover: async () => void recoveries++ }, clock);

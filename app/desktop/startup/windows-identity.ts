@@ -1,4 +1,4 @@
-// The app's own identity on Windows: its name and icon in the task bar, the notices and the Start menu.
+// The app's own identity on Windows: its name and icon in the task bar, the notifications and the Start menu.
 import { dirname, join } from 'node:path';
 import type { WindowIdentity } from '../../../platform/shell/shell.ts';
 import type { Identities } from '../../../platform/system/system.ts';

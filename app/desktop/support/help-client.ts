@@ -1,5 +1,5 @@
 // The way of the help's questions to the server. Its page can't ask for itself, and says what goes out: named fields
-// only. Who asks is known to the server by a cookie, and by a word that has to come with it; both live in memory alone.
+// only. The server knows who asks by a cookie, and by a word that has to come with it; both live in memory alone.
 import { type Fetch, HttpError, type HttpReply, succeeded } from '../../../platform/network/client.ts';
 import { isToken } from '../../shared/account/account-limits.ts';
 import { MAKER_BARE_HOST, MAKER_HOST, PRODUCT_HOST } from '../../shared/build-settings.ts';
@@ -45,17 +45,17 @@ export interface HelpCaller {
 /** Never fails: what went wrong is the reply. */
 export type AskHelp = (input: unknown, caller: HelpCaller) => Promise<Reply>;
 
-interface Known {
+interface HelpSession {
   readonly cookie?: string;
   readonly csrf?: string;
 }
 
 export function createHelpClient(fetch: Fetch): AskHelp {
   /** For each endpoint. */
-  const known = new Map<string, Known>();
+  const sessionByEndpoint = new Map<string, HelpSession>();
 
   async function send(endpoint: string, body: object, { token = '', transcribes = false } = {}) {
-    const { cookie, csrf } = known.get(endpoint) ?? {};
+    const { cookie, csrf } = sessionByEndpoint.get(endpoint) ?? {};
     const reply = await fetch({
       url: endpoint,
       method: 'POST',
@@ -71,19 +71,20 @@ export function createHelpClient(fetch: Fetch): AskHelp {
       timeout: TIMEOUT,
       limit: REPLY_LIMIT,
     });
-    const learn = (more: Known) => known.set(endpoint, { ...known.get(endpoint), ...more });
+    const learn = (more: HelpSession) =>
+      sessionByEndpoint.set(endpoint, { ...sessionByEndpoint.get(endpoint), ...more });
     // Also from a refusal: it may come with what the next attempt needs.
-    const given = [...(reply.headers['set-cookie'] ?? '').matchAll(COOKIE)].at(-1)?.[1];
-    if (given) learn({ cookie: given });
-    const said = soundReply(reply, token);
-    if (said.csrf) {
-      if (!isToken(said.csrf)) throw new UserError('Ungültige Bestätigung der Produkthilfe.');
-      learn({ csrf: said.csrf });
+    const newCookie = [...(reply.headers['set-cookie'] ?? '').matchAll(COOKIE)].at(-1)?.[1];
+    if (newCookie) learn({ cookie: newCookie });
+    const replyBody = soundReply(reply, token);
+    if (replyBody.csrf) {
+      if (!isToken(replyBody.csrf)) throw new UserError('Ungültige Bestätigung der Produkthilfe.');
+      learn({ csrf: replyBody.csrf });
     }
-    if (!succeeded(reply) || said.ok !== true) {
-      throw UserError.of(typeof said.error === 'string' && said.error ? said.error : UNREACHABLE);
+    if (!succeeded(reply) || replyBody.ok !== true) {
+      throw UserError.of(typeof replyBody.error === 'string' && replyBody.error ? replyBody.error : UNREACHABLE);
     }
-    return { ...said, ok: true as const, documentationBase: new URL('./', endpoint).href };
+    return { ...replyBody, ok: true as const, documentationBase: new URL('./', endpoint).href };
   }
 
   async function ask(input: unknown, { serverUrl, session }: HelpCaller): Promise<Reply> {
@@ -95,7 +96,7 @@ export function createHelpClient(fetch: Fetch): AskHelp {
     const endpoint = helpEndpoint(serverUrl);
     const token = action === 'ask' && session ? session.token : '';
     if (token && !isToken(token)) throw new UserError('Die Kontoanmeldung für die Produkthilfe ist ungültig.');
-    if (action !== 'status' && !known.get(endpoint)?.csrf) {
+    if (action !== 'status' && !sessionByEndpoint.get(endpoint)?.csrf) {
       await send(endpoint, { action: 'help-assistant-status', surface: 'pcapp' });
     }
     const fields = FIELDS[action].flatMap((name) => (input[name] === undefined ? [] : [[name, input[name]]]));

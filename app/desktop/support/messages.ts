@@ -1,5 +1,5 @@
-// The operators' messages, as far as they concern the whole app: what was confirmed, and the system's notice of what
-// waits. The windows fetch and show them by themselves.
+// The operators' messages, as far as they concern the whole app: what was confirmed, and the system's notification of
+// what waits. The windows fetch and show them by themselves.
 import type { AppState } from '../../shared/app-state.ts';
 import { type ConfirmedMessage, confirmedIn, withConfirmed } from '../../shared/support/confirmed-messages.ts';
 import { type HandlersOf, Refusal, unchecked } from '../windows/handlers.ts';

@@ -1,4 +1,4 @@
-// Help for who is stuck.
+// Help for users who are stuck.
 import { join } from 'node:path';
 import { machine } from '../../../platform/system/machine.ts';
 import type { AppState } from '../../shared/app-state.ts';

@@ -15,27 +15,27 @@ export interface OperatorNotificationParts {
 
 export function createOperatorNotifications(parts: OperatorNotificationParts) {
   /** The oldest first. */
-  const told: string[] = [];
-  let last = Number.NEGATIVE_INFINITY;
+  const notifiedIds: string[] = [];
+  let lastRaisedAt = Number.NEGATIVE_INFINITY;
 
   return async function notify(value: unknown): Promise<OperatorNoticeReply> {
     const { id, severity, ...more } = isRecord(value) ? value : {};
     if (!isServerId(id) || severity !== 'critical' || Object.keys(more).length > 0) {
       return { ok: false, error: 'Ungültige Betriebsmeldung.' };
     }
-    if (told.includes(id) || parts.isFocused()) return { ok: true, queued: false };
-    const before = last;
+    if (notifiedIds.includes(id) || parts.isFocused()) return { ok: true, queued: false };
+    const previousRaisedAt = lastRaisedAt;
     // A clock that is set back doesn't make it any longer.
-    if (Math.abs(parts.now() - before) < PAUSE) return { ok: true, queued: false, rateLimited: true };
+    if (Math.abs(parts.now() - previousRaisedAt) < PAUSE) return { ok: true, queued: false, rateLimited: true };
     // Several windows ask at the same moment.
-    last = parts.now();
-    told.push(id);
+    lastRaisedAt = parts.now();
+    notifiedIds.push(id);
     if (await parts.raise(id)) {
-      told.splice(0, told.length - REMEMBERED);
+      notifiedIds.splice(0, notifiedIds.length - REMEMBERED);
       return { ok: true, queued: true };
     }
-    last = before;
-    told.splice(told.lastIndexOf(id), 1);
+    lastRaisedAt = previousRaisedAt;
+    notifiedIds.splice(notifiedIds.lastIndexOf(id), 1);
     return { ok: true, queued: false, unavailable: true };
   };
 }

@@ -171,7 +171,7 @@ export function record(
 ): RepairEvent {
   const { operation, ok, build, removed, code } = event;
   const folder = join(root, 'updates');
-  const stored: RepairEvent = {
+  const storedEvent: RepairEvent = {
     at: Math.floor(Date.now() / 1000),
     operation,
     result: ok ? 'ok' : 'failed',
@@ -181,7 +181,7 @@ export function record(
   };
   takeInventory(root);
   ensureFolder(folder);
-  const events = [...knownEvents(folder).slice(1 - MOST_EVENTS), stored];
+  const events = [...knownEvents(folder).slice(1 - MOST_EVENTS), storedEvent];
   writeFileSafely(join(folder, EVENTS), JSON.stringify({ schema: 1, events }));
-  return stored;
+  return storedEvent;
 }

@@ -38,14 +38,14 @@ function fieldsOf(bytes: Buffer) {
   };
 }
 
-async function read(file: LongFile, at: number, length: number): Promise<Buffer> {
+async function readBytes(file: LongFile, at: number, length: number): Promise<Buffer> {
   const bytes = Buffer.alloc(length);
   await file.read(bytes, 0, length, at);
   return bytes;
 }
 
 async function checkLayout(file: LongFile, length: number, size: number): Promise<void> {
-  const end = fieldsOf(await read(file, length - END, END));
+  const end = fieldsOf(await readBytes(file, length - END, END));
   expect(
     end.long(0) === 0x06054b50 && end.empty(4, 6, 20) && end.word(8) === 1 && end.word(10) === 1,
     'Das Archiv enthält nicht das erwartete einzelne Installationspaket.',
@@ -55,7 +55,7 @@ async function checkLayout(file: LongFile, length: number, size: number): Promis
     directory >= 30 && directory + end.long(12) === length - END && directory + 46 <= length - END,
     'Archivverzeichnis stimmt nicht.',
   );
-  const entry = fieldsOf(await read(file, directory, ENTRY));
+  const entry = fieldsOf(await readBytes(file, directory, ENTRY));
   expect(entry.long(0) === 0x02014b50, 'Archivverzeichnis stimmt nicht.');
   expect(
     entry.word(28) === NAME.length &&
@@ -67,7 +67,7 @@ async function checkLayout(file: LongFile, length: number, size: number): Promis
       (entry.word(40) & 0xf000) !== LINK,
     'Unzulässiger Archivinhalt.',
   );
-  const local = fieldsOf(await read(file, 0, BEFORE));
+  const local = fieldsOf(await readBytes(file, 0, BEFORE));
   expect(
     [entry.long(20), entry.long(24), local.long(18), local.long(22)].every((each) => each === size) &&
       local.long(0) === 0x04034b50 &&
@@ -92,25 +92,25 @@ export async function verifyZip(path: string, item: UpdateItem): Promise<ProvenA
       'Ungültiges Installationsarchiv.',
     );
     await checkLayout(file, bytes, size);
-    const whole = createHash('sha256');
-    const installer = createHash('sha256');
+    const archiveHash = createHash('sha256');
+    const installerHash = createHash('sha256');
     const free = freesParts();
     const block = Buffer.allocUnsafe(BLOCK);
     for (let at = 0; at < bytes; ) {
       const { bytesRead } = await file.read(block, 0, BLOCK, at);
       expect(bytesRead > 0, 'Ungültiges Installationsarchiv.');
       const part = block.subarray(0, bytesRead);
-      whole.update(part);
-      installer.update(part.subarray(Math.max(0, BEFORE - at), Math.max(0, BEFORE + size - at)));
+      archiveHash.update(part);
+      installerHash.update(part.subarray(Math.max(0, BEFORE - at), Math.max(0, BEFORE + size - at)));
       at += bytesRead;
       free(bytesRead);
     }
-    const starts = (await read(file, BEFORE, 2)).toString('latin1');
+    const starts = (await readBytes(file, BEFORE, 2)).toString('latin1');
     expect(
-      starts === 'MZ' && installer.digest('hex') === sha256,
+      starts === 'MZ' && installerHash.digest('hex') === sha256,
       'Die Installationsdatei entspricht nicht der frisch signierten Veröffentlichung.',
     );
-    const digest = whole.digest('hex');
+    const digest = archiveHash.digest('hex');
     return { version, build, bytes, installerBytes: size, sha256: digest, installerSha256: sha256, verified: true };
   } finally {
     await file.close();

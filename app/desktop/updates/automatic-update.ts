@@ -20,7 +20,7 @@ export interface AutomaticUpdate {
   fail(build: number, detail?: FailureDetail): void;
   /** Installs when the time has come. */
   tick(): Promise<void>;
-  /** Nobody was there to read the notice: it begins anew. */
+  /** Nobody was there to read the countdown: it begins anew. */
   announceAnew(): void;
   /** Forgets what speaks against the build. */
   retry(build: number): void;

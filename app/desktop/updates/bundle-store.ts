@@ -84,11 +84,11 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
   }
   if (!isUsable(state.active) && (state.active !== null || state.booting !== null))
     change({ active: null, booting: null });
-  let shown = state.active;
+  let shownRevision = state.active;
 
   return {
     get folder() {
-      return shown === null ? installed : folderOf(shown);
+      return shownRevision === null ? installed : folderOf(shownRevision);
     },
     get active() {
       return state.active;
@@ -97,12 +97,12 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
       if (state.booting !== null) change({ booting: null });
     },
     rollback() {
-      const wasBundle = shown !== null;
+      const wasBundle = shownRevision !== null;
       const target = state.previous !== state.active && isUsable(state.previous) ? state.previous : null;
       // Nothing to go back to. The one that waits for the next start may be the help.
       if (target === state.active) return wasBundle;
       change({ active: target, previous: null, pending: null, booting: null });
-      shown = target;
+      shownRevision = target;
       return wasBundle;
     },
     stage(envelope) {
@@ -128,7 +128,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
     },
     tidy() {
       if (!entryAt(root)) return;
-      const kept = [shown, state.active, state.previous, state.pending, state.booting].map(String);
+      const kept = [shownRevision, state.active, state.previous, state.pending, state.booting].map(String);
       for (const name of listFolder(root)) {
         if (/^\d+$/.test(name) && !kept.includes(name)) removeFolder(join(root, name));
       }
@@ -138,15 +138,15 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
 
 function readState(file: string): BundleState {
   try {
-    const stored: unknown = JSON.parse(readRegularFile(file, 10_000).toString('utf8'));
-    if (!isRecord(stored)) return NOTHING;
+    const storedState: unknown = JSON.parse(readRegularFile(file, 10_000).toString('utf8'));
+    if (!isRecord(storedState)) return NOTHING;
     const revision = (value: unknown) => (Number.isSafeInteger(value) ? (value as number) : null);
     return {
-      floor: revision(stored.floor) ?? 0,
-      active: revision(stored.active),
-      previous: revision(stored.previous),
-      pending: revision(stored.pending),
-      booting: revision(stored.booting),
+      floor: revision(storedState.floor) ?? 0,
+      active: revision(storedState.active),
+      previous: revision(storedState.previous),
+      pending: revision(storedState.pending),
+      booting: revision(storedState.booting),
     };
   } catch {
     return NOTHING;

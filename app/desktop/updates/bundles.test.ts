@@ -42,45 +42,45 @@ afterEach(() => fs.rmSync(folder, { recursive: true, force: true }));
 
 /** Each start of the app opens the store anew. */
 const start = (core = CORE) => createInterfaceBundles({ profile: folder, installed: join(folder, 'program'), core });
-const shown = (bundles: InterfaceBundles) => fs.readFileSync(bundles.uiFile('index.html'), 'utf8');
+const shownPage = (bundles: InterfaceBundles) => fs.readFileSync(bundles.uiFile('index.html'), 'utf8');
 const offer = (bundles: InterfaceBundles, envelope: unknown, status = 200) =>
   bundles.refresh(async () => ({ status, headers: {}, body: Buffer.from(JSON.stringify(envelope)) }));
 
 test('a bundle waits for the next start, and stays only when its page came up', async () => {
   const first = start();
   assert.equal(await offer(first, seal(5, page('five'))), true);
-  assert.equal(shown(first), 'installed');
+  assert.equal(shownPage(first), 'installed');
   const second = start();
-  assert.equal(shown(second), 'five');
+  assert.equal(shownPage(second), 'five');
   second.confirmBoot();
   await offer(second, seal(6, page('six')));
-  assert.equal(shown(start()), 'six');
-  assert.equal(shown(start()), 'five', 'nobody confirmed number six');
+  assert.equal(shownPage(start()), 'six');
+  assert.equal(shownPage(start()), 'five', 'nobody confirmed number six');
   const last = start();
   assert.equal(await offer(last, seal(6, page('again'))), false, 'and it never comes back');
   last.tidy();
   const kept = fs.readdirSync(join(folder, 'renderer-bundles')).filter((name) => /^\d+$/.test(name));
-  assert.deepEqual([kept, shown(start())], [['5'], 'five']);
+  assert.deepEqual([kept, shownPage(start())], [['5'], 'five']);
 });
 
 test('altered files, another core and a lost key lead to the installed pages', async () => {
   await offer(start(), seal(5, page('five')));
   start().confirmBoot();
-  assert.equal(shown(start('2.0.0')), 'installed');
+  assert.equal(shownPage(start('2.0.0')), 'installed');
   const again = start();
   assert.equal(await offer(again, seal(7, page('seven'))), true);
   const later = start();
-  assert.equal(shown(later), 'seven');
+  assert.equal(shownPage(later), 'seven');
   later.confirmBoot();
   fs.writeFileSync(later.uiFile('index.html'), 'SEVEN');
-  assert.equal(shown(start()), 'installed');
+  assert.equal(shownPage(start()), 'installed');
   assert.equal(await offer(again, seal(8, page('eight'))), true);
   fs.rmSync(join(folder, 'program/update-public-key.pem'));
   const keyless = start();
-  assert.equal(shown(keyless), 'installed');
+  assert.equal(shownPage(keyless), 'installed');
   fs.writeFileSync(join(folder, 'program/update-public-key.pem'), pem);
-  assert.equal(shown(keyless), 'installed', 'pages never change while a window loads them');
-  assert.equal(shown(start()), 'eight');
+  assert.equal(shownPage(keyless), 'installed', 'pages never change while a window loads them');
+  assert.equal(shownPage(start()), 'eight');
 });
 
 test('a rollback tells whether the next start looks different', async () => {
@@ -91,8 +91,8 @@ test('a rollback tells whether the next start looks different', async () => {
   await offer(start(), seal(6, page('six')));
   const six = start();
   six.confirmBoot();
-  assert.deepEqual([six.restoreInterface(), shown(six)], [true, 'five']);
-  assert.deepEqual([start().restoreInterface(), shown(start())], [true, 'installed']);
+  assert.deepEqual([six.restoreInterface(), shownPage(six)], [true, 'five']);
+  assert.deepEqual([start().restoreInterface(), shownPage(start())], [true, 'installed']);
 });
 
 test('a power cut while staging costs nothing but that attempt', async () => {
@@ -102,7 +102,7 @@ test('a power cut while staging costs nothing but that attempt', async () => {
   fs.mkdirSync(join(bundles, 'x.staging'));
   assert.equal(await offer(start(), seal(5, page('five'))), true);
   assert.deepEqual(fs.readdirSync(bundles).sort(), ['5', 'state.json']);
-  assert.equal(shown(start()), 'five');
+  assert.equal(shownPage(start()), 'five');
 });
 
 const killable = { skip: process.platform === 'win32' };
@@ -133,7 +133,7 @@ test('an app that is killed while it stages shows a whole interface, and takes t
     await once(child, 'exit');
 
     const next = start();
-    const text = shown(next);
+    const text = shownPage(next);
     assert.match(text, /^\d+$/);
     for (const part of parts) assert.equal(fs.readFileSync(join(next.folder(), part), 'utf8'), text);
     next.confirmBoot();

@@ -75,10 +75,10 @@ export async function downloadStat(path: string): Promise<FileLook | undefined> 
 export const sameDownloadFile = (earlier: FileLook, later: FileLook | undefined): boolean =>
   later?.single === true && later.device === earlier.device && later.inode === earlier.inode;
 
-const changed = () => new UserError('Die lokale Update-Datei wurde während der Prüfung geändert.');
+const fileChangedError = () => new UserError('Die lokale Update-Datei wurde während der Prüfung geändert.');
 
 async function refuseOther(look: FileLook, path: string): Promise<void> {
-  if (!sameDownloadFile(look, await lookAt(path))) throw changed();
+  if (!sameDownloadFile(look, await lookAt(path))) throw fileChangedError();
 }
 
 /** Gives the open file another name: that very file, whatever somebody put in its place meanwhile. */
@@ -96,7 +96,7 @@ export async function moveDownloadFile(file: LongFile, from: string, to: string)
 export async function openDownloadFile(path: string, earlier: FileLook | undefined, mode: LongFileMode) {
   const { file, look } = await openLongFile(path, mode);
   try {
-    if (earlier && !(sameDownloadFile(earlier, look) && earlier.size === look.size)) throw changed();
+    if (earlier && !(sameDownloadFile(earlier, look) && earlier.size === look.size)) throw fileChangedError();
     await refuseOther(look, path);
     return file;
   } catch (error) {

@@ -27,32 +27,32 @@ const transfer = createTransfer(server.mapping);
 let folder = '';
 let target = '';
 let partial = '';
-let told: DownloadStatus[] = [];
+let statuses: DownloadStatus[] = [];
 beforeEach(() => {
   folder = temporary();
   target = join(folder, 'Tivora-Setup-1.9.1.exe');
   partial = `${target}.${sha256}.part`;
-  told = [];
+  statuses = [];
 });
 const load = (through: Transfer = transfer) =>
-  downloadUpdate(item, folder, { transfer: through, onStatus: (status) => told.push(status) });
+  downloadUpdate(item, folder, { transfer: through, onStatus: (status) => statuses.push(status) });
 /** Where it began to ask, each time. */
-const asked = () => told.filter(({ phase }) => phase === 'connecting').map(({ bytesDone }) => bytesDone);
+const startOffsets = () => statuses.filter(({ phase }) => phase === 'connecting').map(({ bytesDone }) => bytesDone);
 const isInstaller = () => fs.readFileSync(target).equals(bytes);
 
 test('an installer is loaded whole, and proven again without the network', async () => {
   assert.equal(await load(), target);
   assert.ok(isInstaller());
   assert.deepEqual(fs.readdirSync(folder), ['Tivora-Setup-1.9.1.exe']);
-  const percents = told.map(({ percent }) => percent);
+  const percents = statuses.map(({ percent }) => percent);
   assert.deepEqual(
     percents,
     percents.toSorted((one, other) => one - other),
   );
-  assert.deepEqual([percents.at(-2), told.at(-1)?.phase, percents.at(-1)], [99, 'ready', 100]);
-  told = [];
+  assert.deepEqual([percents.at(-2), statuses.at(-1)?.phase, percents.at(-1)], [99, 'ready', 100]);
+  statuses = [];
   await load(() => assert.fail('It lies there already'));
-  assert.deepEqual(asked(), []);
+  assert.deepEqual(startOffsets(), []);
 });
 
 test('an update never takes the last of a disk: drafts could not be saved any more', async () => {
@@ -105,13 +105,13 @@ test('whatever the server and the disk do, only the signed bytes get the install
   for (const { name, fault, fails, keeps, ...there } of cases) {
     fs.rmSync(folder, { recursive: true });
     fs.mkdirSync(folder);
-    told = [];
+    statuses = [];
     if (there.target) fs.writeFileSync(target, there.target);
     if (there.partial) fs.writeFileSync(partial, there.partial);
     server.fail('/Tivora-Setup-1.9.1.exe', fault);
     if (fails) await assert.rejects(load(), fails, name);
     else await load();
-    assert.deepEqual(asked(), there.asks, name);
+    assert.deepEqual(startOffsets(), there.asks, name);
     assert.equal(fs.existsSync(target) && isInstaller(), !fails, name);
     assert.equal(fs.statSync(partial, { throwIfNoEntry: false })?.size, keeps, name);
   }
@@ -123,9 +123,9 @@ test('a download that is cut off goes on where it was', async () => {
   server.fail('/Tivora-Setup-1.9.1.exe');
   const { size } = fs.statSync(partial);
   assert.ok(size > 0 && size <= 700_000);
-  told = [];
+  statuses = [];
   await load();
-  assert.deepEqual([asked(), isInstaller()], [[size], true]);
+  assert.deepEqual([startOffsets(), isInstaller()], [[size], true]);
 });
 
 test('files with another name, and links, are no installers', async () => {

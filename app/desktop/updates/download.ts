@@ -100,15 +100,15 @@ type Outcome = 'proven' | 'slow' | 'damaged' | 'wrong';
 /** Goes on where the partial file ends. Once it is proven, it becomes the target. */
 async function pass(item: Item, { partial, target }: Paths, parts: DownloadParts, report: Report): Promise<Outcome> {
   const { size, sha256 } = item;
-  const known = await downloadStat(partial);
-  const { answer, offset } = await askFrom(known?.size ?? 0, item, parts, report);
+  const partialFile = await downloadStat(partial);
+  const { answer, offset } = await askFrom(partialFile?.size ?? 0, item, parts, report);
   let file: LongFile | undefined;
   let worthless = false;
   try {
-    file = await openDownloadFile(partial, known, known ? 'change' : 'create');
+    file = await openDownloadFile(partial, partialFile, partialFile ? 'change' : 'create');
     const hash = createHash('sha256');
     if (offset > 0) await hashDownload(file, offset, hash);
-    else if (known) await file.truncate(0);
+    else if (partialFile) await file.truncate(0);
     let position = offset;
     const free = freesParts();
     try {

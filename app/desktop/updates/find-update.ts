@@ -2,7 +2,7 @@
 import { versionLabel } from '../../shared/updates/release-info.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
-import { same } from './install-latest.ts';
+import { isSameUpdate } from './install-latest.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import type { UpdateItem } from './release-feed.ts';
 import type { StageUpdate } from './stage-update.ts';
@@ -32,10 +32,10 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
   const { automatic, staging, log, t, isQuitting, push } = parts;
   const { busy } = run;
   /** What the last check came to. The same once more, every minute, would push everything else out of the log. */
-  let last: number | 'current' | 'failed' | undefined;
-  function came(to: typeof last, event?: string): void {
-    if (event && to !== last) log(event);
-    last = to;
+  let lastOutcome: number | 'current' | 'failed' | undefined;
+  function noteOutcome(to: typeof lastOutcome, event?: string): void {
+    if (event && to !== lastOutcome) log(event);
+    lastOutcome = to;
   }
 
   async function look(manual: boolean): Promise<Found> {
@@ -45,22 +45,22 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       if (isQuitting()) return ENDING;
       run.known = item;
       if (!item) {
-        came('current');
+        noteOutcome('current');
         run.state = { status: 'current', message: t('Du verwendest die aktuelle Version.') };
         return { ok: true };
       }
-      // Who asks wants to hear what went wrong, also when they had put it off.
+      // A user who asks wants to hear what went wrong, even if they had put it off.
       if (manual) run.putOff = undefined;
       const version = versionLabel(item.version, item.build);
       run.state = staging.heldBack(item.build) ?? {
         status: 'available',
         message: t('Version {version} ist verfügbar. Die Installation ersetzt die bisherige App.', { version }),
       };
-      came(item.build, 'update-found');
+      noteOutcome(item.build, 'update-found');
       parts.notify(item);
       return { ok: true };
     } catch {
-      came('failed', 'update-check-failed');
+      noteOutcome('failed', 'update-check-failed');
       // Where nothing happens by itself, it is no news that the network is away.
       const held = !manual && run.known && staging.heldBack(run.known.build);
       run.state = held || { status: 'error', message: FAILED };
@@ -75,8 +75,8 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
     if (busy.checking || busy.installing || busy.selecting) {
       return { ok: false, error: 'Eine Update-Prüfung läuft bereits.' };
     }
-    if (manual) last = undefined;
-    if (last === undefined) log(manual ? 'update-check-manual' : 'update-check-background');
+    if (manual) lastOutcome = undefined;
+    if (lastOutcome === undefined) log(manual ? 'update-check-manual' : 'update-check-background');
     busy.checking = true;
     // A preview doesn't search, and would seem to do so for ever.
     if (manual && !parts.preview) {
@@ -92,7 +92,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
       busy.checking = false;
       push();
       // Nothing is installed without the feed's answer: what is loaded already is announced no earlier.
-      const isDue = isAnswered || !same(run.staged, run.known);
+      const isDue = isAnswered || !isSameUpdate(run.staged, run.known);
       if (isDue && run.known && parts.updatesItself && !busy.selecting && !busy.repairing && !isQuitting()) {
         // What was found shows first.
         setImmediate(() => void staging.stage());

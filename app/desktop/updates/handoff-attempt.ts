@@ -40,7 +40,7 @@ export function takeBack({ receipt, token }: Pick<Attempt, 'receipt' | 'token'>)
   }
 }
 
-/** Whoever starts the app again wants no installer in the middle of it. */
+/** Anyone who starts the app again wants no installer in the middle of it. */
 export function takeBackWaiting(folder: string): void {
   for (const name of namesIn(folder)) {
     const [, token] = /^(?:job|handoff)-([0-9a-f-]{36})\.json$/.exec(name) ?? [];
@@ -79,15 +79,16 @@ interface Wait {
 export async function waitForWorker({ receipt, token }: Attempt, wait: Wait): Promise<void> {
   for (const end = Date.now() + wait.within; ; await setTimeout(wait.every)) {
     wait.refuseEnded();
-    let told: Readonly<Record<string, unknown>> | undefined;
+    let receiptContent: Readonly<Record<string, unknown>> | undefined;
     try {
-      told = receiptAt(receipt);
+      receiptContent = receiptAt(receipt);
     } catch (error) {
       throw error instanceof ReadError ? wait.invalid : error;
     }
-    if (told?.token === token && told.parentId === process.pid) {
-      if (told.phase === WAITING) return;
-      if (told.phase === 'failed') throw wait.failed(isFailedPhase(told.stage) ? told.stage : undefined);
+    if (receiptContent?.token === token && receiptContent.parentId === process.pid) {
+      if (receiptContent.phase === WAITING) return;
+      if (receiptContent.phase === 'failed')
+        throw wait.failed(isFailedPhase(receiptContent.stage) ? receiptContent.stage : undefined);
     }
     if (Date.now() >= end) throw wait.late;
   }

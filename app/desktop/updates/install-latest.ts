@@ -9,7 +9,7 @@ export type InstallReply =
   | { readonly ok: true; readonly current?: true; readonly message?: string }
   | { readonly ok: false; readonly error: string };
 
-export const same = (one: UpdateItem | undefined, other: UpdateItem | undefined): boolean =>
+export const isSameUpdate = (one: UpdateItem | undefined, other: UpdateItem | undefined): boolean =>
   one !== undefined &&
   other !== undefined &&
   (['version', 'build', 'sha256', 'size', 'url'] as const).every((field) => one[field] === other[field]);
@@ -30,12 +30,12 @@ export async function installLatest({ check, stage, install, onLatest }: LatestP
     }
     onLatest(latest);
     const staged = await stage(latest);
-    if (!staged?.file || !same(staged, latest)) {
+    if (!staged?.file || !isSameUpdate(staged, latest)) {
       throw new HandoffError('Das aktuelle Update ist noch nicht vollständig geprüft.', {
         code: 'UPDATE_NOT_PREPARED',
       });
     }
-    if (same(await check(), latest)) return install(staged);
+    if (isSameUpdate(await check(), latest)) return install(staged);
   }
   throw new HandoffError(
     'Während der Vorbereitung wurde ein neuer Veröffentlichungsstand bereitgestellt. Es wurde nichts installiert. Bitte erneut prüfen.',

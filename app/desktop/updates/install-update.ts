@@ -5,7 +5,7 @@ import type { AutomaticUpdate } from './automatic-update.ts';
 import { LastingError } from './download-file.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
 import { HandoffError, type HandoffStatus, type HandoffTask, type LaunchInstaller } from './handoff.ts';
-import { type InstallReply, installLatest, same } from './install-latest.ts';
+import { type InstallReply, installLatest, isSameUpdate } from './install-latest.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import { FeedAway, type UpdateItem } from './release-feed.ts';
 import type { StageUpdate } from './stage-update.ts';
@@ -121,7 +121,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         run.known = item;
       },
       async stage(item) {
-        if (same(run.staged, item)) return run.staged;
+        if (isSameUpdate(run.staged, item)) return run.staged;
         const obstacle = await parts.staging.stage(true, { automatic: false });
         if (obstacle) throw obstacle;
         return run.staged;
@@ -130,7 +130,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         // Not before: while an installer loads, there is time to write something.
         if (!(await parts.mayRestart())) {
           automatic.defer(item.build);
-          // Who didn't ask needs no answer.
+          // A user who didn't ask needs no answer.
           if (unasked) return { ok: true };
           const error = t(
             'Im Control Room steht noch etwas, das nicht gespeichert ist. Speichere oder verwirf es, und installiere das Update dann.',

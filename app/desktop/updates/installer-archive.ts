@@ -10,7 +10,7 @@ import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { ARCHIVE_LIMIT, type ProvenArchive, verifyZip } from './archive-proof.ts';
 import { cancelDownload, writeAll } from './download.ts';
 import { refuseFullDisk } from './download-file.ts';
-import { same } from './install-latest.ts';
+import { isSameUpdate } from './install-latest.ts';
 import type { UpdateItem } from './release-feed.ts';
 import { tidyArchives } from './tidy-updates.ts';
 
@@ -52,7 +52,7 @@ export async function download({ directory, latest, transfer, signal, free }: Ar
   try {
     await load(temporary, transfer, signal);
     const proof = await verifyZip(temporary, item);
-    if (!same(await latest(), item)) {
+    if (!isSameUpdate(await latest(), item)) {
       throw new Error(
         'Während des Downloads wurde eine neue Version veröffentlicht. Bitte das neueste Archiv erneut laden.',
       );

@@ -31,19 +31,19 @@ export function createInterfaceBundles(options: {
   readonly core?: string;
 }): InterfaceBundles {
   const { profile, installed, core = releaseInfo.technicalVersion } = options;
-  let opened: BundleStore | undefined;
+  let openedStore: BundleStore | undefined;
   let failure: unknown;
   /** Opened once for each run, also when that fails: pages must not change under a window that loads them. */
   const store = () => {
     if (failure) throw failure;
     try {
-      opened ??= manager({
+      openedStore ??= manager({
         root: join(profile, 'renderer-bundles'),
         installed,
         key: readRegularFile(join(installed, 'update-public-key.pem'), 10_000).toString('utf8'),
         core,
       });
-      return opened;
+      return openedStore;
     } catch (error) {
       failure = error;
       throw error;

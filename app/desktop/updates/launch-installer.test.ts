@@ -23,14 +23,14 @@ function placeFor(app: string) {
   const installer = join(place, 'Tivora-Setup-2.0.0.exe');
   writeFileSync(installer, 'MZ');
   writeFileSync(join(place, app), 'the app');
-  const told: HandoffStatus[] = [];
+  const statuses: HandoffStatus[] = [];
   const task: HandoffTask = {
     size: 2,
     sha256: '0'.repeat(64),
     restartExecutable: join(place, app),
-    onStatus: (status) => void told.push(status),
+    onStatus: (status) => void statuses.push(status),
   };
-  return { place, installer, task, told };
+  return { place, installer, task, told: statuses };
 }
 
 test('a worker waits for the end of this app, until the app is started again', { skip }, async () => {

@@ -7,7 +7,7 @@ import { afterAnswer } from '../windows/after-answer.ts';
 import { downloadUpdate } from './download.ts';
 import { updatesItself } from './handoff.ts';
 import { takeBackWaiting } from './handoff-attempt.ts';
-import { same } from './install-latest.ts';
+import { isSameUpdate } from './install-latest.ts';
 import { download } from './installer-archive.ts';
 import { createProvideArchive, type ProvideArchive } from './provide-archive.ts';
 import { checkUpdate, type UpdateItem } from './release-feed.ts';
@@ -58,7 +58,7 @@ export function openUpdates(app: App): Updates {
   async function check() {
     const newest = await latest();
     const { build = 0 } = newest ?? {};
-    // Before anything is loaded. Whoever puts off one version after another for weeks needs the newest alone.
+    // Before anything is loaded. Anyone who puts off one version after another for weeks needs only the newest.
     if (build > latestBuild) {
       await tidyInstallers(folder, newest);
       latestBuild = build;
@@ -68,7 +68,7 @@ export function openUpdates(app: App): Updates {
   /** As long as the feed doesn't say anything else. */
   const isNewest = (item: UpdateItem) =>
     latest().then(
-      (newest) => same(newest, item),
+      (newest) => isSameUpdate(newest, item),
       () => true,
     );
 

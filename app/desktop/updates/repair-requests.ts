@@ -7,7 +7,7 @@ import type { Handler, HandlersOf } from '../windows/handlers.ts';
 import { clearPartial, emptyOr, inspect, record } from './app-repair.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
 import type { Found } from './find-update.ts';
-import { type InstallReply, same } from './install-latest.ts';
+import { type InstallReply, isSameUpdate } from './install-latest.ts';
 import type { StageUpdate } from './stage-update.ts';
 import type { UpdateRun } from './update-run.ts';
 
@@ -64,7 +64,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       parts.automatic.defer(known.build);
       const { removed } = clearPartial(root);
       const obstacle = await parts.staging.stage(true, { automatic: false });
-      const ok = same(run.staged, known);
+      const ok = isSameUpdate(run.staged, known);
       record(root, { operation: 'prepare', ok, build: known.build, removed });
       if (!ok) {
         return {
@@ -91,7 +91,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
   }
 
   async function retry() {
-    // Its button is always there: who is told to wait for an update that doesn't exist would wait for ever.
+    // Its button is always there: a user who is told to wait for an update that doesn't exist would wait for ever.
     if (!run.known && !isBusy()) {
       const found = await parts.findUpdate(true);
       if (!found.ok) return found;

@@ -107,8 +107,8 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
   }
 
   /** Nobody would get anything from loading the same wrong bytes again and again. */
-  let rest: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
-  const rests = ({ sha256 }: UpdateItem) => rest?.sha256 === sha256 && clock.now() < rest.until;
+  let retryPause: { readonly sha256: string; readonly length: number; readonly until: number } | undefined;
+  const isPaused = ({ sha256 }: UpdateItem) => retryPause?.sha256 === sha256 && clock.now() < retryPause.until;
 
   async function load(item: UpdateItem, announce: boolean): Promise<LastingError | undefined> {
     let obstacle: LastingError | undefined;
@@ -127,14 +127,14 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
         ),
       };
       if (announce) automatic.ready(staged);
-      rest = undefined;
+      retryPause = undefined;
     } catch (error) {
       // Loaded again because its file was gone: nothing is ready any more.
       run.staged = undefined;
       const lasting = error instanceof LastingError ? error : undefined;
       if (lasting?.problem === 'installer') {
-        const length = Math.min(LONGEST_REST, rest?.sha256 === item.sha256 ? 2 * rest.length : REST);
-        rest = { sha256: item.sha256, length, until: clock.now() + length };
+        const length = Math.min(LONGEST_REST, retryPause?.sha256 === item.sha256 ? 2 * retryPause.length : REST);
+        retryPause = { sha256: item.sha256, length, until: clock.now() + length };
       } else obstacle = lasting;
       run.state = {
         status: 'available',
@@ -157,7 +157,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       const { known } = run;
       const isBusy = busy.staging || busy.checking || busy.installing || (busy.selecting && !explicit);
       if (!known || isBusy || automatic.pending() === known.build) return undefined;
-      if (!explicit && (heldBack(known.build) || rests(known))) return undefined;
+      if (!explicit && (heldBack(known.build) || isPaused(known))) return undefined;
       return load(known, announce);
     },
   };

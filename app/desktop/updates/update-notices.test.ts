@@ -10,19 +10,19 @@ import { tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotifier } from './update-notifier.ts';
 
 test('a new version is announced once, at the tray icon where no notice shows, and later where neither does', async () => {
-  const seen: string[] = [];
+  const events: string[] = [];
   let now = 0;
   let giveUp = () => {};
   let toast: 'shown' | 'refused' | 'silent' = 'shown';
   let balloon = false;
   const notifier = createUpdateNotifier({
     show({ body }) {
-      seen.push(body.split(' ')[1] ?? '');
+      events.push(body.split(' ')[1] ?? '');
       if (toast === 'silent') return new Promise(() => {});
-      return Promise.resolve(toast === 'shown' ? () => void seen.push('taken back') : undefined);
+      return Promise.resolve(toast === 'shown' ? () => void events.push('taken back') : undefined);
     },
     fallback: () => balloon,
-    rememberBuild: (build) => seen.push(`known ${build}`),
+    rememberBuild: (build) => events.push(`known ${build}`),
     onAccepted: () => {},
     report: () => {},
     t: nativeTranslator(() => 'de'),
@@ -41,7 +41,7 @@ test('a new version is announced once, at the tray icon where no notice shows, a
   const notify = async (build: number) => {
     notifier.notify({ build, version: `1.9.${build}` } as UpdateItem);
     await settled();
-    return seen.splice(0);
+    return events.splice(0);
   };
   assert.deepEqual(await notify(1), ['1.9.1', 'known 1']);
   assert.deepEqual(await notify(1), []);
@@ -71,23 +71,23 @@ test('what earlier updates left is removed, and nothing that is still of use', a
   const sha256 = 'ab'.repeat(32);
   const part = `.exe.${sha256}.part`;
   // A higher build of the version that is installed.
-  const kept = ['Tivora-Setup-1.9.0.exe', `Tivora-Setup-1.9.0${part}`, `job-${token(1)}.json`, 'repair.json'];
-  const gone = [
+  const keptFiles = ['Tivora-Setup-1.9.0.exe', `Tivora-Setup-1.9.0${part}`, `job-${token(1)}.json`, 'repair.json'];
+  const removedFiles = [
     'Tivora-Setup-1.8.12.exe',
     `Tivora-Setup-1.9.0${part.replace('ab', 'cd')}`,
     `job-${token(2)}.json`,
     `native-worker-${token(2)}.exe`,
     `handoff-${token(2)}.json.cancel`,
   ];
-  for (const name of kept) put(name, 3);
-  for (const name of gone) put(name, 90);
+  for (const name of keptFiles) put(name, 3);
+  for (const name of removedFiles) put(name, 90);
   const receipts = Array.from({ length: 25 }, (_, age) => `handoff-${token(100 + age)}.json`);
   receipts.forEach((name, age) => {
     put(name, 100 + age);
   });
   await tidyAttempts(folder, now);
   await tidyInstallers(folder, { version: '1.9.0', sha256 });
-  assert.deepEqual(fs.readdirSync(folder).sort(), [...kept, ...receipts.slice(0, 20)].sort());
+  assert.deepEqual(fs.readdirSync(folder).sort(), [...keptFiles, ...receipts.slice(0, 20)].sort());
   await tidyInstallers(folder, undefined);
   assert.ok(!fs.readdirSync(folder).some((name) => name.startsWith('Tivora')), 'this app is the newest');
   await tidyAttempts(join(folder, 'none'));

@@ -46,7 +46,7 @@ export function createUpdateNotices(parts: UpdateNoticeParts): UpdateNotices {
   async function test() {
     closeTest();
     closeTest = () => {};
-    const shown = notices().raise(
+    const testNotification = notices().raise(
       {
         title: t('Tivora · Benachrichtigungstest'),
         body: t('Klicke hier, um die Update-Einstellungen in Tivora zu öffnen.'),
@@ -54,7 +54,7 @@ export function createUpdateNotices(parts: UpdateNoticeParts): UpdateNotices {
       UPDATES,
     );
     notices().playSound('update');
-    const close = await shown;
+    const close = await testNotification;
     if (close) {
       closeTest = close;
       return { ok: true } as const;

@@ -1,4 +1,4 @@
-// Tells of a new version once in each run: with a notice of the system, where none appears at the tray icon, and
+// Tells of a new version once in each run: with a notification of the system, where none appears at the tray icon, and
 // where that fails too, later.
 import type { Timers } from '../../../platform/time/timers.ts';
 import { versionLabel } from '../../shared/updates/release-info.ts';
@@ -33,7 +33,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
   let accepted = 0;
   let pausedUntil = 0;
   let disposed = false;
-  /** Of the latest notice. */
+  /** Of the latest notification. */
   let drop = () => {};
 
   function announce(build: number, text: NoticeText): void {

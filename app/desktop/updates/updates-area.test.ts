@@ -23,10 +23,10 @@ const release = (number: number): UpdateItem => ({
 /** Time passes second by second, and everything due has run before the next. */
 function createClock() {
   let time = 1_800_000_000_000;
-  const waiting = new Set<{ at: number; every?: number; run: () => void }>();
+  const pendingTimers = new Set<{ at: number; every?: number; run: () => void }>();
   const add = (entry: { at: number; every?: number; run: () => void }) => {
-    waiting.add(entry);
-    return () => void waiting.delete(entry);
+    pendingTimers.add(entry);
+    return () => void pendingTimers.delete(entry);
   };
   return {
     now: () => time,
@@ -35,9 +35,9 @@ function createClock() {
     async pass(seconds: number) {
       for (let second = 0; second < seconds; second++) {
         time += 1000;
-        for (const entry of [...waiting].filter(({ at }) => at <= time)) {
+        for (const entry of [...pendingTimers].filter(({ at }) => at <= time)) {
           if (entry.every) entry.at = time + entry.every;
-          else waiting.delete(entry);
+          else pendingTimers.delete(entry);
           entry.run();
         }
         for (let turn = 0; turn < 8; turn++) await settled();
@@ -50,7 +50,7 @@ function createClock() {
     /** Somebody sets it, and no timer notices. */
     set(seconds: number) {
       time += seconds * 1000;
-      for (const entry of waiting) entry.at += seconds * 1000;
+      for (const entry of pendingTimers) entry.at += seconds * 1000;
     },
   };
 }

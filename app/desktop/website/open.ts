@@ -38,7 +38,7 @@ export function openWebsite(app: App): Website {
     getOwner: profiles.key,
   });
   const leave = () => t('Diese Seite verlassen? Was dort eingegeben wurde, geht vielleicht verloren.');
-  const tried = process.env.TIVORA_BROWSER_DRAFT === '1';
+  const isBrowserDraft = process.env.TIVORA_BROWSER_DRAFT === '1';
   const view = createSiteView({
     main: () => app.desk.main,
     create: (window, onState) =>
@@ -59,7 +59,7 @@ export function openWebsite(app: App): Website {
     turns: app.turns,
     confirmPage,
     send: (state) => app.desk.send('site-view-state', state),
-    status: tried ? createSiteViewStatus(dataDir, options.args, { ...NO_SITE_VIEW, native: true }) : undefined,
+    status: isBrowserDraft ? createSiteViewStatus(dataDir, options.args, { ...NO_SITE_VIEW, native: true }) : undefined,
   });
   shutdown.add('website', view.close);
   return {
@@ -70,7 +70,7 @@ export function openWebsite(app: App): Website {
       const title = await view.writtenAt();
       const { main, shell } = app.desk;
       if (title === undefined || !main || !shell) return true;
-      // Who signs in by their own browser looks elsewhere.
+      // Anyone who signs in by their own browser looks elsewhere.
       app.front.main();
       return (await shell.ask(main, { title, text: leave(), buttons: ['OK', t('Abbrechen')], careful: true })) === 0;
     },

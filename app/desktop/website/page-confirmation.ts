@@ -20,7 +20,7 @@ export function createConfirmedPage(options: ConfirmationOptions): ConfirmPage {
   if (ttlMs !== LIFETIME || [check, parse, getOwner].some((part) => typeof part !== 'function')) {
     throw new Error('PAGE_CONFIRMATION_CONFIGURATION');
   }
-  let last: { owner: string; url: string; at: number; result: PageCheckResult } | undefined;
+  let lastConfirmation: { owner: string; url: string; at: number; result: PageCheckResult } | undefined;
   const running = new Map<string, Promise<PageCheckResult>>();
 
   /** Two windows that ask about one page at the same time share the answer. */
@@ -37,16 +37,17 @@ export function createConfirmedPage(options: ConfirmationOptions): ConfirmPage {
     const owner = getOwner();
     const started = clock();
     const url = parse(raw)?.href;
-    if (last?.owner !== owner) last = undefined;
-    const age = last ? started - last.at : Number.POSITIVE_INFINITY;
-    if (owner && last && last.url === url && age >= 0 && age < LIFETIME) return { ...last.result };
+    if (lastConfirmation?.owner !== owner) lastConfirmation = undefined;
+    const age = lastConfirmation ? started - lastConfirmation.at : Number.POSITIVE_INFINITY;
+    if (owner && lastConfirmation && lastConfirmation.url === url && age >= 0 && age < LIFETIME)
+      return { ...lastConfirmation.result };
 
     const result = await (allowUnconfirmedPublic && url !== undefined && owner
       ? interactive(raw, JSON.stringify([owner, url]))
       : check(raw, { allowUnconfirmedPublic }));
     if (getOwner() !== owner) return failure('workspace_changed');
     if (owner && result.ok && parse(result.url)?.href === result.url) {
-      last = { owner, url: result.url, at: clock(), result: Object.freeze({ ...result }) };
+      lastConfirmation = { owner, url: result.url, at: clock(), result: Object.freeze({ ...result }) };
     }
     return result;
   };

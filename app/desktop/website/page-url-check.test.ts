@@ -15,12 +15,12 @@ type Answers = Readonly<Record<string, number | string | ProbeResult | undefined
 
 /** A made-up web: each address gives a status, a redirect, or 0 for a refused connection. All others are silent. */
 function web(answers: Answers, addresses: Readonly<Record<string, string[]>> = {}) {
-  const asked: string[] = [];
+  const probedAddresses: string[] = [];
   const options: PageCheckOptions = {
     timeoutMs: 20_000,
     resolve: async (host) => addresses[host] ?? ['93.184.216.34'],
     probe: async (url, { address }, signal) => {
-      asked.push(`${address} ${url.href}`);
+      probedAddresses.push(`${address} ${url.href}`);
       const answer = answers[url.href];
       if (answer === undefined) {
         await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
@@ -31,11 +31,14 @@ function web(answers: Answers, addresses: Readonly<Record<string, string[]>> = {
       return answer as ProbeResult;
     },
   };
-  return { asked, check: (raw: unknown, more: PageCheckOptions = {}) => checkPageURL(raw, { ...options, ...more }) };
+  return {
+    probedAddresses,
+    check: (raw: unknown, more: PageCheckOptions = {}) => checkPageURL(raw, { ...options, ...more }),
+  };
 }
 
 test('only addresses of the public web are asked at all', async () => {
-  const { asked, check } = web({});
+  const { probedAddresses, check } = web({});
   const typed = [
     'a.example:8443/x',
     'https://mira@shop.de/',
@@ -51,7 +54,7 @@ test('only addresses of the public web are asked at all', async () => {
     const result = await check(raw);
     assert.equal(result.ok ? '' : result.code, 'invalid_url');
   }
-  assert.deepEqual(asked, []);
+  assert.deepEqual(probedAddresses, []);
 });
 
 test('each kind of answer has its outcome', async () => {
@@ -132,7 +135,11 @@ test('one private address among public ones refuses the page, also behind a redi
     ((await second.check('good.de', { allowUnconfirmedPublic: true })) as { code?: string }).code,
     'unsafe_address',
   );
-  assert.deepEqual([first.asked, second.asked.length], [[], 1], 'nobody connects to a refused address');
+  assert.deepEqual(
+    [first.probedAddresses, second.probedAddresses.length],
+    [[], 1],
+    'nobody connects to a refused address',
+  );
 });
 
 test('an unknown host, a silent one, and the time they may take', async () => {
@@ -177,7 +184,7 @@ test('what is public but unconfirmed may be opened, unless something speaks agai
 });
 
 test('a home page gets one more try, where its redirects had led', async () => {
-  const { asked, check } = web({
+  const { probedAddresses, check } = web({
     'https://shop.de/': 'https://laden.de/',
     'https://laden.de/': 0,
     'https://www.shop.de/': 0,
@@ -186,7 +193,10 @@ test('a home page gets one more try, where its redirects had led', async () => {
   });
   const result = await check('shop.de', { timeoutMs: 5000 });
   assert.equal(!result.ok && result.code, 'unconfirmed');
-  assert.deepEqual(asked.map((line) => line.split(' ')[1]).slice(4), ['http://www.shop.de/', 'https://laden.de/']);
+  assert.deepEqual(probedAddresses.map((line) => line.split(' ')[1]).slice(4), [
+    'http://www.shop.de/',
+    'https://laden.de/',
+  ]);
 });
 
 test('a strange network that answers for a website can only do so over plain http', async () => {
@@ -246,10 +256,10 @@ test('a mapped host is asked under its own name and authority, and no other host
 
 test('at most two addresses are tried, version 4 first', async () => {
   const addresses = { 'shop.de': ['2606:2800::1', '93.184.216.34', '93.184.216.35', '93.184.216.36'] };
-  const { asked, check } = web({ 'https://shop.de/x': 0, 'https://www.shop.de/x': 200 }, addresses);
+  const { probedAddresses, check } = web({ 'https://shop.de/x': 0, 'https://www.shop.de/x': 200 }, addresses);
   await check('shop.de/x');
-  assert.deepEqual(asked.slice(0, 2), ['93.184.216.34 https://shop.de/x', '93.184.216.35 https://shop.de/x']);
-  assert.equal(asked.length, 3);
+  assert.deepEqual(probedAddresses.slice(0, 2), ['93.184.216.34 https://shop.de/x', '93.184.216.35 https://shop.de/x']);
+  assert.equal(probedAddresses.length, 3);
 });
 
 test('which network addresses are public', () => {

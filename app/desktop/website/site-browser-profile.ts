@@ -31,8 +31,8 @@ const READABLE = 0.9;
 const MIN_WIDTH = 320;
 
 /**
- * What is drawn of a page has to be readable: where there is no room for a desk, the page is laid out for less. Who
- * enlarges our window with `zoom` enlarges websites, too.
+ * What is drawn of a page has to be readable: where there is no room for a desk, the page is laid out for less.
+ * Anyone who enlarges our window with `zoom` enlarges websites, too.
  */
 export function siteViewport(width: number, height: number, zoom: number): Viewport | undefined {
   const room = width / zoom;

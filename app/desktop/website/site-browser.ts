@@ -40,7 +40,7 @@ export interface SiteBrowserParts extends Pick<ViewOptions, 'userAgent' | 'texts
 
 export const isSiteAction = (value: unknown): value is SiteAction => ACTIONS.includes(value);
 
-const refused = (error: string, native = true): SiteViewReply => ({ ok: false, native, error });
+const refusal = (error: string, native = true): SiteViewReply => ({ ok: false, native, error });
 
 export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
   const { window, onState, userAgent, languages, texts, loadFailed } = parts;
@@ -149,18 +149,18 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
     isWritten: async () => current?.view.isWritten() ?? false,
     dispose,
     handle(command) {
-      if (disposed || window.closed) return refused('Die native Webseitenansicht ist hier nicht verfügbar.', false);
-      if (!isRecord(command) || !isSiteAction(command.action)) return refused('Unbekannte Webseitenaktion.');
+      if (disposed || window.closed) return refusal('Die native Webseitenansicht ist hier nicht verfügbar.', false);
+      if (!isRecord(command) || !isSiteAction(command.action)) return refusal('Unbekannte Webseitenaktion.');
       const layout = layoutIn(command);
-      if (!layout) return refused('Ungültiger Webseitenbereich.');
+      if (!layout) return refusal('Ungültiger Webseitenbereich.');
       const url = command.action === 'open' ? sanitizeSiteURL(normalizePublicDesktopURL(command.url)) : '';
-      if (url === undefined) return refused('Bitte eine gültige HTTP- oder HTTPS-Adresse ohne Zugangsdaten eingeben.');
+      if (url === undefined) return refusal('Bitte eine gültige HTTP- oder HTTPS-Adresse ohne Zugangsdaten eingeben.');
       place = { ...place, ...layout };
       try {
         run(command.action, url);
       } catch {
         push({ loading: false, error: FAILED });
-        return refused(FAILED);
+        return refusal(FAILED);
       }
       return { ok: true, native: true, state: { ...state } };
     },

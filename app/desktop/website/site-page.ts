@@ -121,7 +121,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   /** What was refused while the page came stays to be read. */
   const cleared = () => (navigation.refused ? {} : { error: '' });
 
-  function heard(event: ViewEvent): void {
+  function onViewEvent(event: ViewEvent): void {
     switch (event.kind) {
       case 'prepared':
         prepared = true;
@@ -200,7 +200,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       refuse(REFUSED.program);
       return false;
     },
-    heard: (event) => void (live && heard(event)),
+    heard: (event) => void (live && onViewEvent(event)),
     end() {
       live = false;
     },

@@ -40,19 +40,19 @@ const CHANGED: PageCheckFailure = {
 const OVERTAKEN: SiteViewReply = { ok: false, native: true, overtaken: true, error: CHANGED.error };
 
 export function createSiteView({ main, create, profile, turns, confirmPage, send, status }: SiteViewParts): SiteView {
-  let known: { readonly window: ShellWindow; readonly browser: SiteBrowser } | undefined;
+  let browserOfWindow: { readonly window: ShellWindow; readonly browser: SiteBrowser } | undefined;
   /** Grows whenever an address that is still being checked has lost its place. */
   let generation = 0;
 
   function browser(): SiteBrowser | undefined {
     const window = main();
-    if (!window || known?.window === window) return window && known?.browser;
+    if (!window || browserOfWindow?.window === window) return window && browserOfWindow?.browser;
     for (const event of ['navigated', 'crashed', 'closed'] as const) window.on(event, () => void generation++);
     const made = create(window, (state) => {
       status?.changed(state);
       send(state);
     });
-    known = { window, browser: made };
+    browserOfWindow = { window, browser: made };
     return made;
   }
 
@@ -102,15 +102,15 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
         },
       },
     },
-    isOpen: () => known?.browser.state().open === true,
+    isOpen: () => browserOfWindow?.browser.state().open === true,
     async writtenAt() {
-      const browser = known?.browser;
+      const browser = browserOfWindow?.browser;
       return browser && (await browser.isWritten()) ? URL.parse(browser.state().url)?.host : undefined;
     },
     async close() {
       generation++;
-      const browser = known?.browser;
-      known = undefined;
+      const browser = browserOfWindow?.browser;
+      browserOfWindow = undefined;
       await browser?.dispose();
     },
   };

@@ -34,7 +34,7 @@ export function createSiteViewStatus(folder: string, args: readonly string[], fi
         JSON.stringify({ ...status, latestState: latest }, null, 2),
       );
     } catch {
-      // Whoever waits for it sees that it is missing.
+      // Anyone who waits for it sees that it is missing.
     }
   }
   write();

@@ -14,20 +14,20 @@ export interface TimeBudget {
 export function createTimeBudget(total: number): TimeBudget {
   const now = () => performance.now();
   const deadline = now() + total;
-  const whole = new AbortController();
-  const left = () => deadline - now();
+  const budgetAbort = new AbortController();
+  const remaining = () => deadline - now();
   return {
     deadline,
     now,
     get spent() {
-      return left() <= 0;
+      return remaining() <= 0;
     },
     share: (limit, attempts, most) => Math.max(1, Math.min(most, Math.floor((limit - now()) / attempts))),
     async run(milliseconds, step) {
-      if (left() <= 0) throw new Error('No time left');
-      const own = new AbortController();
-      const signal = AbortSignal.any([own.signal, whole.signal]);
-      const timer = setTimeout(() => own.abort(), Math.max(1, Math.min(milliseconds, left())));
+      if (remaining() <= 0) throw new Error('No time left');
+      const stepAbort = new AbortController();
+      const signal = AbortSignal.any([stepAbort.signal, budgetAbort.signal]);
+      const timer = setTimeout(() => stepAbort.abort(), Math.max(1, Math.min(milliseconds, remaining())));
       try {
         const working = step(signal);
         const aborted = new Promise<never>((_, reject) => {
@@ -36,9 +36,9 @@ export function createTimeBudget(total: number): TimeBudget {
         return await Promise.race([working, aborted]);
       } finally {
         clearTimeout(timer);
-        own.abort();
+        stepAbort.abort();
       }
     },
-    end: () => whole.abort(),
+    end: () => budgetAbort.abort(),
   };
 }

@@ -60,8 +60,8 @@ export interface AppWindows {
 export const isAway = ({ visible, bounds }: ShellWindow): boolean => !visible || bounds.state === 'minimised';
 
 /**
- * Brings a window forward that nobody asked for, as large as it gets. Whoever writes in another program keeps the
- * keyboard there. Some systems hand it over all the same: no field takes their words then.
+ * Brings a window forward that nobody asked for, as large as it gets. Anyone who writes in another program keeps
+ * the keyboard there. Some systems hand it over all the same: no field takes their words then.
  */
 export async function comeUnasked(window: ShellWindow): Promise<void> {
   window.send('rest-cursor', undefined);
@@ -79,10 +79,10 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
   async function open(atOnce = false): Promise<void> {
     // From now on, not from when the browser is up: meanwhile nobody is there to take a link.
     parts.pageGone();
-    const started = await parts.startShell();
-    shell = started;
-    parts.prepare(started);
-    started.on('gone', (why) => {
+    const startedShell = await parts.startShell();
+    shell = startedShell;
+    parts.prepare(startedShell);
+    startedShell.on('gone', (why) => {
       if (why === 'closed' || parts.isQuitting()) return;
       const { visible = true } = main ?? {};
       parts.lost();
@@ -93,21 +93,21 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
       if (!parts.isReady()) parts.failed();
       else unawaited(open().then(() => (visible ? show() : undefined), parts.failed));
     });
-    await openMain(started, atOnce);
+    await openMain(startedShell, atOnce);
     parts.opened();
   }
 
-  async function openMain(started: Shell, atOnce = false): Promise<void> {
+  async function openMain(startedShell: Shell, atOnce = false): Promise<void> {
     parts.pageChanged();
-    const saved = parts.savedBounds();
-    const window = await started.open({
+    const savedBounds = parts.savedBounds();
+    const window = await startedShell.open({
       path: parts.mainPath(),
       show: atOnce,
       minSize: SMALLEST_WINDOW,
-      place: (screens) => windowBounds(saved, screens),
+      place: (screens) => windowBounds(savedBounds, screens),
     });
     main = window;
-    const loaded = new Promise<void>((done) => {
+    const pageLoaded = new Promise<void>((done) => {
       for (const event of ['ready', 'closed'] as const) window.on(event, done);
     });
     wire(window);
@@ -122,12 +122,12 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
     // which must not go with it.
     window.on('closed', () => {
       if (main !== window || broken || parts.isQuitting()) return;
-      if (parts.hasTray()) openMain(started).catch(parts.failed);
+      if (parts.hasTray()) openMain(startedShell).catch(parts.failed);
       else parts.quit();
     });
-    if (saved?.maximized) await window.maximise();
-    // Whoever shows it now shows the app, and no empty window.
-    await loaded;
+    if (savedBounds?.maximized) await window.maximise();
+    // If it is shown from now on, it shows the app, and no empty window.
+    await pageLoaded;
   }
 
   function wire(window: ShellWindow): void {

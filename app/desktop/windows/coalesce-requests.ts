@@ -22,8 +22,8 @@ function kindOf(name: RequestName, value: unknown): 'regular' | 'reading' | 'cha
 
 /** `owner` is whom the answers are for. */
 export function coalesceRequests(call: CallHandler, owner: () => string, clock: Timers = timers): CallHandler {
-  const told = new Map<string, unknown>();
-  const forget = () => told.clear();
+  const recentReplies = new Map<string, unknown>();
+  const forget = () => recentReplies.clear();
   return (name, value, from) => {
     const kind = kindOf(name, value);
     if (kind === 'reading') return call(name, value, from);
@@ -35,12 +35,12 @@ export function coalesceRequests(call: CallHandler, owner: () => string, clock: 
       return reply;
     }
     const question = JSON.stringify([owner(), name, value]);
-    if (told.has(question)) return told.get(question);
+    if (recentReplies.has(question)) return recentReplies.get(question);
     const reply = call(name, value, from);
-    told.set(question, reply);
-    const drop = () => told.get(question) === reply && told.delete(question);
+    recentReplies.set(question, reply);
+    const drop = () => recentReplies.get(question) === reply && recentReplies.delete(question);
     clock.after(MOMENT, drop);
-    // Who asks again after a failure wants to know anew.
+    // Anyone who asks again after a failure wants a new answer.
     Promise.resolve(reply).then((said) => isRecord(said) && said.ok === false && drop(), drop);
     return reply;
   };

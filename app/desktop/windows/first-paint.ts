@@ -4,12 +4,12 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/is-record.ts';
 import { createFrameLayout, PANES } from '../../shared/workspace/frame-layout.ts';
-import { read } from '../settings/settings-store.ts';
+import { readSettings } from '../settings/settings-store.ts';
 
 /** For the moment before there is a document, when the settings are still to be opened. */
 export function likesDark(dataDir: string): boolean {
   try {
-    const { rendererPrefs } = read(join(dataDir, 'settings.json'));
+    const { rendererPrefs } = readSettings(join(dataDir, 'settings.json'));
     return isRecord(rendererPrefs) && rendererPrefs['color-theme'] === 'dark';
   } catch {
     // The start tells what is the matter with them.
@@ -29,17 +29,19 @@ export interface FirstPaint {
 const ROOMY = { width: 2000, height: 1200 };
 
 export function firstPaint(markup: string, surface: string | null, look: Look): FirstPaint {
-  const shown = /^(?:websites|inbox)$/.exec(surface ?? '')?.[0] ?? 'main';
+  const shownSurface = /^(?:websites|inbox)$/.exec(surface ?? '')?.[0] ?? 'main';
   const store = { getItem: (key: string) => look[key] ?? null, setItem: async () => {} };
   const layout = createFrameLayout(store, () => ROOMY);
   const sizes = `:root{${PANES.map((pane) => `--frame-${pane}:${layout.size(pane)}px`).join(';')}}`;
   // Only the main window has a menu that brings them back.
-  const hidden = PANES.filter((pane) => shown === 'main' && layout.isHidden(pane)).map((pane) => ` hide-${pane}`);
+  const hidden = PANES.filter((pane) => shownSurface === 'main' && layout.isHidden(pane)).map(
+    (pane) => ` hide-${pane}`,
+  );
   return {
     document: markup
       .replace('data-theme="light"', `data-theme="${look['color-theme'] === 'dark' ? 'dark' : 'light'}"`)
       .replace('</head>', `<style>${sizes}</style>$&`)
-      .replace('<body class="window"', `<body class="window${hidden.join('')}" data-window-surface="${shown}"`),
+      .replace('<body class="window"', `<body class="window${hidden.join('')}" data-window-surface="${shownSurface}"`),
     styles: `'sha256-${createHash('sha256').update(sizes).digest('base64')}'`,
   };
 }

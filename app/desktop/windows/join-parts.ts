@@ -11,21 +11,21 @@ export interface StateParts extends Partial<Omit<AppState, 'rooms' | 'browsers'>
 }
 
 /** The whole snapshot, in which everything that didn't change stays the very same. */
-export function joinParts(before: AppState | undefined, parts: StateParts): AppState {
+export function joinParts(previousState: AppState | undefined, parts: StateParts): AppState {
   const join = <Row>(known: readonly Row[], runs: Runs<Row>): readonly Row[] => {
     const rows = runs.flatMap((run) => (Array.isArray(run) ? known.slice(run[0], run[1]) : [run as Row]));
     return rows.length === known.length && rows.every((row, place) => row === known[place]) ? known : rows;
   };
   const { rooms, browsers } = parts;
   const lists: { rooms?: AppState['rooms']; browsers?: AppState['browsers'] } = {};
-  if (rooms) lists.rooms = join(before?.rooms ?? [], rooms);
+  if (rooms) lists.rooms = join(previousState?.rooms ?? [], rooms);
   if (browsers) {
     lists.browsers = browsers.map((news) => {
-      const known = before?.browsers.find(({ id }) => id === news.id);
+      const known = previousState?.browsers.find(({ id }) => id === news.id);
       const group: BrowserGroup = { ...news, tabs: join(known?.tabs ?? [], news.tabs) };
       const fields = Object.keys(group) as (keyof BrowserGroup)[];
       return known && fields.every((field) => group[field] === known[field]) ? known : group;
     });
   }
-  return { ...before, ...parts, ...lists } as AppState;
+  return { ...previousState, ...parts, ...lists } as AppState;
 }

@@ -43,12 +43,12 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
   let ending = false;
 
   async function create(key: Key, isWanted: () => boolean): Promise<ShellWindow> {
-    const saved = parts.bounds()[key];
+    const savedBounds = parts.bounds()[key];
     const window = await parts.create({
       path: parts.pathOf(key),
       show: false,
       minSize: parts.smallest,
-      place: (screens) => windowBounds(saved, screens, parts.size, parts.smallest),
+      place: (screens) => windowBounds(savedBounds, screens, parts.size, parts.smallest),
     });
     // Meanwhile nobody may want it any more.
     if (!isWanted()) {
@@ -71,7 +71,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
       windows.delete(key);
       if (!ending) parts.onClosed(key, redocking.delete(key));
     });
-    if (saved?.maximized) await window.maximise();
+    if (savedBounds?.maximized) await window.maximise();
     await window.show();
     return window;
   }

@@ -17,7 +17,7 @@ interface Page {
 
 function installPageBridge(
   main: readonly string[],
-  others: Readonly<Record<string, readonly string[]>>,
+  callsByPath: Readonly<Record<string, readonly string[]>>,
   join: typeof joinParts,
   admin: { readonly path: string; readonly calls: readonly string[] },
 ): void {
@@ -44,8 +44,8 @@ function installPageBridge(
     });
     return;
   }
-  const allowed = others[page.location.pathname] ?? main;
-  const requests = new Set(allowed);
+  const allowedCalls = callsByPath[page.location.pathname] ?? main;
+  const requests = new Set(allowedCalls);
   const event = (name: string) => (listener: (value: unknown) => void) => shell.on(name, listener);
   // Snapshots travel in parts, and the first one to a document is whole: they are joined from its beginning on.
   let state: AppState | undefined;
@@ -75,7 +75,7 @@ function installPageBridge(
     onOpenRepair: event('open-repair'),
     onOpenUpdates: event('open-updates'),
   };
-  const bridge = Object.freeze(allowed === main ? { ...everywhere, ...inMainWindow } : everywhere);
+  const bridge = Object.freeze(allowedCalls === main ? { ...everywhere, ...inMainWindow } : everywhere);
   // Interface bundles built for the earlier name look for it there.
   for (const name of ['Tivora', 'brennquist']) Object.defineProperty(page, name, { value: bridge });
 }

@@ -21,20 +21,20 @@ export function createSaveDrafts(
   clock: Timers = timers,
 ): SaveDrafts {
   let round = 0;
-  let waiting = new Set<WindowKey>();
+  let pendingWindows = new Set<WindowKey>();
   let running: Promise<void> | undefined;
   let done = () => {};
 
   async function ask(patience: number): Promise<void> {
-    const asked = windows();
-    if (asked.size === 0) return;
+    const askedWindows = windows();
+    if (askedWindows.size === 0) return;
     round++;
-    waiting = new Set(asked.keys());
+    pendingWindows = new Set(askedWindows.keys());
     const answered = new Promise<void>((end) => {
       done = end;
     });
     const cancel = clock.after(patience, done);
-    for (const window of asked.values()) window.send('save-drafts', round);
+    for (const window of askedWindows.values()) window.send('save-drafts', round);
     await answered;
     cancel();
   }
@@ -61,8 +61,8 @@ export function createSaveDrafts(
       'drafts-saved': {
         check: (value: unknown) => (value === round ? round : new Refusal({ ok: false } as const)),
         run(_: number, from: WindowKey) {
-          waiting.delete(from);
-          if (waiting.size === 0) done();
+          pendingWindows.delete(from);
+          if (pendingWindows.size === 0) done();
           return { ok: true } as const;
         },
       },

@@ -11,22 +11,22 @@ interface Part {
 }
 export type Parts = ReadonlyMap<string, Part>;
 
-let made = 0;
+let lastPartNumber = 0;
 
 /** Windows that have the same ask once. */
 function part(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
   // By its number: the part itself would keep the one before it, and so all that there ever were.
-  let last: { readonly before: number | undefined; readonly news: string | undefined } | undefined;
+  let lastNews: { readonly before: number | undefined; readonly news: string | undefined } | undefined;
   const same = (before: Part | undefined) =>
     before?.texts.length === texts.length && texts.every((text, place) => text === before.texts[place]);
   return {
-    number: ++made,
+    number: ++lastPartNumber,
     texts,
     since(before) {
-      if (!last || last.before !== before?.number) {
-        last = { before: before?.number, news: same(before) ? undefined : compare(before) };
+      if (!lastNews || lastNews.before !== before?.number) {
+        lastNews = { before: before?.number, news: same(before) ? undefined : compare(before) };
       }
-      return last.news;
+      return lastNews.news;
     },
   };
 }
@@ -37,10 +37,10 @@ const textOf = (value: unknown): string => JSON.stringify(value) ?? 'null';
  * A list as runs of the rows that the document has, each with its first place and the one after its last, and the new
  * rows between them: `[[0,7],{…},[8,400]]`.
  */
-function runs(before: readonly string[], rows: readonly string[]): string {
+function runs(previousRows: readonly string[], rows: readonly string[]): string {
   let places: ReadonlyMap<string, number> | undefined;
   const placeOf = (row: string) => {
-    places ??= new Map(before.map((text, place) => [text, place]));
+    places ??= new Map(previousRows.map((text, place) => [text, place]));
     return places.get(row);
   };
   const parts: string[] = [];
@@ -49,13 +49,13 @@ function runs(before: readonly string[], rows: readonly string[]): string {
     if (end > start) parts.push(`[${start},${end}]`);
   };
   rows.forEach((row, index) => {
-    if (row === before[end]) {
+    if (row === previousRows[end]) {
       end++;
       return;
     }
     close();
     // Nearly always a row has changed where it stands: then nobody needs to look for it.
-    const changed = index + 1 < rows.length && rows[index + 1] === before[end + 1];
+    const changed = index + 1 < rows.length && rows[index + 1] === previousRows[end + 1];
     const place = changed ? undefined : placeOf(row);
     if (place === undefined) parts.push(row);
     start = place ?? end + 1;

@@ -16,17 +16,19 @@ export interface Turns {
 export function createTurns(): Turns {
   let last = 0;
   /** Where it was no pane: in a dialogue, say. */
-  const written = new Map<PaneKind | undefined, number>();
+  const lastTurnByPane = new Map<PaneKind | undefined, number>();
   const take = () => ++last;
   return {
     take,
     hasWritten: (since, panes) =>
-      [...written].some(([pane, turn]) => turn > since && (!panes || (pane !== undefined && panes.includes(pane)))),
+      [...lastTurnByPane].some(
+        ([pane, turn]) => turn > since && (!panes || (pane !== undefined && panes.includes(pane))),
+      ),
     requests: {
       'take-turn': { check: nothing, run: take },
       writing: unchecked((pane, from) => {
         const own = from === 'embedded' ? 'layer' : from;
-        written.set([own, pane].find(isKind), take());
+        lastTurnByPane.set([own, pane].find(isKind), take());
         return { ok: true };
       }),
     },

@@ -72,8 +72,8 @@ test('all changes of one turn reach the windows as one snapshot, and none after 
 
 async function openDesk(change: Partial<AppWindowsParts> = {}) {
   const shells: RecordingShell[] = [];
-  const seen: string[] = [];
-  const note = (what: string) => () => void seen.push(what);
+  const events: string[] = [];
+  const note = (what: string) => () => void events.push(what);
   const saved: { bounds?: SavedBounds } = {};
   const desk = createAppWindows({
     async startShell() {
@@ -102,36 +102,36 @@ async function openDesk(change: Partial<AppWindowsParts> = {}) {
   });
   await desk.open();
   const window = () => shells.at(-1)?.windows.at(-1) ?? assert.fail('no window');
-  return { desk, shells, seen, saved, window };
+  return { desk, shells, events, saved, window };
 }
 
 test('a browser that dies is replaced, with its window as it was; during the start it has failed', async () => {
-  const { desk, shells, seen, saved, window } = await openDesk();
+  const { desk, shells, events, saved, window } = await openDesk();
   assert.equal(window().visible, false);
   await desk.show();
   const state: WindowState = 'normal';
   window().bounds = { normal: { x: 50, y: 60, width: 900, height: 650 }, state };
   window().fire('moved');
-  const before = seen.length;
+  const before = events.length;
   shells[0]?.crash();
-  assert.deepEqual(seen.slice(before), ['no page'], 'links wait at once, for nobody is there to take them');
+  assert.deepEqual(events.slice(before), ['no page'], 'links wait at once, for nobody is there to take them');
   await settled();
   await settled();
   assert.equal(shells.length, 2);
   assert.equal(window().visible, true);
   assert.deepEqual(window().bounds.normal, { x: 50, y: 60, width: 900, height: 650 });
   assert.deepEqual(saved.bounds, { x: 50, y: 60, width: 900, height: 650, maximized: false });
-  assert.ok(!seen.includes('failed'));
+  assert.ok(!events.includes('failed'));
 
   const early = await openDesk({ isReady: () => false });
   early.shells[0]?.crash();
   await settled();
-  assert.deepEqual([early.shells.length, early.seen.at(-1)], [1, 'failed']);
+  assert.deepEqual([early.shells.length, early.events.at(-1)], [1, 'failed']);
 
   const last = await openDesk({ sessionEnds: () => true });
   last.shells[0]?.crash();
   await settled();
-  assert.deepEqual([last.shells.length, last.seen.at(-1)], [1, 'quit'], 'where all programs end, it does, too');
+  assert.deepEqual([last.shells.length, last.events.at(-1)], [1, 'quit'], 'where all programs end, it does, too');
 });
 
 test('a window comes back into sight when its screen was unplugged while it was hidden', async () => {
@@ -159,27 +159,27 @@ test('a browser that dies while a window hides takes nobody along', async () => 
 test('closing the window ends the app, unless a tray keeps it within reach', async () => {
   const without = await openDesk();
   assert.equal(without.window().mayClose(), false);
-  assert.ok(without.seen.includes('quit'));
+  assert.ok(without.events.includes('quit'));
 
-  const { desk, seen, window } = await openDesk({ hasTray: () => true });
+  const { desk, events, window } = await openDesk({ hasTray: () => true });
   await desk.show();
   assert.equal(window().mayClose(), false);
   await settled();
-  assert.deepEqual([window().visible, seen.includes('quit')], [false, false]);
+  assert.deepEqual([window().visible, events.includes('quit')], [false, false]);
 
   // While its page loads anew, a window closes without a question.
-  without.seen.length = 0;
+  without.events.length = 0;
   without.window().fire('closed');
-  assert.ok(without.seen.includes('quit'));
+  assert.ok(without.events.includes('quit'));
   window().fire('closed');
   await settled();
   await desk.show();
-  assert.deepEqual([window().closed, window().visible, seen.includes('quit')], [false, true, false]);
+  assert.deepEqual([window().closed, window().visible, events.includes('quit')], [false, true, false]);
 
   const broken = await openDesk();
   broken.window().fire('crashed');
   broken.window().fire('closed');
-  assert.deepEqual(broken.seen.slice(-1), ['failed'], 'the way out stays');
+  assert.deepEqual(broken.events.slice(-1), ['failed'], 'the way out stays');
 });
 
 test('all windows are asked for what was typed in them; one that hangs is waited for two seconds', async () => {

@@ -35,13 +35,13 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
     if (!crypto.available() || !entryAt(folder)) return [];
     return listFolder(folder)
       .filter((name) => /^[0-9a-f]{64}\.draft$/.test(name))
-      .map((name) => read(join(folder, name)))
+      .map((name) => readDraft(join(folder, name)))
       .filter((item) => item !== undefined)
       .sort((one, other) => other.at - one.at)
       .slice(0, MOST);
   }
 
-  function read(file: string): DraftItem | undefined {
+  function readDraft(file: string): DraftItem | undefined {
     let item: unknown;
     try {
       item = JSON.parse(crypto.unseal(readRegularFile(file, FILE_SIZE)));
@@ -59,7 +59,7 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
     list,
     read(owner, key) {
       const file = fileOf(owner, key);
-      return crypto.available() && entryAt(file) ? read(file) : undefined;
+      return crypto.available() && entryAt(file) ? readDraft(file) : undefined;
     },
     write(owner, { key, value }) {
       if (!crypto.available()) throw new UserError('Windows kann Entwürfe gerade nicht sicher speichern.');

@@ -47,7 +47,7 @@ const PANES = ['layer', 'websites'] as const;
 export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   const { config, rooms, layers, turns, context } = parts;
   /** Of the page that was opened last. */
-  let shown = 0;
+  let lastOpenedTurn = 0;
 
   /** The slots to set at the end; nothing where the pair takes the whole dock. */
   function plannedSlots(value: PageRequest, next: Navigation, workspace: AppSettings['workspace']): Slots | undefined {
@@ -82,24 +82,26 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   }
 
   async function open(value: PageRequest, from: WindowKey) {
-    const asked = validateNavigationSource(value, context);
+    const navigationSource = validateNavigationSource(value, context);
     parts.dropFollowProposal();
     const turn = typeof value.turn === 'number' ? value.turn : turns.take();
     const profile = parts.profile();
-    const checked = await parts.confirmPage(manualURL(value.url), { allowUnconfirmedPublic: true });
+    const pageCheck = await parts.confirmPage(manualURL(value.url), { allowUnconfirmedPublic: true });
     if (value.preservePanes === true && parts.profile() !== profile) {
       throw new UserError('Der Arbeitsbereich wurde geändert. Bitte die Ansicht erneut öffnen.');
     }
     // No typed address has a port. What stands in the user's browser is there, whatever its address.
-    const inBrowser = value.browserId !== undefined && !checked.ok && checked.code === 'invalid_url';
-    const address = checked.ok ? checked.url : (checked.unconfirmedPublicUrl ?? (inBrowser ? asked.url : undefined));
-    if (!address) return checked;
+    const inBrowser = value.browserId !== undefined && !pageCheck.ok && pageCheck.code === 'invalid_url';
+    const address = pageCheck.ok
+      ? pageCheck.url
+      : (pageCheck.unconfirmedPublicUrl ?? (inBrowser ? navigationSource.url : undefined));
+    if (!address) return pageCheck;
 
     const { workspace } = config;
     const wentOn = value.replaceURL !== undefined;
     const next = wentOn ? alongside(value, address) : navigation(value, context, address);
-    if (!next.openLayer && !next.openChat) return done(next, checked);
-    // Who writes in a pane that would go along stays with its page, until they are done there.
+    if (!next.openLayer && !next.openChat) return openedReply(next, pageCheck);
+    // Anyone who writes in a pane that would go along stays with its page until they are done there.
     if (
       wentOn &&
       turns.hasWritten(
@@ -107,10 +109,10 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
         PANES.filter((pane) => (pane === 'layer' ? next.openLayer : next.openChat)),
       )
     ) {
-      return { ...done(next, checked), behind: true as const };
+      return { ...openedReply(next, pageCheck), behind: true as const };
     }
-    const isLate = turn < shown || (next.openLayer && layers.isLate(turn));
-    if (isLate || (!wentOn && turns.hasWritten(turn))) return openBehind(value, next, checked);
+    const isLate = turn < lastOpenedTurn || (next.openLayer && layers.isLate(turn));
+    if (isLate || (!wentOn && turns.hasWritten(turn))) return openBehind(value, next, pageCheck);
     const replacement = planReplacement(workspace, rooms.tabs.all(), value.replaceURL, address);
     const { page, site } = next.chats;
     const staysWithSite = wentOn && rooms.selected === site.id;
@@ -118,7 +120,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     const planned = plannedSlots(value, next, replacement.workspace);
 
     // From here on nothing is refused any more.
-    shown = turn;
+    lastOpenedTurn = turn;
     replacement.apply(rooms.dropTab, parts.closeView);
     if (planned) workspace.slots = planned;
     if (next.openChat) rooms.tabs.open(room, page.id);
@@ -137,21 +139,21 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     // Asked for in a window of its own, it stands in the main one, which may lie behind that or be hidden.
     if (from !== 'main') parts.showMain();
     parts.push();
-    return done(next, checked);
+    return openedReply(next, pageCheck);
   }
 
-  const done = (next: Navigation, checked: PageCheckResult) =>
+  const openedReply = (next: Navigation, pageCheck: PageCheckResult) =>
     ({
       ok: true,
       url: next.url,
       mode: next.mode,
       chatDisabled: config.chatDisabled,
-      ...(checked.ok ? {} : { websiteUnconfirmed: true }),
-      ...(checked.ok && checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {}),
+      ...(pageCheck.ok ? {} : { websiteUnconfirmed: true }),
+      ...(pageCheck.ok && pageCheck.websiteProtected ? { websiteProtected: true, contentRead: false } : {}),
     }) as const;
 
   /** A slow website was confirmed after its reader had turned to something else: it gets its tabs, and moves nobody. */
-  function openBehind(value: PageRequest, next: Navigation, checked: PageCheckResult) {
+  function openBehind(value: PageRequest, next: Navigation, pageCheck: PageCheckResult) {
     const { page, site } = next.chats;
     if (next.openChat) rooms.tabs.open(value.scope === 'site' ? site.id : page.id, page.id);
     if (next.openLayer) tabs.openBehind(config.workspace, layerTarget(next, value.publication));
@@ -159,7 +161,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     rooms.rebuild();
     parts.save();
     parts.push();
-    return { ...done(next, checked), ...(value.replaceURL === undefined ? { behind: true as const } : {}) };
+    return { ...openedReply(next, pageCheck), ...(value.replaceURL === undefined ? { behind: true as const } : {}) };
   }
 
   return {

@@ -33,39 +33,39 @@ export function createPinRequest(parts: {
       run: (typed) =>
         answer(async () => {
           const turn = turns.take();
-          const checked = await parts.confirmPage(typed);
-          if (!checked.ok) return checked;
+          const pageCheck = await parts.confirmPage(typed);
+          if (!pageCheck.ok) return pageCheck;
           // Banks have none: the cursor would wait in another page's chat.
-          const room = publicChats(checked.url)?.page;
+          const room = publicChats(pageCheck.url)?.page;
           if (!room) throw new UserError('Dieser Chat ist nicht verfügbar.');
           if (isExcluded(room.host, config.excluded)) {
             throw new UserError('Diese Domain ist in den Einstellungen ausgeschlossen.');
           }
           // It would stand in the list, and its chat would not open.
-          if (parts.chat.hidden().has(checked.url)) {
+          if (parts.chat.hidden().has(pageCheck.url)) {
             throw new UserError('Schalte die Sichtbarkeit dieser Seite ein, um sie zu öffnen.');
           }
-          const page = { url: checked.url, title: room.host };
+          const page = { url: pageCheck.url, title: room.host };
           parts.change({ manualPages: [...new Map(rooms.manualPages).set(room.id, page).values()] });
           rooms.manualPages.set(room.id, page);
           rooms.sessionPages.delete(room.id);
           rooms.rebuild();
-          const marks = checked.websiteProtected ? { websiteProtected: true, contentRead: false } : {};
+          const protection = pageCheck.websiteProtected ? { websiteProtected: true, contentRead: false } : {};
           const board = { type: 'page', page };
           const goesAlong = slots(config.workspace).includes('layer') && layerFor(page.url) !== null;
-          // Who has closed the dialogue and writes elsewhere finds it in the list, and behind the tabs.
+          // Anyone who has closed the dialogue and writes elsewhere finds it in the list, and behind the tabs.
           if (turns.hasWritten(turn)) {
             rooms.tabs.open(room.id, room.id);
             if (goesAlong) tabs.openBehind(config.workspace, board);
             rooms.rememberChats();
             parts.push();
-            return { ok: true, url: checked.url, ...marks, behind: true };
+            return { ok: true, url: pageCheck.url, ...protection, behind: true };
           }
           rooms.selectRoom(room.id);
           // Beside the chat, the board of the page before would get what is meant for this one.
           if (goesAlong) void parts.layers.openLayer(board, 'auto', true, turn);
           parts.showChats();
-          return { ok: true, url: checked.url, ...marks };
+          return { ok: true, url: pageCheck.url, ...protection };
         }),
     },
   };

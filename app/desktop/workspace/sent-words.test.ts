@@ -6,13 +6,13 @@ import type { DraftItem } from '../../shared/requests.ts';
 import { createSentWords } from './sent-words.ts';
 
 test('an accepted text leaves the drafts of who has sent it, and nothing else does', async () => {
-  const stored = new Map<string, DraftItem>();
+  const storedDrafts = new Map<string, DraftItem>();
   const vault = {
-    read: (owner: string, key: string) => stored.get(`${owner} ${key}`),
-    list: (owner: string) => [...stored].flatMap(([at, draft]) => (at.startsWith(`${owner} `) ? [draft] : [])),
+    read: (owner: string, key: string) => storedDrafts.get(`${owner} ${key}`),
+    list: (owner: string) => [...storedDrafts].flatMap(([at, draft]) => (at.startsWith(`${owner} `) ? [draft] : [])),
     write(owner: string, { key, value }: { readonly key: unknown; readonly value: unknown }) {
-      if (value === null) stored.delete(`${owner} ${key}`);
-      else stored.set(`${owner} ${key}`, { key: String(key), value, at: 1 });
+      if (value === null) storedDrafts.delete(`${owner} ${key}`);
+      else storedDrafts.set(`${owner} ${key}`, { key: String(key), value, at: 1 });
     },
   };
   let profile = 'mira';
@@ -36,7 +36,7 @@ test('an accepted text leaves the drafts of who has sent it, and nothing else do
     reply = unsure;
     await send('editor:one:');
   }
-  assert.equal(stored.size, 2 * keys.length);
+  assert.equal(storedDrafts.size, 2 * keys.length);
   reply = { ok: true };
   const answers = [send('editor:one:'), send('layer-post:a')];
   // Signed out meanwhile.

@@ -37,29 +37,29 @@ const isAccepted = (reply: unknown) => isRecord(reply) && reply.ok === true;
 
 export function createSentWords(vault: DraftVault, profile: () => string, push: () => void): SentWords {
   const underWay = new Map<string, Promise<unknown>>();
-  let gone: readonly string[] = [];
+  let removedIds: readonly string[] = [];
   /** By draft: the answer to what was sent there last. */
   const turns = new Map<string, Promise<unknown>>();
   /** The present profile's drafts of which something was sent. */
   let sentOf = '';
-  const sent = new Map<string, WordsDraft>();
+  const sentDrafts = new Map<string, WordsDraft>();
 
   const isUnsent = ({ sent: words, back }: WordsDraft) => back.length > 0 || words.some(({ id }) => !underWay.has(id));
 
   function note(key: string, value: unknown): void {
-    if (sentOf !== profile()) sent.clear();
+    if (sentOf !== profile()) sentDrafts.clear();
     sentOf = profile();
     const draft = wordsIn(value);
-    if (draft.sent.length || draft.back.length) sent.set(key, draft);
-    else sent.delete(key);
+    if (draft.sent.length || draft.back.length) sentDrafts.set(key, draft);
+    else sentDrafts.delete(key);
   }
   function keep(owner: string, key: string, value: unknown): void {
-    const now = valueWithoutGone(value, gone);
+    const now = valueWithoutGone(value, removedIds);
     if (owner === profile()) note(key, now);
     vault.write(owner, { key, value: now });
   }
   const unsent = (): readonly string[] =>
-    sentOf === profile() ? [...sent].flatMap(([key, draft]) => (isUnsent(draft) ? [key] : [])) : [];
+    sentOf === profile() ? [...sentDrafts].flatMap(([key, draft]) => (isUnsent(draft) ? [key] : [])) : [];
   /** Somebody types: most of what is saved changes nothing for the other windows. */
   async function telling<Reply>(work: () => Reply): Promise<Awaited<Reply>> {
     const before = unsent().join();
@@ -83,9 +83,9 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
 
   /** These are in their chat. */
   function forget(owner: string, key: string, ids: readonly string[]): void {
-    gone = [...gone, ...ids.filter((id) => !gone.includes(id))].slice(-REMEMBERED);
-    const known = owner === profile() ? sent.get(key) : undefined;
-    if (known) note(key, valueWithoutGone(asValue(known), gone));
+    removedIds = [...removedIds, ...ids.filter((id) => !removedIds.includes(id))].slice(-REMEMBERED);
+    const known = owner === profile() ? sentDrafts.get(key) : undefined;
+    if (known) note(key, valueWithoutGone(asValue(known), removedIds));
     quietly(() => {
       const draft = vault.read(owner, key);
       if (draft) keep(owner, key, draft.value);
@@ -95,7 +95,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   function deliver({ key, id = '', value }: DraftOfRequest, run: () => unknown): unknown {
     // Two windows took up the same draft.
     if (underWay.has(id)) return underWay.get(id);
-    if (gone.includes(id)) return { ok: true };
+    if (removedIds.includes(id)) return { ok: true };
     const owner = profile();
     const turn = `${owner} ${key}`;
     // First of all, in case that the app ends before the answer is there.
@@ -164,7 +164,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     state: () => ({
       sending: {
         underWay: [...underWay.keys()],
-        gone,
+        gone: removedIds,
         unsent: unsent(),
       },
     }),

@@ -216,7 +216,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     // Closing the community chat empties a pane that shows no conversation.
     place(workspace, 'inbox');
     parts.save();
-    // Who is reading there already reads the new message, too.
+    // Anyone who is reading there already reads the new message, too.
     if (!automatic || !stood) rooms.setMainView(automatic ? 'websites' : 'messages');
     if (automatic) parts.revealForMessage();
     else {

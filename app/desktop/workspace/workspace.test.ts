@@ -178,7 +178,7 @@ test('a page that is confirmed after somebody has begun to write waits behind it
     assert.deepEqual([seen(), main.visible], [before, false], name);
     const layer = config.workspace.layerTabs?.some(({ page }) => page?.url === url);
     assert.ok(layer || chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id), name);
-    // Whoever has written before that, waits and touches nothing gets it.
+    // A user who wrote before that, waits and touches nothing gets it.
     await call(name, value, from);
     assert.notDeepEqual(seen(), before, name);
   }
@@ -236,7 +236,7 @@ test('the conversations open with none of them chosen, also over the community c
   assert.equal((await call('open-inbox', '', 'main')).ok, true);
   assert.deepEqual([slots(config.workspace), chat.rooms.communityOpen], [['layer', 'inbox'], false]);
 
-  // While the chats are off, a notice or a link to one takes no other pane away.
+  // While the chats are off, a notification or a link to one takes no other pane away.
   await act({ chatMode: 'off', place: 'websites', position: 'right' });
   await call('open-inbox', 'a'.repeat(32), 'main');
   chat.rooms.openGlobal(false);
@@ -265,7 +265,7 @@ test('who looks for a message finds it in the window that shows its conversation
   await call('open-inbox', { id, message }, 'main');
   assert.equal(config.workspace.conversation, id);
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: message } });
-  // The notice of a new one leads to the end.
+  // The notification of a new one leads to the end.
   workspace.openInbox(id, false);
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: '' } });
 });

@@ -140,7 +140,7 @@ function idle(program = process.execPath): ChildProcess {
   return spawn(program, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'ignore' });
 }
 
-async function play(start: (job: Record<string, unknown>, path: string) => ChildProcess, given: Case) {
+async function play(start: (job: Record<string, unknown>, path: string) => ChildProcess, scenario: Case) {
   const token = randomUUID();
   const place = join(folder, token);
   mkdirSync(place);
@@ -157,35 +157,35 @@ async function play(start: (job: Record<string, unknown>, path: string) => Child
   }
   const parent = idle();
   const otherProgram = join(place, process.platform === 'win32' ? 'Brennquist.exe' : 'Brennquist');
-  if (given.other) cpSync(process.execPath, otherProgram);
-  const other = given.other ? idle(otherProgram) : undefined;
+  if (scenario.other) cpSync(process.execPath, otherProgram);
+  const other = scenario.other ? idle(otherProgram) : undefined;
   try {
     const job = {
       schema: 1,
       kind: 'tivora-verified-update-v1',
       token,
       parentId: parent.pid,
-      waitSeconds: given.waitSeconds ?? 120,
+      waitSeconds: scenario.waitSeconds ?? 120,
       installer: attempt.installer,
       receipt: attempt.receipt,
       size: readFileSync(attempt.installer).length,
       sha256: digestOf(attempt.installer),
       restartExecutable: attempt.app,
       restartSha256: digestOf(attempt.app),
-      dryRun: given.dryRun ?? false,
-      ...given.job,
+      dryRun: scenario.dryRun ?? false,
+      ...scenario.job,
     };
     const path = join(place, `job-${token}.json`);
     writeFileSync(path, JSON.stringify(job));
     const worker = start(job, path);
     const ended = once(worker, 'exit');
-    // Who waits in vain may have given up before anybody looks.
-    if (!given.job && !given.stays) await until(() => phaseIn(attempt.receipt) === 'waiting-parent');
-    given.meanwhile?.(attempt);
-    if (!given.stays) parent.kill();
+    // A worker that waits in vain may have given up before anybody looks.
+    if (!scenario.job && !scenario.stays) await until(() => phaseIn(attempt.receipt) === 'waiting-parent');
+    scenario.meanwhile?.(attempt);
+    if (!scenario.stays) parent.kill();
     const [code] = await ended;
-    // Who was started last may still be writing.
-    if (given.app) await until(() => textIn(`${attempt.app}.started`));
+    // The app that was started last may still be writing.
+    if (scenario.app) await until(() => textIn(`${attempt.app}.started`));
     const told = JSON.parse(textIn(attempt.receipt) ?? '{}');
     return {
       end: [code, told.phase, told.stage].filter((part) => part !== undefined),
