@@ -164,7 +164,7 @@ async function boot(): Promise<void> {
   performance.mark('tivora-ui-ready');
   window.dispatchEvent(new Event('tivora-ready'));
   if (surface === 'main') await request('ui-ready');
-  // Now there is time for them, and whoever opens one doesn't wait.
+  // Now there is time for them, and anyone who opens one doesn't wait.
   requestIdleCallback(() => void import('./dialogues.ts').catch(() => {}));
 }
 

@@ -34,7 +34,7 @@ export const withdraw = (name: string): void => void delete page[name];
 
 const { ready, get, getFresh, set, remove, flush } = drafts;
 
-// Who reads German needs none of it: it is made for the first who asks.
+// Anyone who reads German needs none of it: it is made for the first one who asks.
 Object.defineProperty(page, 'TivoraAppMessages', { get: catalogue, configurable: true, enumerable: true });
 publish({
   TivoraAppI18n,

@@ -243,7 +243,7 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   assert.equal(await page.inputValue('#account-email'), mira.email);
   await close();
 
-  // Whoever did something else at that moment learns why it is gone.
+  // Anyone who did something else at that moment learns why it is gone.
   alone.answers.state = () => someState({ account: mira });
   await page.reload();
   await page.waitForSelector('html[data-ready]');
@@ -253,7 +253,7 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await close();
 
-  // Whoever was at their settings may have another address by now.
+  // Anyone who was at their settings may have another address by now.
   alone.answers.state = () => someState({ account: mira });
   alone.answers['browser-sign-in'] = () => ({ ok: true });
   await page.reload();

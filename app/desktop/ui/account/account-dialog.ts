@@ -1,4 +1,4 @@
-// The one dialogue about the account: guests sign in or register, and who is signed in finds what is theirs.
+// The one dialogue about the account: guests sign in or register, and members who are signed in find what is theirs.
 
 import type { Mode } from '../../../page/account/sign-in-place.ts';
 import { toast } from '../../../page/kit/toast.ts';
@@ -45,7 +45,7 @@ async function show(mode: Mode, saved: SavedLogin | undefined, email?: string, f
   }
 }
 
-/** When a sign-in ends by itself, the page loads anew: whoever was just here goes on where they were. */
+/** When a sign-in ends by itself, the page loads anew: anyone who was just here goes on where they were. */
 export function openAccountAgain(): void {
   const email = sessionStorage.getItem(AGAIN);
   sessionStorage.removeItem(AGAIN);

@@ -1,4 +1,4 @@
-// Who signs in or out gets another profile, and the page loads anew: what was to be said waits here for the new page.
+// Signing in or out leads to another profile, and the page loads anew: what was to be said waits here for the new page.
 
 import { toast } from '../../../page/kit/toast.ts';
 import { tAny } from '../../../page/texts.ts';

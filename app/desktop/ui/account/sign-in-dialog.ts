@@ -39,7 +39,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
     {
       element: () => element,
       redraw() {
-        // Who comes back with a code clicks anywhere in the window.
+        // Anyone who comes back with a code clicks anywhere in the window.
         if (form.place.step !== 'entry') element.dataset.explicitClose = 'true';
         dialog?.redraw();
       },
@@ -48,7 +48,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
         const remember = element.querySelector<HTMLInputElement>('#account-remember');
         const own = action === 'login' ? { rememberPassword: remember?.checked === true } : {};
         const answer = await askSignIn(action, { ...fields, ...own });
-        // Whoever closes the dialogue meanwhile is signed in all the same.
+        // Anyone who closes the dialogue meanwhile is signed in all the same.
         if ('credentialSaved' in answer) welcome(answer.credentialSaved);
         return answer;
       },

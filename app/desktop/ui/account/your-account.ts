@@ -1,4 +1,4 @@
-// The account dialogue of who is signed in: who they are, what they can do, and the way out.
+// The account dialogue of the member who is signed in: who they are, what they can do, and the way out.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AskAddresses } from '../../../page/account/address-suggestions.ts';
 import { appealButton } from '../../../page/account/appeal-dialog.ts';
@@ -112,7 +112,7 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
   /** Quietly: what is known stands there already. Without a connection nobody waits for it before they sign out. */
   async function refresh(signal: AbortSignal): Promise<void> {
     const { connected, paused, chatDisabled } = appState() ?? {};
-    // Whoever has switched the chats off may be connected all the same.
+    // Anyone who has switched the chats off may be connected all the same.
     if (!connected && !paused && !chatDisabled) return;
     try {
       await askManage('me', {});

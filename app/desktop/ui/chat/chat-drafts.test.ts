@@ -148,7 +148,7 @@ function openModel() {
     };
   }
 
-  /** Gives the answer to whoever waits, or only the server its message. */
+  /** Gives the answer to the one who waits, or only the server its message. */
   function answer({ author, room, words, done }: Pending, fate: Fate): void {
     const all = said.get(room) ?? assert.fail();
     const arrives = fate === 'arrives' || fate === 'answer lost';
@@ -285,7 +285,7 @@ test('any order of words, moves, closed windows, failures, restarts and accounts
         else model[each.do](each.room);
       }
       const meant = model.meant.toSorted();
-      // Whoever writes on in the line that came back learns with the next press what had arrived of it.
+      // Anyone who writes on in the line that came back learns with the next press what had arrived of it.
       if (line) assert.deepEqual((await model.places()).toSorted(), meant);
       await model.finish();
       assert.deepEqual((await model.places()).toSorted(), meant);

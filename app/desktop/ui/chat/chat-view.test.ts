@@ -61,7 +61,7 @@ test('Enter hands texts over one after another, each to its room; a refused one 
   await page.fill('#message', 'Socken!');
   reply[0]?.({ ok: true });
   reply[1]?.({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
-  // Whoever has gone on hears where they stand, and the way there.
+  // Anyone who has gone on hears where they stand, and the way there.
   const notice = page.locator('#toast', { hasText: 'Der Chat ist gerade nicht verbunden.' });
   await notice.getByText('Deine Nachricht an shop.example/schuhe ist nicht gesendet.').waitFor();
   assert.equal(await field(), 'Socken!');
@@ -447,7 +447,7 @@ test('a link leads to a message as soon as its chat has it, once', async () => {
   await push(someState({ messages: all.slice(0, -1) }));
   assert.ok(await page.locator('#message').evaluate((element) => element === document.activeElement));
 
-  // Whoever has begun to write before it is there sees it, and writes on.
+  // Anyone who has begun to write before it is there sees it, and writes on.
   await push(someState());
   await page.evaluate((target) => {
     const { TivoraProfiles } = globalThis as unknown as { TivoraProfiles: { openPublicChat(to: unknown): unknown } };

@@ -1,4 +1,4 @@
-// While the chats are off, personal ones have no place in the window: who wants one is told so.
+// While the chats are off, personal ones have no place in the window: anyone who wants one is told so.
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { appState } from '../ground/state.ts';

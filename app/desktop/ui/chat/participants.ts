@@ -41,7 +41,7 @@ const facts = (): [ProfileFact, string][] => [
   ['socialLink', t('Weiteres Profil')],
 ];
 
-/** Who isn't known to the server has nothing to press. */
+/** Anyone who isn't known to the server has nothing to press. */
 function guest({ guestId, username, fields }: Participant): TemplateResult {
   const name = shownName(fields.displayName || username);
   return html`${person({ name, guest: guestId ?? '' })}

@@ -19,7 +19,7 @@ export function shownChat({ rooms, selected, selectedPage }: AppState): ShownCha
   return { room, page, site: rooms.find(({ id }) => id === page?.siteId) };
 }
 
-/** For who finds a room empty while people talk in the page's other one. */
+/** For somebody who finds a room empty while people talk in the page's other one. */
 export const talkElsewhere = (scope: 'page' | 'site'): { readonly text: string; readonly go: string } =>
   scope === 'page'
     ? { text: t('Im Gesamtchat wird schon geschrieben.'), go: t('Zum Gesamtchat') }

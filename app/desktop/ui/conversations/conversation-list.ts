@@ -99,7 +99,7 @@ export function createConversationList({
   });
   const mine = () => (owner === ownAccount()?.id ? items : []);
   const nameOf = (item: Conversation) => conversationName(item, ownAccount()?.username);
-  /** Whoever goes by another name than their account's is found by both. */
+  /** Anyone who goes by another name than their account's is found by both. */
   const namesOf = (item: Conversation) => [
     nameOf(item),
     ...(item.type === 'dm' ? othersIn(item.members, ownAccount()?.username).map((each) => nameNow(each, '')) : []),
@@ -146,7 +146,7 @@ export function createConversationList({
           'conversation-create',
           type === 'dm' ? { type, username: name } : { type, name, requestId },
         );
-        // Who has closed it meanwhile is elsewhere, or somebody else.
+        // Anyone who has closed it meanwhile is elsewhere, or somebody else.
         if (!form.signal.aborted) open(id);
         void list.refresh();
         return { ok: true };
@@ -165,7 +165,7 @@ export function createConversationList({
     const openResult = (conversation: string, message?: string) => {
       // With one message found, nobody looks for names any more.
       query = '';
-      // Its dialogue has given the cursor back to the field: the next words are for who was found.
+      // Its dialogue has given the cursor back to the field: the next words are for the person who was found.
       document.querySelector<HTMLElement>('.inbox-search input')?.blur();
       open(conversation, message);
       redraw();

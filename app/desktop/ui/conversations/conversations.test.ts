@@ -202,7 +202,7 @@ test('who reads further up keeps their line, whether somebody writes on or newer
   await page.getByText('Takt 60 la').waitFor({ state: 'attached' });
   await until(async () => (await lineOf(55)) === end);
 
-  // Who has read up to the first one goes on above it.
+  // Anyone who has read up to the first one goes on above it.
   const older = page.getByText('Ältere Nachrichten');
   await older.hover();
   const first = await atRest(page, () => lineOf(6));
@@ -271,7 +271,7 @@ test('a file is named before it is sent, and a picture opens whole', async () =>
   answers.upload = () => uploaded.then(() => ({ ok: true, file: id, name, mime: 'image/png' }));
   await page.getByRole('button', { name: 'Datei hinzufügen' }).click();
   await page.getByRole('button', { name: 'Datei wählen & hochladen' }).click();
-  // Who leaves meanwhile finds it all the same.
+  // Anyone who leaves meanwhile finds it all the same.
   await page.keyboard.press('Escape');
   await page.locator('dialog.upload').waitFor({ state: 'detached' });
   arrive();
@@ -329,7 +329,7 @@ test('a file that nobody can send keeps back none that was dropped with it', asy
   answers.upload = () => promise;
   for (const name of ['Karte.txt', 'Rast.txt']) await drop(name);
   await page.locator('#toast').getByText('Bitte den laufenden Upload abwarten.').waitFor();
-  // Whoever sends words meanwhile sees that it isn't among them.
+  // Anyone who sends words meanwhile sees that it isn't among them.
   const card = page.locator('.ready li', { hasText: 'Karte.txt' });
   await card.getByText('Datei wird vorbereitet …').waitFor();
   resolve({ ok: true, file: 'd'.repeat(32), mime: 'text/plain' });

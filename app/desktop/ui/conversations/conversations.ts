@@ -68,7 +68,7 @@ export function createConversations(parts: {
 
   const talk = createOpenConversation(
     () => {
-      // Who is no longer a member finds it in no list either.
+      // Anyone who is no longer a member finds it in no list either.
       if (talk.problem) void list.refresh();
       redraw();
     },
@@ -160,7 +160,7 @@ export function createConversations(parts: {
     if (persist) void requestOrTell('workspace', { conversation: '' });
     else show('');
   }
-  /** Who reads far back, and turns to the conversation itself, wants to its end. */
+  /** Anyone who reads far back, and turns to the conversation itself, wants to its end. */
   function toEnd(): void {
     if (hasNewer(talk.shown)) pane.toEnd();
   }
@@ -193,7 +193,7 @@ export function createConversations(parts: {
     if (talk.id && isTurnedTo && document.hasFocus() && pane.isVisible() && pane.showsEnd()) talk.markRead();
   }
   window.addEventListener('focus', markRead);
-  // Whoever reads further up has still to come to what was said since.
+  // Anyone who reads further up has still to come to what was said since.
   document.addEventListener('scrollend', markRead, { capture: true, passive: true });
   // Somebody wants to write there, maybe out of a dialogue: that gives the cursor back to where it was first.
   listen('show-pane', (pane) => {
@@ -221,7 +221,7 @@ export function createConversations(parts: {
     list.tick();
   }
   if (surface !== 'websites') {
-    // What somebody wrote who was just blocked goes from here, too, and whether they are there.
+    // What a person just blocked has written goes from here, too, and whether they are there.
     window.addEventListener('tivora-block-changed', () => {
       talk.blocksChanged();
       void list.refresh();

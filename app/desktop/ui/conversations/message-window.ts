@@ -11,7 +11,7 @@ export interface MessageWindow {
 
 export const NOTHING_SHOWN: MessageWindow = { items: [], last: 0 };
 
-/** On the page at once. Whoever reads on at one end comes back to the other one page by page. */
+/** On the page at once. Anyone who reads on at one end comes back to the other one page by page. */
 export const MOST_SHOWN = 400;
 
 const first = ({ items }: MessageWindow) => items[0]?.sequence ?? 1;
@@ -56,7 +56,7 @@ export function refreshed(shown: MessageWindow, page: readonly ConversationMessa
   return { ...shown, items: shown.items.map((item) => known.get(item.sequence) ?? item) };
 }
 
-/** The newest page has come. Who reads an old one stays there; who was at the end goes on at the end. */
+/** The newest page has come. Anyone who reads an old one stays there; anyone at the end goes on at the end. */
 export function withNewest(shown: MessageWindow, page: readonly ConversationMessage[], goThere = false): MessageWindow {
   const [from, to] = [page[0]?.sequence ?? 1, page.at(-1)?.sequence ?? 0];
   const meets = from <= end(shown) + 1;

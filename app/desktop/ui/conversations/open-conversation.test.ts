@@ -49,7 +49,7 @@ test('a quiet conversation costs small questions and no drawing, a slow one open
 
   talk.tick();
   await asked[4]?.answer({ ...ABOUT, items: [message(1)], headRevision: 'one' });
-  // Who comes back finds it as it was; another account doesn't.
+  // Anyone who comes back finds it as it was; another account doesn't.
   talk.open('b');
   talk.open('a');
   assert.equal(talk.shown.items.length, 1);

@@ -1,4 +1,4 @@
-// Who reads on where another page joins what they read: their line stays where it is.
+// Where another page joins what somebody reads, their line stays where it is.
 import { boxOf } from '../../../page/kit/lengths.ts';
 
 export interface ReadingPlace {

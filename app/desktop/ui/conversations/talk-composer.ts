@@ -135,7 +135,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     enter(conversation) {
       shownConversation = conversation;
       if (conversationToFocus !== conversation) conversationToFocus = '';
-      // Whoever types at once does so here: what another window has written joins it.
+      // Anyone who types at once does so here: what another window has written joins it.
       if (conversation) void writing.refresh(conversation);
     },
     // What is undone, composed or said late in one field never gets into the next one.

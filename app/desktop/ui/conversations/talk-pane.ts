@@ -33,7 +33,7 @@ export interface TalkPaneParts {
   readonly talk: OpenConversation;
   readonly composer: TalkComposer;
   ownAccount(): Pick<AccountRecord, 'id' | 'username'> | undefined;
-  /** The way in, for who is only invited. */
+  /** The way in, for somebody who is only invited. */
   join(conversation: string): (() => unknown) | undefined;
   /** Something about it is another in the list, too. */
   changed(): void;
@@ -141,7 +141,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     return empty({ className: 'start', sign: 'invite', text, action });
   }
 
-  /** The way to older ones scrolls with them: who presses it sees them come. */
+  /** The way to older ones scrolls with them: anyone who presses it sees them come. */
   const turn = (way: 'older' | 'newer') => {
     const [sign, name] = way === 'older' ? ['up', t('Ältere Nachrichten')] : ['down', t('Neuere Nachrichten')];
     return html`<div class="older"><button type="button" class="btn small quiet" tabindex="0" aria-disabled=${talk.turning}
@@ -214,7 +214,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
       }
     },
     toEnd() {
-      // Whoever stands at the end stays there, whatever comes.
+      // Anyone who stands at the end stays there, whatever comes.
       document.getElementById(LIST)?.scrollTo({ top: 0, behavior: 'instant' });
       void talk.toNewest();
     },
@@ -222,7 +222,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
       const { about } = talk;
       if (!about && talk.problem) return notShown();
       const { portrait, head, said, isOver } = about ? drawAbout(about) : UNKNOWN;
-      // Whoever has chosen it may write at once, whatever is still to come.
+      // Anyone who has chosen it may write at once, whatever is still to come.
       return html`<div class="conversation contents">${head}${said ?? loading()}${
         isOver
           ? html`<p class="note over">${t('Dieses Konto gibt es nicht.')}</p>`

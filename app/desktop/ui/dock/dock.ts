@@ -73,7 +73,7 @@ export function createDock(
   window.addEventListener('resize', () => {
     if (low === isLow()) return;
     low = !low;
-    // Whoever writes in one of two panes goes on there.
+    // Anyone who writes in one of two panes goes on there.
     const used = document.activeElement?.closest<HTMLElement>('.dock-pane')?.dataset.pane;
     if (low && used) panes.restore(used as PaneKind);
     redraw();

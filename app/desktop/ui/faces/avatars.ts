@@ -32,7 +32,7 @@ const KNOWN = 1000;
 const REST = 5000;
 
 const bound = new WeakMap<Element, Bound>();
-/** Null for who isn't known. */
+/** Null for somebody who isn't known. */
 const records = new Map<string, AvatarRecord | null>();
 let generation = 0;
 let asking = false;
@@ -204,7 +204,7 @@ const member = directive(Member);
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
 
-/** For who is looked for by name, and stands nowhere on the page yet. */
+/** For people who are looked for by name, and stand nowhere on the page yet. */
 export const learnNames = (usernames: readonly string[]): Promise<void> =>
   askFor(new Map(usernames.map((username) => [keyOf({ username }), { username }])), generation);
 

@@ -18,9 +18,9 @@ export interface BlockList {
   take(state: AppState): void;
   /** Changes whenever somebody was blocked or unblocked. */
   readonly revision: number;
-  /** Also whoever may turn out to be blocked: nobody is read before that is known. */
+  /** Also anyone who may turn out to be blocked: nobody is read before that is known. */
   has(peer: string): boolean;
-  /** Only who is blocked for certain. */
+  /** Only those who are blocked for certain. */
   isBlocked(peer: string): boolean;
 }
 
@@ -30,7 +30,7 @@ export async function contact(value: Readonly<Record<string, unknown>>): Promise
   return reply;
 }
 
-/** Chats and accounts have one list, which can change in many places: whoever keeps a copy hears of it. */
+/** Chats and accounts have one list, which can change in many places: each view with a copy hears of it. */
 const CHANGED = 'tivora-block-changed';
 type Blocked = CustomEvent<{ readonly peer: string; readonly value: boolean } | null>;
 
@@ -39,7 +39,7 @@ export async function blockPeer(peer: string, value: boolean): Promise<void> {
   window.dispatchEvent(new CustomEvent(CHANGED, { detail: { peer, value } }));
 }
 
-/** With the way back: whoever is blocked leaves no name on the page at which one could take it back. */
+/** With the way back: anyone who is blocked leaves no name on the page at which one could take it back. */
 export function tellBlocked(name: string, unblock: () => Promise<unknown>): void {
   const undo = () => unblock().catch(tellFailure);
   toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
@@ -75,7 +75,7 @@ export function createBlockList(changed: () => void): BlockList {
     refreshAgain = false;
     const asked = [identity, changes].join();
     const answer = (next: ReadonlySet<string>, isNew = false) => {
-      // Whoever was blocked meanwhile is not in it yet, and another identity has another list.
+      // Anyone who was blocked meanwhile is not in it yet, and another identity has another list.
       if (asked !== [identity, changes].join()) return;
       const before = revision;
       replace(next);

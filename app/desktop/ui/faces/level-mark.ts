@@ -1,4 +1,4 @@
-// The level of a person, at their face: a quiet ring, and words for who rests on it.
+// The level of a person, at their face: a quiet ring, and words for anyone who rests on it.
 
 import { t, tAny } from '../../../page/texts.ts';
 import type { LevelMark } from '../../../shared/levels/levels.ts';

@@ -8,7 +8,7 @@ import type { StandingWords } from '../../../shared/workspace/unsent-words.ts';
 export const identityOf = ({ account, chatIdentity, config }: AppState): string =>
   [account?.id ?? '', chatIdentity, config.serverUrl].join('|');
 
-/** What stands in a public chat, for who wonders whether their words are among it. */
+/** What stands in a public chat, for somebody who wonders whether their words are among it. */
 export const standingIn = (
   messages: readonly ChatMessage[] | undefined,
   isOwn: (message: ChatMessage) => boolean,

@@ -6,7 +6,7 @@ import type { PublicPresence } from '../../../shared/layers/layer-contents.ts';
 
 type Presence = PublicPresence | null | undefined;
 
-/** Empty for who is online and shows no place. */
+/** Empty for somebody who is online and shows no place. */
 export function whereabouts(presence: Presence): string {
   if (!presence?.online) return t('Gerade nicht sichtbar');
   const { website, layer, chat } = presence;
@@ -25,7 +25,7 @@ function badge(presence: Presence, words = presence?.online ? t('Online') : t('N
 
 type Members = readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[];
 
-/** Of the others in a conversation; who is only invited doesn't count. */
+/** Of the others in a conversation; somebody who is only invited doesn't count. */
 export function presenceIn(members: Members, own: string, type: string) {
   const onlineMembers = members.filter(
     ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,

@@ -60,7 +60,7 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
       if (mayChange) forget();
       try {
         const reply = await ask(action, fields);
-        // Whoever asked meanwhile may have been told of the time before.
+        // A request made meanwhile may have been answered with what held before.
         if (mayChange) forget();
         return reply;
       } catch (error) {

@@ -16,7 +16,7 @@ export async function befriend(user: string, operation: FriendshipOperation): Pr
   tell(user);
 }
 
-/** Whoever sees on their profile that somebody said yes needs no notice of it any more. */
+/** Anyone who sees on their profile that somebody said yes needs no notice of it any more. */
 export async function readFriendship(friend: string): Promise<void> {
   const { unread = 0, unreadInLayers = 0 } = appState()?.layers ?? {};
   if (unread === unreadInLayers) return;
@@ -32,7 +32,7 @@ export async function blockMember(username: string, value: boolean): Promise<voi
   tell(username);
 }
 
-/** Back into the chats: who blocked them there finds their name nowhere. */
+/** Back into the chats: somebody who blocked them there finds their name nowhere. */
 export async function unblockGuest(guest: string): Promise<void> {
   await askPeople('block', { guest, value: false });
   window.dispatchEvent(new Event('tivora-block-changed'));

@@ -61,7 +61,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     apply();
   }
 
-  /** Who was in the pane goes on where it can be brought back. */
+  /** Anyone who was in the pane goes on where it can be brought back. */
   const leave = (pane?: Pane) => {
     const drawerButton = pane === 'left' || pane === 'right' ? document.getElementById(DRAWER_BUTTONS[pane]) : null;
     (drawerButton?.checkVisibility() ? drawerButton : document.getElementById('workspace-view'))?.focus();
@@ -84,7 +84,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
     if (!searching && !document.querySelector('dialog:modal, [popover=auto]:popover-open')) closeDrawer();
   });
 
-  // Whoever goes on from the drawer would be behind it.
+  // Anyone who goes on from the drawer would be behind it.
   document.addEventListener('focusin', ({ target, relatedTarget }) => {
     if (!layout.drawer || !(relatedTarget as Element | null)?.closest(DRAWERS)) return;
     if (!(target as Element).closest(`${DRAWERS}, dialog, [popover]`)) closeDrawer();

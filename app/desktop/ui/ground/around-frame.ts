@@ -14,8 +14,8 @@ const hasWords = (editor: HTMLElement) =>
   [...editor.querySelectorAll('textarea')].some(({ value, defaultValue }) => value.trim() && value !== defaultValue);
 
 /**
- * Who turns to another Second Layer has no wish to go on writing in this one: an editor closes as if by its own button
- * where it keeps the words, or has none. Any other one shows why this page stays.
+ * Anyone who turns to another Second Layer has no wish to go on writing in this one: an editor closes as if by its own
+ * button where it keeps the words, or has none. Any other one shows why this page stays.
  */
 export function leaveEditor(wish = wishForCursor()): void {
   for (const { document } of reachableFrames()) {
@@ -30,7 +30,7 @@ export function leaveEditor(wish = wishForCursor()): void {
   }
 }
 
-/** Once a page was opened: who comes back to the one that they are writing about goes on with it. */
+/** Once a page was opened: anyone who comes back to the one that they are writing about goes on with it. */
 export function leaveEditorFor(url: unknown, before: string | undefined, wish: CursorWish): void {
   if (layerFor(String(url))?.id !== layerFor(before)?.id) leaveEditor(wish);
 }

@@ -2,8 +2,8 @@ import type { OpenDialog } from '../../../page/kit/dialog.ts';
 import { appState, onState } from './state.ts';
 
 /**
- * For dialogs about somebody's own account or profile: they close when another one signs in. Who only begins to read
- * anonymously keeps them; see `closeForOthers`. Time in them counts as time with profiles.
+ * For dialogs about somebody's own account or profile: they close when another one signs in. Anyone who only begins to
+ * read anonymously keeps them; see `closeForOthers`. Time in them counts as time with profiles.
  */
 export function closeWithAccount({ element, signal, close }: OpenDialog): void {
   element.dataset.people = '';

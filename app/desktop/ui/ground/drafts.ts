@@ -36,7 +36,7 @@ export const hostWrittenAbout = (): string | undefined => URL.parse(shownPage()?
 
 const EDITORS = 'dialog[data-editor]:not([data-own-draft]) textarea:not([readonly], :disabled)';
 
-/** Those that began on this page: whoever has closed one here with a button doesn't want it back in the next. */
+/** Those that began on this page: anyone who has closed one here with a button doesn't want it back in the next. */
 const begunHere = new Set<string>();
 
 /** A form with `data-kept-as` finds all its fields again, also after the app has ended: that is what they lie under. */

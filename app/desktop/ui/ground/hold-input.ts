@@ -10,7 +10,7 @@ function focused(): HTMLElement | null {
 
 /**
  * While an update is handed over, nothing can be typed that nobody would save. When it fails, everything is as before,
- * and whoever was writing goes on.
+ * and anyone who was writing goes on.
  */
 export function holdInput(on: boolean): void {
   if (on) focusedBefore = focused();

@@ -17,11 +17,11 @@ const keptForms = new Map<string, Kept>();
 const MOST = 50;
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean): void;
-  /** They come back once: whoever takes them away then has decided. */
+  /** They come back once: anyone who takes them away then has decided. */
   bring(form: HTMLElement): void;
 }
 
-/** Of who is signed in now, also when they are gone by the time that the form is. */
+/** Of the member who is signed in now, also when they are gone by the time that the form is. */
 export function keptWords(name: string): KeptWords {
   const key = `${profileNow()} ${name}`;
   return {

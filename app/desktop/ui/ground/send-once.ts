@@ -1,4 +1,4 @@
-// Whoever closes a form after a lost answer finds their words again when it opens: sent as they are, they are the
+// Anyone who closes a form after a lost answer finds their words again when it opens: sent as they are, they are the
 // request that may have arrived. The form's own id is for all other words.
 import { profileNow } from './state.ts';
 
@@ -21,5 +21,5 @@ export async function sendOnce<Sent>(
   return sent;
 }
 
-/** Whoever has deleted something may write it again: as the request that had arrived after all, it would stay away. */
+/** What was deleted may be written again: as the request that had arrived after all, it would stay away. */
 export const forgetUnanswered = (): void => unanswered.clear();

@@ -7,7 +7,7 @@ const PULSE = { duration: 2400, iterations: 2 };
 
 /**
  * What is far away is there at once: nobody could read what flies past. So is a message: those on the way only guess
- * their height until they are seen, and whoever glides past them arrives elsewhere.
+ * their height until they are seen, and anyone who glides past them arrives elsewhere.
  */
 export function bringToMiddle(item: Element): void {
   const isFar = Math.abs(item.getBoundingClientRect().top) > 2 * window.innerHeight;
@@ -15,7 +15,7 @@ export function bringToMiddle(item: Element): void {
   else item.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
-/** With the wish of the press that leads there: whoever has begun to write meanwhile sees it, and writes on. */
+/** With the wish of the press that leads there: anyone who has begun to write meanwhile sees it, and writes on. */
 export function highlightShared(id: string, host: ParentNode = document, wish = wishForCursor()): boolean {
   if (!isServerId(id)) return false;
   const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);
@@ -24,7 +24,7 @@ export function highlightShared(id: string, host: ParentNode = document, wish = 
   for (const before of document.querySelectorAll('.shared-focus')) before.classList.remove('shared-focus');
   item.classList.add('shared-focus');
   wish.give(item, { preventScroll: true });
-  // Whoever is drawing at this moment still puts the line back that was read before.
+  // The view that is drawing at this moment still puts back the line that was read before.
   queueMicrotask(() => bringToMiddle(item));
   const color = getComputedStyle(item).getPropertyValue('--live');
   item.animate({ outline: [`2px solid ${color}`, '2px solid transparent'] }, PULSE);

@@ -1,4 +1,4 @@
-// For what opens or closes something once an answer is there: only who still waits for it is led on. They are the same
+// For what opens or closes something once an answer is there: only one who still waits is led on. They are the same
 // person, look at the same view, and write nowhere else.
 //   const waits = waiting();
 //   const { id } = await ask(…);

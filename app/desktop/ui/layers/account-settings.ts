@@ -13,7 +13,7 @@ import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
 import type { Around } from './views.ts';
 
-/** Who is heard again leaves their place, under the pointer, to the next one. */
+/** Anyone who is heard again leaves their place, under the pointer, to the next one. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 /** What one can be told of, and how that is called. */
@@ -24,7 +24,7 @@ interface Blocked {
   unblock(): Promise<void>;
 }
 
-/** Guests, and who reads anonymously, have none, and nothing is asked for them. */
+/** Guests, and members who read anonymously, have none, and nothing is asked for them. */
 export function createAccountSettings(
   around: Pick<Around, 'signal' | 'redraw' | 'say'>,
   notices: Notices,

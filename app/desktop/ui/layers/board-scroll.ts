@@ -20,7 +20,7 @@ export function forget(left: BoardScroll, id: string): void {
   }
 }
 
-/** Whoever comes back from what they have just published finds it on the board. */
+/** Anyone who comes back from what they have just published finds it on the board. */
 export function beginWith(left: BoardScroll, module: LayerModule, id: string): void {
   left.item = id;
   left.lists.set(module, { sort: left.lists.get(module)?.sort ?? 'new' });

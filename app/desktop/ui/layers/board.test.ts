@@ -97,7 +97,7 @@ test('who sees an answer has read its notice, and only that one', async () => {
   });
   const waiting = { embeddedLayer: { ...at().embeddedLayer, unread: 3, unreadInLayers: 3 } };
   await open(waiting, id(1));
-  // Only who is there reads.
+  // Only somebody who is there reads.
   await frame.locator('.discussion h2').click();
   await alone.push(at({ ...waiting, unreadTotal: 1 }, id(1)));
   await until(() => read.length > 0);
@@ -236,7 +236,7 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
   assert.equal((await order()).length, 3);
 
-  // Who comes for one part of it alone changes nothing by that, nor by going back.
+  // Anyone who comes for one part of it alone changes nothing by that, nor by going back.
   const visit = { layerWish: { number: 9, section: 'presence' } };
   await open(visit);
   await until(async () => String(await order()) === 'Anwesenheit');
@@ -346,7 +346,7 @@ test('a comment on a slow line takes no words that it would lose, appears once, 
   assert.equal(await frame.inputValue('.answer textarea'), 'Danke!');
   await frame.getByRole('button', { name: 'Veröffentlichen' }).dblclick();
   await frame.locator('.answer textarea[readonly]').waitFor();
-  // Its answer was lost, and the comment may have arrived: who sends it later sends the same one.
+  // Its answer was lost, and the comment may have arrived: anyone who sends it later sends the same one.
   answer({ ok: false, error: 'Bitte erneut versuchen.' });
   await frame.locator('.answer .status.err').waitFor();
   await frame.locator('.answer textarea').press('Escape');
@@ -454,7 +454,7 @@ test('a heading without a review is given back, and stars alone leave a review a
   await until(() => saved.length > 0);
   assert.deepEqual(saved, [undefined]);
 
-  // Whoever writes here as well decides which words hold.
+  // Anyone who writes here as well decides which words hold.
   await frame.waitForSelector('.rating-form', { state: 'detached' });
   await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
   await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
@@ -890,7 +890,7 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
   await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
   await until(() => told().at(-1)?.newest);
 
-  // Who goes on reading anonymously while they write says nothing under their name, and keeps their words.
+  // Anyone who goes on reading anonymously while they write says nothing under their name, and keeps their words.
   const words = frame.locator('#sl-message');
   await words.fill('Ja, ich');
   const lists = () => server.asked.filter((action) => action === 'list').length;

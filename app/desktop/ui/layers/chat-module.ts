@@ -68,7 +68,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
     length: TEXT_LENGTH,
     drafts: chats,
     async send(words, room) {
-      // Whoever was writing when they began to read anonymously still has the field.
+      // Anyone who was writing when they began to read anonymously still has the field.
       if (appState()?.anonymous && !mayWrite()) return false;
       const message = { text: words.text, room, requestId: words.id, draft: chats.of(room, words) };
       const reply = await request('send-layer-message', message).catch(() => undefined);

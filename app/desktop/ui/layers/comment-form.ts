@@ -101,7 +101,7 @@ export function createCommentForm(
 
   around.signal.addEventListener('abort', onRights(around.redraw), { once: true });
 
-  /** Who only looks something up elsewhere finds their words again, and so does who pressed Escape. */
+  /** Anyone who only looks something up elsewhere finds their words again, and so does anyone who pressed Escape. */
   function keepWords(): void {
     const field = element()?.querySelector('textarea');
     if (formState && !sending.busy && field?.value.trim() && field.value !== field.defaultValue)
@@ -159,7 +159,7 @@ export function createCommentForm(
       // What was typed to change one comment has no place at another.
       const stays = (formState?.change || change) && field?.value !== field?.defaultValue;
       if (sending.busy || isSame || stays || !around.mayWrite()) return field?.focus();
-      // Who answers another comment after all takes along what they have written.
+      // Anyone who answers another comment after all takes along what they have written.
       const words = formState && !formState.change && !change ? formState.words : {};
       const kept = keptWords(change && about ? `comment-edit:${about.id}` : `comment:${content}`);
       formState = { about, change, opener: document.activeElement, requestId: newId(), kept, words };

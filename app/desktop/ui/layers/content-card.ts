@@ -56,7 +56,7 @@ function excerpt(text: string): unknown {
   return split === undefined ? richText(cut(text)) : richText(text.slice(0, split), cut(text).slice(split));
 }
 
-/** Who wrote no title has one that only says how the text begins. */
+/** Anyone who wrote no title has one that only says how the text begins. */
 export const isRepeated = (item: Pick<LayerContent, 'title' | 'body'>): boolean => item.body !== '' && !ownTitle(item);
 
 export const givenStars = (rating = 0): TemplateResult => {

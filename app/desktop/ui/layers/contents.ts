@@ -76,7 +76,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     redraw,
     signal: around.signal,
   });
-  // Whoever asks for it is drawing at this moment.
+  // It is asked for in the middle of drawing.
   queueMicrotask(before ? list.refresh : list.reload);
   around.signal.addEventListener('abort', () => lists.set(module, list.loaded ? { sort, page: list.shown } : { sort }));
 

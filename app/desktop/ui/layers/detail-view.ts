@@ -93,7 +93,7 @@ export function openDetail(around: Around): View {
     return discussion.refresh();
   };
 
-  /** Who came in the middle of a discussion finds there what somebody answered, with all that lies between. */
+  /** Anyone who came in the middle of a discussion finds there what somebody answered, with all that lies between. */
   function toParent({ parent }: LayerComment): void {
     const shown = document.getElementById(`comment-${parent}`);
     if (shown) bringToMiddle(shown);
@@ -148,7 +148,7 @@ export function openDetail(around: Around): View {
   const edit = () => content && openEditor(around, { item: content });
   async function leave(): Promise<void> {
     forget(around.left, id);
-    // Who has gone on meanwhile stays where they are.
+    // Anyone who has gone on meanwhile stays where they are.
     if (!signal.aborted) await around.navigate('board');
   }
   async function remove(): Promise<void> {
@@ -217,7 +217,7 @@ export function openDetail(around: Around): View {
       if (content) notices.look();
     },
     async refresh() {
-      // Who takes back that they have blocked its author goes on reading.
+      // Anyone who takes back that they have blocked its author goes on reading.
       if (whyGone) return (await discussion.refresh()) || whyGone !== '';
       // After a failure, the reader decides.
       return !problem && !busy && discussion.refresh();

@@ -127,7 +127,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         say('');
       },
     });
-    // Whoever turns to another Second Layer leaves both.
+    // Anyone who turns to another Second Layer leaves both.
     parts.element().addEventListener('close', picker.close, { signal: picker.signal });
   }
 

@@ -136,7 +136,7 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
     workspaceFavorites: [{ id: 'f', url: 'https://tee.example/kanne', title: 'Kanne' }],
   });
   const other = alone.page.locator('.layer-tab', { hasText: 'Kanne' }).getByRole('button').first();
-  // Who has only opened their own comment has written nothing.
+  // Anyone who has only opened their own comment has written nothing.
   await button('Beitrag 1').click();
   await button('Bearbeiten').click();
   await frame.waitForSelector('.answer');

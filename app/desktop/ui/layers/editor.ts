@@ -29,7 +29,7 @@ const TITLE_FIELD = 200;
 
 export interface EditorOptions {
   readonly item?: Discussion;
-  /** Of the page, chosen by whoever wants to write about it. */
+  /** Of the page, chosen by the person who wants to write about it. */
   readonly quote?: unknown;
   shown?(): void;
 }

@@ -24,11 +24,13 @@ export interface FrameHost {
 /** Somebody is writing in the frame: the next target waits, and asks again. */
 const PATIENCE = 500;
 
-/** Of the wish that was fulfilled last. It outlasts this page: who only changes the language has no new one. */
+/** Of the wish that was fulfilled last. It outlasts this page: changing only the language brings no new one. */
 const FULFILLED = 'tivora-layer-wish';
 
-/** What there is to see. A page that has another name since, or whose tab no longer follows the browser, is no other one:
- * whoever reads there stays. */
+/**
+ * What there is to see. A page that has another name since, or whose tab no longer follows the browser, is no other
+ * one: anyone who reads there stays.
+ */
 const wishIn = ({ type, id, item, section, comment, media, page }: LayerTarget) =>
   JSON.stringify([type, id, item, section, comment, media, page?.url]);
 
@@ -97,10 +99,10 @@ export function createFrameHost(show: () => void): FrameHost {
     const { number = wish, ...wishedPlace } = state.layerWish ?? {};
     const isNewWish = key !== sentKey || number !== wish;
     if (sentTarget && isNewWish && !isAway(sentTarget, state) && isEditingLayer(frame.document)) {
-      // Who follows a notice or a link has no wish to go on writing here.
+      // Anyone who follows a notice or a link has no wish to go on writing here.
       if (number !== wish && number !== past) leaveEditor();
       past = number;
-      // Who comes back to the page that they are writing about stays with their words, also once those are sent.
+      // Anyone who comes back to the page that they are writing about stays with their words, also once those are sent.
       if (number === wish && !target.item && keyOf(target) === keyOf(sentTarget)) sentKey = key;
       timer = setTimeout(deliver, PATIENCE);
       return;

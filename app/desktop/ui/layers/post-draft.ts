@@ -14,7 +14,7 @@ import { isServerId } from '../../../shared/server-ids.ts';
 
 const FILE_NAME = 180;
 const MEDIA_TYPE = /^(?:image\/(?:jpeg|png|webp|gif)|video\/(?:mp4|webm))$/;
-/** Of who hasn't chosen any. */
+/** Of a member who hasn't chosen any. */
 const MOST_STARS = 5;
 
 /** Uploaded, and nobody else's to see before the post is published. */

@@ -33,7 +33,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
       redraw();
     },
     failed({ message }: Error) {
-      // Whoever was there stays.
+      // Anyone who was there stays.
       if (people) return;
       problem = tAny(message);
       redraw();

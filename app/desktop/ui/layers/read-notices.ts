@@ -1,4 +1,4 @@
-// Who has an answer before their eyes has read it: its notice goes, as in conversations.
+// Anyone who has an answer before their eyes has read it: its notice goes, as in conversations.
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
 

@@ -1,4 +1,4 @@
-// A slim view scrolls as a whole, a wide one by its parts. Whoever reads in its middle stays there when a pane beside it
+// A slim view scrolls as a whole, a wide one by its parts. A reader in its middle stays there when a pane beside it
 // opens or closes.
 //   const place = createReadingPlace({ slim: 640, rows: 'li', signal });
 //   html`<div @scrollend=${place.note}>…`      place.follow(element)   after drawing

@@ -12,7 +12,7 @@ import type { Around, View } from './views.ts';
 
 type Wanted = Omit<MeetingActions['search']['in'], 'offset'>;
 
-/** The last search: who opens a hit finds the others again, also when it led to another Second Layer. */
+/** The last search: anyone who opens a hit finds the others again, also when it led to another Second Layer. */
 interface Left {
   readonly profile: string;
   readonly wanted: Wanted;
@@ -90,7 +90,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
   }
   if (before) {
     hits = look(before.wanted, before.fields, before.page);
-    // Whoever asks for it is drawing at this moment.
+    // It is asked for in the middle of drawing.
     queueMicrotask(hits.refresh);
   }
 

@@ -81,7 +81,7 @@ export function createSurface(ownWindow: boolean): Surface {
     return stage.is === 'open' ? { url: stage.layer.layer.url, content: view?.around.target?.item } : undefined;
   });
 
-  /** Whoever reads a post goes on with it, also as somebody else. */
+  /** Anyone who reads a post goes on with it, also as somebody else. */
   const readPost = () => (view?.name === 'detail' ? view.around.target : undefined);
 
   const opening = createOpening({ connected: () => state?.connected === true, changed, say });
@@ -142,7 +142,7 @@ export function createSurface(ownWindow: boolean): Surface {
     };
     const content = VIEWS[name].open(around);
     view = { name, content, around, ended };
-    // Who opens a post with a double click presses nothing in it.
+    // Anyone who opens a post with a double click presses nothing in it.
     ignoreSecondClick();
   }
 
@@ -168,7 +168,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (reviewId && !late) {
       await navigate('detail', { type: 'layer', id: target, item: reviewId });
       beginWith(boardScroll, 'reviews', reviewId);
-      // Who took back their review may be just reading it.
+      // Anyone who took back their review may be just reading it.
     } else if (!(await view?.content.refresh?.()) && view?.name === 'detail') await navigate('board');
     say(t('Bewertung gespeichert.'));
   }
@@ -249,7 +249,7 @@ export function createSurface(ownWindow: boolean): Surface {
 
   window.addEventListener('tivora-rating-saved', (event) => void rated((event as CustomEvent<RatingSaved>).detail));
 
-  // What somebody wrote who was just blocked goes from here, too.
+  // What a person just blocked has written goes from here, too.
   window.addEventListener('tivora-block-changed', () => void view?.content.refresh?.());
 
   // A click on its tab asks once more for what could not be loaded; a window's tab brings it to the front.

@@ -22,7 +22,7 @@ export interface Around {
   readonly left: BoardScroll;
   redraw(): void;
   navigate(to: ViewName, target?: LayerTarget): Promise<void>;
-  /** Asked before every write: who can't is told why. */
+  /** Asked before every write: anyone who can't is told why. */
   mayWrite(): boolean;
   /** On the line below the head. What isn't an error goes by itself, unless something can be done about it. */
   say(text: string, tone?: 'bad', action?: TemplateResult): void;

@@ -1,4 +1,4 @@
-// Where favourites are listed, who has collections chooses among them.
+// Where favourites are listed, members who have collections choose among them.
 import { html, render } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';

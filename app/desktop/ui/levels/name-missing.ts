@@ -1,5 +1,5 @@
-// Collections and showcase places are saved by their names. Who clears a name takes that place back; a new one that is
-// filled, and has no name yet, would be lost without a word.
+// Collections and showcase places are saved by their names. Anyone who clears a name takes that place back; a new one
+// that is filled, and has no name yet, would be lost without a word.
 import type { Answer } from '../../../page/kit/sending.ts';
 import { t } from '../../../page/texts.ts';
 

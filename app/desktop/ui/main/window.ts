@@ -45,7 +45,7 @@ export interface MainWindow {
   readonly kept?: KeptPages | undefined;
 }
 
-/** They tell the windows apart in the task bar, and for who only hears them. */
+/** They tell the windows apart in the task bar, and for people who only hear them. */
 const titles = ({ capabilities }: AppState): Readonly<Record<Surface, string>> => ({
   main: `${capabilities.platform === 'web' ? 'Web' : 'App'} Tivora · ${t('Gespräche zu jeder Seite')}`,
   websites: `Tivora · ${t('Webseiten-Chats')}`,

@@ -1,4 +1,4 @@
-// The way into the Control Room, for whom the server lets in.
+// The way into the Control Room, for those whom the server lets in.
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
 import { moderationRights } from './rights.ts';

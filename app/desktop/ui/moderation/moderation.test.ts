@@ -1,4 +1,4 @@
-// Who may take away what others have published sees it, and only as long as the server says so.
+// Anyone who may take away what others have published sees it, and only as long as the server says so.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { boardServer, id, LAYER, picture, post } from '../../../../tests/board.ts';
@@ -43,7 +43,7 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
     'moderation-delete'({ action: _, ...what }) {
       deleted.push(what);
       server.items.splice(0, server.items.length, ...server.items.filter((item) => item.id !== what.id));
-      // As for who presses again after a lost answer.
+      // As for somebody who presses again after a lost answer.
       return { ok: false, status: 404, error: 'Dieser Inhalt ist nicht mehr da.' };
     },
   };
@@ -72,7 +72,7 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
   ] as const) {
     role = next;
     await until(async () => {
-      // Who looks while the server is being asked asks nothing.
+      // Anyone who looks while the server is being asked asks nothing.
       await look();
       return (await buttons()) === seen;
     });

@@ -9,7 +9,7 @@ import type { Tidied } from './remove-dialog.ts';
 import { followRights, moderationRights } from './rights.ts';
 import { tidyButton, tidyRatings } from './tidy-button.ts';
 
-/** Whoever calls twice gets one button. */
+/** Two calls give one button. */
 function add(box: HTMLElement, button: unknown): void {
   if ([...box.children].some((child) => child.matches('.tidy-place, .tidy'))) return;
   const place = document.createElement('span');

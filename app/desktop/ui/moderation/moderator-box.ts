@@ -1,4 +1,4 @@
-// "Als Moderator kommentieren", for whoever may.
+// "Als Moderator kommentieren", for anyone who may.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../../page/texts.ts';
 import { speaksAsModerator } from './rights.ts';

@@ -1,5 +1,5 @@
-// All that everybody can see, page by page, for whoever may take it away; and how the server is doing. Of one thing, only
-// the stars that people gave it.
+// All that everybody can see, page by page, for anyone who may take it away; and how the server is doing. Of one thing,
+// only the stars that people gave it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';

@@ -1,4 +1,4 @@
-// "⚙" at what others have published, for whoever may take it away; nobody else gets any of it.
+// "⚙" at what others have published, for anyone who may take it away; nobody else gets any of it.
 //   tidyButton('content', item, reload)
 //   tidyWords('comment', comment, reload)     of what has no title, the words say which it is
 //   tidyRatings('content', id, title)     the stars that people gave it, one by one

@@ -287,7 +287,7 @@ test('nothing moves under a pressed pointer', async () => {
   await until(() => asked('open-page').length > 0);
   assert.deepEqual((asked('open-page').at(-1) as { url: string }).url, SHOES);
 
-  // Whoever thinks better of it lets go elsewhere, maybe in a frame.
+  // Anyone who thinks better of it lets go elsewhere, maybe in a frame.
   await page.mouse.down();
   await alone.push(withList([group('Brave', [row(9, `${SHOES}/alt`), row(7, SHOES)])]));
   assert.equal(await page.locator('[data-tab="9"]').count(), 0);

@@ -84,7 +84,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
     }, TYPING);
   });
   const lengthOf = (groups: readonly { readonly count: number }[]) => groups.reduce((sum, { count }) => sum + count, 0);
-  /** A long list waits for a pause of who writes, unless that is what changes it. */
+  /** A long list waits for a pause in the writing, unless that is what changes it. */
   const mayWait = (state: AppState, filter: string) =>
     typing !== undefined && filter === drawnFilter && lengthOf(state.browsers) + lengthOf(pages.groups(state)) > LONG;
 
@@ -209,7 +209,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
       redraw();
     },
     showOpen() {
-      // Whoever scrolls has the pointer there.
+      // Anyone who scrolls has the pointer there.
       const used = document.hasFocus() ? ':hover, :focus-within' : ':hover';
       if (!document.querySelector('#rooms')?.matches(used)) revealSoon('.room.here');
     },

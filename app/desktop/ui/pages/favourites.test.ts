@@ -68,7 +68,7 @@ test('the sidebar has the favourites of who reads openly, what was marked last i
   become(at('mira', true));
   assert.deepEqual(titles(), []);
   await assert.rejects(favourites.removeFavorite(alt), { message: /Arbeitsbereich wurde geändert/ });
-  // An answer for who was there before.
+  // An answer for the person who was there before.
   await answer();
   assert.deepEqual(titles(), []);
   become(at('mira'));

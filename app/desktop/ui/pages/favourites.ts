@@ -22,7 +22,7 @@ export interface SidebarFavorite extends AccountFavorite {
   readonly recentRank: number;
 }
 
-/** What `tivora-favorites-changed` tells. Without an owner it speaks of whoever is there. */
+/** What `tivora-favorites-changed` tells. Without an owner it speaks of the person who is there. */
 export interface FavoriteChange {
   readonly owner?: string;
   readonly favorite: AccountFavorite;

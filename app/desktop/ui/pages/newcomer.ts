@@ -1,7 +1,7 @@
 import { home } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 
-/** Nobody has chosen a page yet. Who already reads a Second Layer keeps it, whatever their browser closes. */
+/** Nobody has chosen a page yet. Anyone who already reads a Second Layer keeps it, whatever their browser closes. */
 export function isNewcomer({ rooms, workspace: { layerTarget } }: AppState): boolean {
   const url = layerTarget?.page?.url ?? layerTarget?.url;
   return rooms.length === 0 && (url === undefined || (url === home.url && !document.querySelector('.layer-frame')));
@@ -16,5 +16,5 @@ const FIRST_VISIT = 'tivora-first-visit';
 export function noteFirstVisit({ migratePreferences }: AppState): void {
   if (migratePreferences) sessionStorage.setItem(FIRST_VISIT, 'true');
 }
-/** Who has been here before is greeted as such. */
+/** Anyone who has been here before is greeted as such. */
 export const isFirstVisit = (): boolean => sessionStorage.getItem(FIRST_VISIT) !== null;

@@ -30,7 +30,7 @@ export async function openLayerPage(page: PlaceRecord | undefined, turn = false)
     : requestOrTell('open-layer', { ...page, ...chosenPage, layerPages: [chosenPage] }));
   if (opened && !('behind' in opened)) {
     leaveEditorFor(chosenPage.url, before, wish);
-    // Its page was confirmed first, and may be slow: who writes elsewhere by then goes on there.
+    // Its page was confirmed first, and may be slow: anyone who writes elsewhere by then goes on there.
     if (waits()) showPane('layer');
   }
   return opened;

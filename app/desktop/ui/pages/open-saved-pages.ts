@@ -9,7 +9,7 @@ import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites, hearOtherWindows } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
 
-/** The app may run for weeks, while its user adds pages on other devices: who comes back to it finds them. */
+/** The app may run for weeks, while its user adds pages on other devices: anyone who comes back to it finds them. */
 const CURRENT = 300_000;
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));

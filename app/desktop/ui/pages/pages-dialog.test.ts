@@ -34,7 +34,7 @@ const kept = () => {
 const folderOf = (address: string) =>
   kept().items.find(({ url }: { readonly url: string }) => url === address)?.folder as string;
 const call = async (name: string, ...given: unknown[]) => {
-  // Whoever has just come has an empty list until it is read.
+  // Anyone who has just come has an empty list until it is read.
   await alone.page.waitForFunction(() => {
     const { TivoraSavedPages: pages } = globalThis as unknown as {
       TivoraSavedPages: { snapshot(): { items: readonly unknown[] } };

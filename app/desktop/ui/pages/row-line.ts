@@ -23,7 +23,7 @@ export interface Rows {
   chosen(wish: CursorWish): void;
 }
 
-/** Another tab or browser keeps that chat open: whoever closed this eye is seen there all the same. */
+/** Another tab or browser keeps that chat open: anyone who closed this eye is seen there all the same. */
 const isSeenElsewhere = ({ excluded, pageId, visible }: BrowserTabRow, { chatDisabled, rooms }: AppState): boolean =>
   !visible && !excluded && !chatDisabled && roomOf(rooms, pageId) !== undefined;
 
@@ -56,7 +56,7 @@ function figures(tab: BrowserTabRow, rows: Rows): TemplateResult {
   const { state, stats, shown } = rows;
   const chat = count(roomOf(state.rooms, tab.pageId)?.count ?? 0);
   const { online, posts } = stats[tab.layerId ?? ''] ?? {};
-  // Bare figures tell nothing to who can't see their signs.
+  // Bare figures tell nothing to people who can't see their signs.
   return html`<span class="sr">${online === undefined ? t('{count} online', { count: chat }) : explanation(tab, rows)}</span
   ><span class="figures" aria-hidden="true"
     ><span class=${shown('chat', tab.url) ? 'on' : ''}><svg class="i" aria-hidden="true"><use href="#i-chat"></use></svg>${chat}</span

@@ -1,4 +1,4 @@
-// The list of saved pages of whoever uses the app, and its way to the account and to this device. What is under way
+// The list of saved pages of the user of the app, and its way to the account and to this device. What is under way
 // ends with its owner.
 //
 //   begun ── copy of this device read ──▶ shown ── the account's list loaded ──▶ confirmed: one change at a time
@@ -229,7 +229,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     if (goOn) settle();
   }
 
-  // Who opens the list asks again.
+  // Opening the list asks again.
   const ready = readCopy();
   ready.then(load).catch(() => {});
 

@@ -7,7 +7,7 @@ import { learnNames, named, nameNow } from '../faces/avatars.ts';
 const MOST_ASKED = 1000;
 const MOST_SHOWN = 50;
 
-/** Whoever goes by another name than their account's is found by both. */
+/** Anyone who goes by another name than their account's is found by both. */
 const isCalled = (username: string, typed: string) =>
   [username, nameNow({ username }, '')].some((name) => name.toLowerCase().includes(typed));
 

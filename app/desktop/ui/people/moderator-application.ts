@@ -31,7 +31,7 @@ const form = () => html`<label class="field"><span>${t('Warum möchtest du bei T
   <p class="note">${t('Deine Bewerbung ist nur für das Tivora-Team bestimmt. Schreibe 20 bis 2.000 Zeichen.')}</p>`;
 
 export async function openModeratorApplication(): Promise<void> {
-  /** Null for who hasn't applied yet. */
+  /** Null for a member who hasn't applied yet. */
   let application: ModeratorApplication | null | undefined;
   let problem = '';
 

@@ -218,7 +218,7 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
   const button = page.locator('#workspace-friends');
   const told = (state: string) =>
     until(async () => {
-      // Who looks while the server is being asked asks nothing.
+      // Anyone who looks while the server is being asked asks nothing.
       await page.evaluate(() => window.dispatchEvent(new Event('focus')));
       return (await button.getAttribute('aria-label')) === `Freunde · ${state}`;
     });
@@ -292,7 +292,7 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   });
   const field = page.locator('#invited');
   const names = page.locator('.friend-picker button');
-  // As she is called everywhere else, also for who types before any friends are there.
+  // As she is called everywhere else, also for somebody who types before any friends are there.
   await field.fill('nadja');
   await names.click();
   assert.equal(await field.inputValue(), 'Kerstin');

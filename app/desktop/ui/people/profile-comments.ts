@@ -75,7 +75,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     const stays = start === 0;
     start = 0;
     changed = true;
-    // Who reads on further down keeps their place.
+    // Anyone who reads on further down keeps their place.
     if (!stays || !(await list.refresh())) await list.reload();
   }
 
@@ -186,7 +186,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     if (changed) wishes.changed?.();
   };
   dialog.signal.addEventListener('abort', end, { once: true });
-  // Who was blocked at their name falls silent here.
+  // Anyone who was blocked at their name falls silent here.
   whenRelationsChange(() => void list.refresh(), ended.signal);
   closeWithAccount(dialog);
   onState(redraw, dialog.signal);

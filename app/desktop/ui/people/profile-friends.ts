@@ -40,7 +40,7 @@ export function openFriends(): void {
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),
-    // Who was answered goes to another place, and the keyboard on to the next one.
+    // Anyone who was answered goes to another place, and the keyboard on to the next one.
     key: ({ id, relationship }) => `${relationship} ${id}`,
     row,
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
@@ -67,7 +67,7 @@ export function openFriends(): void {
           await list.refresh();
           return refused(error);
         }
-        // Who was answered stands among others that wait, maybe far down.
+        // Anyone who was answered stands among others that wait, maybe far down.
         if (!(await list.refresh())) await list.reload();
         return { ok: true };
       });

@@ -49,7 +49,7 @@ export interface PersonParts {
 /** The next account wasn't asked. */
 const ask = (question: Question) => closeWithAccount(openConfirm(question));
 
-/** Who has asked for a friendship finds the way to withdraw that in the same place. */
+/** Anyone who has asked for a friendship finds the way to withdraw that in the same place. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 const since = (joined: number) => timeText(joined * 1000, 'month', locale());

@@ -37,7 +37,7 @@ export function createProfilePictures(stored: Pick<ProfileSettings, Kind>, form:
       const file = await load();
       if (!file) return;
       choose(kind, file);
-      // Whoever was told to wait needn't any more.
+      // Anyone who was told to wait needn't any more.
       form().say('');
     } finally {
       uploading = undefined;

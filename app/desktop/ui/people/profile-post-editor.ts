@@ -39,7 +39,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
       const file = await load();
       if (!file) return;
       files = [...files, file];
-      // Whoever was told to wait needn't any more.
+      // Anyone who was told to wait needn't any more.
       form.say('');
     } finally {
       busy = false;

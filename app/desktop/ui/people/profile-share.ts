@@ -29,7 +29,7 @@ export function openTimelineShare(kind: ShareKind, target: string): void {
         askPeople('profile-share', { kind, target, body, audience, requestId }),
       );
       committed(form.element);
-      // Who has closed it meanwhile is elsewhere, or somebody else.
+      // Anyone who has closed it meanwhile is elsewhere, or somebody else.
       if (form.signal.aborted) return { ok: true };
       form.close();
       void openProfile({ self: true });

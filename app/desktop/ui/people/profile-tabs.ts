@@ -93,7 +93,7 @@ export function createProfileTabs(parts: TabParts): ProfileTabs {
     });
 
   function posts(user: string, media: 'image' | 'video' | ''): List {
-    // In the timeline, whoever reads on further down keeps their place.
+    // In the timeline, anyone who reads on further down keeps their place.
     const follow = async () => {
       if (tab !== 'posts' || !(await list?.refresh())) await show(user, 'posts');
     };

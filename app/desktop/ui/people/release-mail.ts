@@ -1,4 +1,4 @@
-// Mails about new versions: only for who wants them.
+// Mails about new versions: only for people who want them.
 import { html, nothing } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';

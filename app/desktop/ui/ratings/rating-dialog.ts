@@ -36,7 +36,7 @@ export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
   /** Its author has gone on before the answer was there. */
   readonly late: boolean;
 }
-/** Whoever follows these events reloads what they show. */
+/** Views that follow these events reload what they show. */
 const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
   window.dispatchEvent(new CustomEvent(name, { detail }));
 
@@ -56,7 +56,7 @@ function criterion({ key, label, help, count: people, average }: RatedCriterion,
 
 function words({ review, canRate }: Known, dismiss: () => void): TemplateResult {
   const toReview = () => {
-    // Whoever only looks at what stands there goes on with their words afterwards.
+    // Anyone who only looks at what stands there goes on with their words afterwards.
     dismiss();
     tell('tivora-review-open', { id: review?.id });
   };

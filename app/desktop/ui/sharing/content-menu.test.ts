@@ -86,7 +86,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   answers['delete-message'] = () => deleted.promise;
   await choose('Nachricht 1', 'Eigene Nachricht löschen');
   const question = page.getByRole('dialog', { name: 'Eigene Nachricht löschen?' });
-  // Whoever listens begins at the way out.
+  // Anyone who listens begins at the way out.
   const told = await question.evaluate(
     (dialog) => document.getElementById(dialog.getAttribute('aria-describedby') ?? '')?.textContent,
   );

@@ -1,7 +1,8 @@
 // The "⋯" at what people wrote, showed or said: share it, report it, and take back what is one's own.
 //   html`… ${contentMenu({ kind: 'content', id, public: true, canDelete, onDelete: () => …})}`
-// It is a piece of the template that shows the thing, and nothing at all where it would be empty. Who reads is compared
-// when it is drawn, when it opens, and when a deletion is confirmed: what one account was offered is none of the next.
+// It is a piece of the template that shows the thing, and nothing at all where it would be empty. The reader is
+// compared when it is drawn, when it opens, and when a deletion is confirmed: what one account was offered is none of
+// the next.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { closeMenuAt, type MenuEntries, type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';

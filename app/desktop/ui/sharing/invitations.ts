@@ -24,7 +24,7 @@ const app = () => (appState()?.capabilities.platform === 'web' ? undefined : aro
 export const TivoraInvitations = {
   open(parts: InvitationParts) {
     const dialog = openInvitations(app, parts);
-    // Whoever agreed once did so for these addresses.
+    // Anyone who agreed once did so for these addresses.
     keepWords(dialog, 'invitations', (field) => field !== 'consent');
     return dialog;
   },

@@ -18,7 +18,7 @@ function fromPage(state: AppState | undefined) {
   return { client, os: systemName(), browser, browserVersion };
 }
 
-/** As it is sent: whoever agrees to it has seen all of it. */
+/** As it is sent: anyone who agrees to it has seen all of it. */
 export async function deviceFacts(state: AppState | undefined): Promise<FeedbackDiagnostics> {
   const context = await request('feedback-diagnostics').catch(() => undefined);
   const { documentElement } = document;

@@ -91,7 +91,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await open();
   assert.equal(await page.inputValue('textarea[name=text]'), '');
 
-  // Whoever doesn't wait is told to send it again, and can.
+  // Anyone who doesn't wait is told to send it again, and can.
   const late = Promise.withResolvers<object>();
   answers['send-feedback'] = () => late.promise;
   await page.fill('textarea[name=text]', 'Mehr Formen!');

@@ -104,7 +104,7 @@ test('the answer shows its steps and leads to the guide; the talk goes along, tw
   assert.match(await answers().last().innerText(), /de la guía/i);
   await page.selectOption('#tivora-help-language', 'de');
 
-  // Whoever signs in next has asked nothing.
+  // Anyone who signs in next has asked nothing.
   await alone.push(someState({ account: null }));
   await dialog().waitFor({ state: 'detached' });
   await alone.push(someState({ account: MIRA }));

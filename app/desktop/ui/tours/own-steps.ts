@@ -1,4 +1,4 @@
-// The first steps of whoever is here: written one after the other, and told to the server until it has them all.
+// The first steps of the person who is here: written one after the other, and told to the server until it has them all.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import {

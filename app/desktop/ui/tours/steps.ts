@@ -1,4 +1,4 @@
-// The first steps of whoever is at this window.
+// The first steps of the person at this window.
 import { request } from '../ground/bridge.ts';
 import { askLevels } from '../levels/ask-levels.ts';
 import { createOwnSteps } from './own-steps.ts';

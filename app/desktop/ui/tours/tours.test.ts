@@ -201,7 +201,7 @@ test('the first pages lead a guest to their registration', async () => {
   assert.equal(await page.locator('.account-guide').count(), 0);
   await page.keyboard.press('Escape');
 
-  // Whoever signs in meanwhile has no need of them.
+  // Anyone who signs in meanwhile has no need of them.
   await page.evaluate(() => {
     const { TivoraOnboarding } = globalThis as unknown as { TivoraOnboarding: { openWelcome(): void } };
     TivoraOnboarding.openWelcome();

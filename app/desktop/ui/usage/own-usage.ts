@@ -1,4 +1,4 @@
-// The statistics of whoever uses this page.
+// The statistics of the person at this page.
 import { request } from '../ground/bridge.ts';
 import { appState } from '../ground/state.ts';
 import { createUsageStatistics } from './usage-statistics.ts';

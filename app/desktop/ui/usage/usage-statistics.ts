@@ -75,7 +75,7 @@ export function createUsageStatistics({ state, save, send, now }: UsageParts) {
     consent,
     groups,
     store,
-    /** Who asks twice waits for the same one. */
+    /** A second call waits for the same one. */
     report(): Promise<void> {
       const whose = owner();
       if (!whose) return Promise.resolve();

@@ -110,7 +110,7 @@ export function createAddressState(dock: Dock, site: SiteView | undefined) {
     if (!bar.busy && !bar.draft && !isTyping()) bar.text = next;
   }
 
-  /** Whoever turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
+  /** Anyone who turns to another Second Layer holds on to nothing any more, whether it was entered or closed. */
   function letGo({ workspace }: AppState): void {
     const next = publicForm(addressOf(workspace.layerTarget) ?? '');
     const isOther = !isSamePage(next, layer) && !isSamePage(next, bar.current);

@@ -92,7 +92,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     entering = attempt;
     const profile = appState()?.profileKey;
     const isCurrent = () => !attempt.signal.aborted && appState()?.profileKey === profile;
-    // Whoever turns to something else while the website is looked at counts from here on.
+    // Anyone who turns to something else while the website is looked at counts from here on.
     const turn = request('take-turn').then(
       (number) => (typeof number === 'number' ? { turn: number } : {}),
       // Pages may be newer than the program.

@@ -183,7 +183,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       return false;
     }
     siteState = { ...siteState, paired: address };
-    // Who goes on in the website finds everything where it was: it lies under the pointer.
+    // Anyone who goes on in the website finds everything where it was: it lies under the pointer.
     if (previous !== undefined) return undefined;
     if (mode === 'layer') await arrange({ place: 'layer', position: 'left' });
     if (mode === 'chat') await arrange({ place: 'websites', position: 'right' });

@@ -19,7 +19,7 @@ export async function send(submission: Submission, draft: DraftOfRequest): Promi
   return reply;
 }
 
-/** On another device. That is told once: who saves again then has decided. */
+/** On another device. That is told once: anyone who saves again then has decided. */
 export const changedElsewhere = (): string =>
   t('Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.');
 
