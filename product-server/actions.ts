@@ -32,6 +32,7 @@ type Result<Out> = Out | ReadyJson | Promise<Out | ReadyJson>;
 
 export const SIGNED_OUT = 'Anmeldung abgelaufen. Bitte erneut anmelden.';
 const WRONG = 'Ungültige Anfrage.';
+export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 export const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 /** In characters. Some endpoints take more, for the sake of a single action. */
 const USUAL_LENGTH = 524_288;

@@ -11,12 +11,17 @@ import { openReview } from './console/review/review-endpoint.ts';
 import { openAccess } from './console/served-console.ts';
 import { openPageDownloads } from './console/storage/page-backups.ts';
 import type { OpenEndpoint } from './endpoint.ts';
+import { openGround } from './ground.ts';
 import { openCancellationPage } from './membership/cancellation-page.ts';
 import { openPaymentPages } from './membership/payment-pages.ts';
 import { openLayers } from './server-actions.ts';
 import { openFeedback } from './support/feedback.ts';
 import { openNewsStopPage } from './updates/release-news.ts';
 import { openUsage } from './usage/actions.ts';
+
+/** What people try out there meets a server of its own, with all that web pages ask. */
+export const openPreviewsWithTrial: OpenEndpoint = (ground) =>
+  openPreviews(ground, { openGround, endpoints: [openAccount, openLayers, openCancellationPage] });
 
 export const ENDPOINTS: readonly OpenEndpoint[] = [
   openChat,
@@ -33,7 +38,7 @@ export const ENDPOINTS: readonly OpenEndpoint[] = [
   openArchiveMedia,
   openPageDownloads,
   openReview,
-  openPreviews,
+  openPreviewsWithTrial,
   openAppDownloads,
   openExtensionFiles,
 ];

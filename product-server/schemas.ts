@@ -1,6 +1,21 @@
 // Schemas that the fields of many actions share.
 import { domainToASCII } from 'node:url';
-import { integer, maxLength, maxValue, minValue, number, pipe, regex, rfcEmail, string, transform } from 'valibot';
+import {
+  check,
+  integer,
+  maxLength,
+  maxValue,
+  minValue,
+  number,
+  picklist,
+  pipe,
+  regex,
+  rfcEmail,
+  string,
+  transform,
+  trim,
+} from 'valibot';
+import { AUDIENCES } from '../app/shared/people/profile.ts';
 import type { Text } from '../app/shared/texts/sources.ts';
 
 export const layerId = pipe(string(), regex(/^[0-9a-f]{64}$/));
@@ -26,3 +41,18 @@ export const mailAddress = pipe(
   transform(asMailed),
   rfcEmail('Bitte eine gültige E-Mail-Adresse eingeben.' satisfies Text),
 );
+
+/** Who may read something of a profile. */
+export const audience = picklist(AUDIENCES);
+export const short = (length: number) =>
+  pipe(string(), maxLength(length, 'Eine deiner Angaben ist zu lang.' satisfies Text));
+const isLink = (text: string) => /^https?:$/.test(URL.parse(text)?.protocol ?? '');
+export const link = (length: number) =>
+  pipe(
+    short(length),
+    trim(),
+    check(
+      (text) => text === '' || isLink(text),
+      'Bitte Webadressen mit http:// oder https:// beginnen.' satisfies Text,
+    ),
+  );

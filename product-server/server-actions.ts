@@ -26,6 +26,7 @@ import { pagesAnswers } from './pages/pages-answers.ts';
 import { peopleAnswers } from './people/people-answers.ts';
 import { createRateLimit } from './rate-limits.ts';
 import { id, layerId, offset } from './schemas.ts';
+import { createSharedItems } from './sharing/public-items.ts';
 import { shareAnswers } from './sharing/share-answers.ts';
 import { messageAnswers } from './support/message-answers.ts';
 
@@ -48,7 +49,7 @@ export const openLayers: OpenEndpoint = (ground) => {
     ...writingAnswers(ground),
     ...meetingAnswers(ground, board),
     ...conversationAnswers(ground, rights),
-    ...peopleAnswers(ground, rights),
+    ...peopleAnswers(ground, rights, createSharedItems(ground)),
     ...levelAnswers(ground),
     ...shareAnswers(ground),
     ...moderationAnswers(ground),

@@ -2,7 +2,7 @@
 import type { Participant, ParticipantList } from '../../app/shared/chat/chat-protocol.ts';
 import { createRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
-import { factsFor } from '../people/read-profile.ts';
+import { factsFor } from '../public-profile.ts';
 import { seconds } from '../seconds.ts';
 import type { Connection } from './connections.ts';
 

@@ -1,10 +1,10 @@
 // Who is in which conversation: how they begin, fill and empty.
 import type { ConversationOperation } from '../../app/shared/conversations/conversation-actions.ts';
+import { noAccount } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { noAccount } from '../people/read-profile.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
 const MOST_MEMBERS = 100;

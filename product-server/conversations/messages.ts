@@ -6,7 +6,7 @@ import { remember } from '../../app/shared/remember.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { hashOf } from '../hash.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
-import { mediaFileIn } from '../layers/files.ts';
+import { mediaFileIn } from '../media-file.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { createRateLimit } from '../rate-limits.ts';

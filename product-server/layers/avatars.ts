@@ -1,7 +1,7 @@
 // The faces of people, and whether they are there.
 import type { AvatarRecord, AvatarTarget } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
-import { displayNameOf } from '../people/profile-settings.ts';
+import { displayNameOf } from '../public-profile.ts';
 
 const FOUND = `SELECT id, username FROM accounts WHERE id IN (SELECT value FROM json_each(?))
   UNION SELECT id, username FROM accounts WHERE username IN (SELECT value FROM json_each(?))`;

@@ -2,10 +2,10 @@
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import { UNHEARD } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
+import { mediaFileIn } from '../media-file.ts';
 import type { Badges } from '../membership/badges.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
-import { mediaFileIn } from './files.ts';
 import { badgesIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 

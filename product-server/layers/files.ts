@@ -1,7 +1,6 @@
 // The files that people uploaded. They lie beside the database, which knows what each belongs to.
 import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { MediaFile } from '../../app/shared/layers/layer-contents.ts';
 import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 
@@ -133,12 +132,4 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       };
     },
   };
-}
-
-/** As its readers get it. */
-export function mediaFileIn(row: object): MediaFile {
-  const { id, mime, name, size, width, height } = row as StoredFile;
-  const kind = /^(image|video|audio)\//.exec(mime)?.[1] ?? 'document';
-  const measures = width === null || height === null ? {} : { width, height };
-  return { id, mime, kind: kind as MediaFile['kind'], name, size, ...measures };
 }

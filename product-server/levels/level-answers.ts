@@ -21,7 +21,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openFavourites } from '../pages/favourites.ts';
-import { audience, link } from '../people/profile-shape.ts';
+import { audience, link } from '../schemas.ts';
 import { levelLetter } from './letters.ts';
 
 const label = pipe(

@@ -5,7 +5,7 @@ import { guideAt } from '../../app/shared/levels/level-state.ts';
 import { groupOf, markOf, pointsFor } from '../../app/shared/levels/levels.ts';
 import type { ProfilePost } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
-import { displayNameOf } from '../people/profile-settings.ts';
+import { displayNameOf } from '../public-profile.ts';
 import { seconds } from '../seconds.ts';
 import { LEVEL_UPS } from './level-ups.ts';
 

@@ -11,11 +11,11 @@ import {
 import type { PublicKind } from '../../app/shared/moderation/public-parts.ts';
 import { REPORT_REASONS, type ReportCategory } from '../../app/shared/moderation/report-reasons.ts';
 import { nameOfThing } from '../../app/shared/moderation/thing-names.ts';
-import { RIGHTS } from '../console/access/policy.ts';
+import { SERVER_ACTIONS } from '../../app/shared/server-actions.ts';
 import type { Operator } from '../console/operators.ts';
 import type { Ground } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
-import { displayNameOf } from '../people/profile-settings.ts';
+import { displayNameOf } from '../public-profile.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
 import { migrateReports } from './report-tables.ts';
@@ -114,7 +114,7 @@ export const refusalOf = (kind: string): string | undefined => {
 /** What the operator lacks to delete anything from here. */
 const missingRight = ({ rights: { effective } }: Pick<Operator, 'rights'>): string | undefined => {
   const missing = (['moderation-delete', 'admin-content-report-delete'] as const).find((right) => !effective[right]);
-  return missing && `Zum Löschen fehlt dir das Recht „${RIGHTS[missing].label}“.`;
+  return missing && `Zum Löschen fehlt dir das Recht „${SERVER_ACTIONS[missing].label}“.`;
 };
 
 export function createReportCards(ground: Ground): ReportCards {

@@ -1,7 +1,7 @@
 // A member's friends and requests, and which friends are there right now.
 import type { Friendship, OnlineFriend, PeopleActions } from '../../app/shared/people/people-actions.ts';
+import { noAccount } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { noAccount } from './read-profile.ts';
 import { friendshipOf } from './relationships.ts';
 
 const PAGE = 50;

@@ -7,11 +7,11 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
-import { id, offset } from '../schemas.ts';
-import { createSharedItems } from '../sharing/public-items.ts';
+import { audience, id, offset } from '../schemas.ts';
+import type { FindShared } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
-import { audience, profileShape } from './profile-shape.ts';
+import { profileShape } from './profile-shape.ts';
 import { createReadProfile } from './read-profile.ts';
 import { createSaveProfile } from './save-profile.ts';
 import { createTimeline } from './timeline.ts';
@@ -29,8 +29,8 @@ const commentText = pipe(
 export function peopleAnswers(
   ground: Ground,
   talks: Pick<ConversationRights, 'canMessage'>,
+  findShared: FindShared,
 ): Answers<PeopleActions, typeof PEOPLE_ACTIONS> {
-  const findShared = createSharedItems(ground);
   const viewing = createReadProfile(ground, findShared, talks);
   const timeline = createTimeline(ground, findShared);
   const comments = createProfileComments(ground, ground.people.rights);

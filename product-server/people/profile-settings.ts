@@ -1,5 +1,3 @@
-// What each account tells of itself, and to whom.
-import type { PersonBadges } from '../../app/shared/membership/badges.ts';
 import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
@@ -40,15 +38,4 @@ export function openProfiles({ database }: Pick<Ground, 'database'>): Profiles {
     },
     save: (account, settings) => void write.run(account, JSON.stringify(settings)),
   };
-}
-
-/** What everybody may call the account. */
-export function displayNameOf(
-  { username, profile }: Account,
-  { displayNameMode }: ProfileSettings,
-  { organization }: PersonBadges,
-): string {
-  // Who speaks for nobody any more has their own name again.
-  if (displayNameMode === 'company') return organization?.name ?? username;
-  return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
 }

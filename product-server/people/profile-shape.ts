@@ -4,7 +4,6 @@ import {
   check,
   type GenericSchema,
   literal,
-  maxLength,
   object,
   picklist,
   pipe,
@@ -15,7 +14,6 @@ import {
 } from 'valibot';
 import { isBirthDate } from '../../app/shared/account/age.ts';
 import {
-  AUDIENCES,
   CONSENTS,
   CONTACT_LABEL_LENGTH,
   CONTACT_LENGTHS,
@@ -26,20 +24,8 @@ import {
   type ProfileSettings,
 } from '../../app/shared/people/profile.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
+import { audience, link, short } from '../schemas.ts';
 
-export const audience = picklist(AUDIENCES);
-
-const short = (length: number) => pipe(string(), maxLength(length, 'Eine deiner Angaben ist zu lang.' satisfies Text));
-const isLink = (text: string) => /^https?:$/.test(URL.parse(text)?.protocol ?? '');
-export const link = (length: number) =>
-  pipe(
-    short(length),
-    trim(),
-    check(
-      (text) => text === '' || isLink(text),
-      'Bitte Webadressen mit http:// oder https:// beginnen.' satisfies Text,
-    ),
-  );
 const birthDate = pipe(
   string(),
   check(

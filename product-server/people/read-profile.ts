@@ -1,20 +1,17 @@
 // Reads profiles as each reader gets them, and the lists on them.
-import type { PersonBadges } from '../../app/shared/membership/badges.ts';
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
-import type { Audience, ProfilePost, ProfileRecord, ProfileSettings } from '../../app/shared/people/profile.ts';
-import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
-import type { Account } from '../account/accounts.ts';
-import { SIGNED_OUT } from '../actions.ts';
+import type { Audience, ProfilePost, ProfileRecord } from '../../app/shared/people/profile.ts';
+import { noAccount, SIGNED_OUT } from '../actions.ts';
 import { UNHEARD } from '../chat/blocked-people.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { mediaFileIn } from '../layers/files.ts';
 import { summariesOf } from '../layers/ratings.ts';
 import { LEVEL, milestoneIn, ONLY_SILENCED } from '../levels/milestones.ts';
+import { mediaFileIn } from '../media-file.ts';
+import { factsFor } from '../public-profile.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import type { FindShared } from '../sharing/public-items.ts';
-import { displayNameOf } from './profile-settings.ts';
 
 const POSTS_PAGE = 20;
 const PAGE = 50;
@@ -51,24 +48,6 @@ export interface ReadProfile {
   readonly posts: List<'profile-posts'>;
   readonly friends: List<'profile-friends'>;
   readonly contributions: List<'profile-contributions'>;
-}
-
-export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
-
-/** What these audiences get to read of it. */
-export function factsFor(
-  account: Account,
-  settings: ProfileSettings,
-  audiences: readonly Audience[],
-  marks: PersonBadges,
-) {
-  const seen = PROFILE_FIELDS.filter(
-    (field) => settings.fields[field] !== '' && audiences.includes(settings.visibility[field]),
-  );
-  return {
-    displayName: displayNameOf(account, settings, marks),
-    ...Object.fromEntries(seen.map((field) => [field, settings.fields[field]])),
-  };
 }
 
 export function createReadProfile(

@@ -3,7 +3,7 @@ import type { StatementSync } from 'node:sqlite';
 import type { ShareKind } from '../../app/shared/addresses/share-target.ts';
 import type { SharedItem } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
-import { mediaFileIn } from '../layers/files.ts';
+import { mediaFileIn } from '../media-file.ts';
 import { isPublicPost } from '../people/rights.ts';
 
 const FILES = (where: string) => `(SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name,

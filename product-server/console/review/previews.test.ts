@@ -5,15 +5,15 @@ import { PRODUCT_HOST } from '../../../app/shared/build-settings.ts';
 import { layAccount, PERSONAL_DATA } from '../../../tests/accounts.ts';
 import { openAlone } from '../../../tests/endpoint.ts';
 import { layPages } from '../../../tests/page-states.ts';
-import { openPreviews } from './previews.ts';
+import { openPreviewsWithTrial } from '../../endpoints.ts';
 
 const HOUR = 3_600_000;
 const DOCUMENT = '<meta charset="utf-8"><a href="https://tivora.example/">Tivora</a>';
 
 async function openRoom(t: { after(run: () => unknown): void }) {
   const site = layPages({ 'konto.html': DOCUMENT });
-  const server = openAlone(openPreviews, ['Mira=owner', 'Tomek=admin'], { pages: site.pages });
-  const endpoint = openPreviews(server);
+  const server = openAlone(openPreviewsWithTrial, ['Mira=owner', 'Tomek=admin'], { pages: site.pages });
+  const endpoint = openPreviewsWithTrial(server);
   t.after(server.publishing.close);
   t.after(() => endpoint.close?.());
   site.build({ 'konto.html': `${DOCUMENT}<h1>Neu</h1>` });

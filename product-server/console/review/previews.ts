@@ -11,14 +11,14 @@ import { PRODUCT_HOST } from '../../../app/shared/build-settings.ts';
 import { CONSOLE_HOSTS, PREVIEWS } from '../../../app/shared/console/served.ts';
 import { escaped } from '../../../app/shared/escaped.ts';
 import { LONGEST_RECORDING } from '../../../app/shared/support/help.ts';
-import { type OpenEndpoint, Refused, type Reply, type Request } from '../../endpoint.ts';
+import { type Endpoint, type Ground, Refused, type Reply, type Request } from '../../endpoint.ts';
 import { createExpiringMap } from '../../expiring-map.ts';
 import { newId } from '../../new-id.ts';
 import { cookieToken } from '../../page-sign-in.ts';
 import type { FileList } from '../../publishing/file-list.ts';
 import { createWebPages, type WebPages } from '../../web-pages.ts';
 import { GUARDS, page } from '../../written-page.ts';
-import { openTrial, type Visitor } from './trial.ts';
+import { openTrial, type ServerParts, type Visitor } from './trial.ts';
 
 const PLACE = new RegExp(`^${PREVIEWS}([a-z0-9-]+)(?:\\.([0-9a-f]{32}))?/(.*)$`);
 const HOUR = 3_600_000;
@@ -67,11 +67,11 @@ const GONE = messagePage(404, 'Diesen Stand gibt es nicht mehr.', AGAIN);
 const LATE = messagePage(410, 'Diese Vorschau ist abgelaufen.', AGAIN);
 const MISSING = messagePage(404, 'Diese Seite gibt es in diesem Stand nicht.', 'Geh zurück, und wähle eine andere.');
 
-export const openPreviews: OpenEndpoint = (ground) => {
+export function openPreviews(ground: Ground, trialParts: ServerParts): Endpoint {
   const { operators, clock, publishing, memberOf } = ground;
   const { pagesOf = (site, change) => createWebPages(site, {}, change) } = ground;
   const previews = createExpiringMap<Preview>(clock, HOUR);
-  const trial = openTrial(ground);
+  const trial = openTrial(ground, trialParts);
 
   /** Nothing while it is built anew, or once nobody keeps it any more. */
   function find(id: string): { readonly files: FileList; readonly folder: string } | undefined {
@@ -137,4 +137,4 @@ export const openPreviews: OpenEndpoint = (ground) => {
     },
     close: trial.close,
   };
-};
+}

@@ -3,15 +3,17 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { openAccount } from '../../account/actions.ts';
-import type { Endpoint, Ground, Reply, Request } from '../../endpoint.ts';
-import { openGround } from '../../ground.ts';
-import { openCancellationPage } from '../../membership/cancellation-page.ts';
+import type { Endpoint, Ground, OpenEndpoint, Reply, Request } from '../../endpoint.ts';
 import type { Read } from '../../read-thread.ts';
-import { openLayers } from '../../server-actions.ts';
 
-/** What the web pages ask. */
-const ASKED = [openAccount, openLayers, openCancellationPage];
+/** What this server is made of. It is handed in: the server itself is made of previews, too. */
+export interface ServerParts {
+  openGround(
+    outside: Pick<Ground, 'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'mail' | 'disk'>,
+  ): Ground;
+  /** What the web pages ask. */
+  readonly endpoints: readonly OpenEndpoint[];
+}
 
 /** One browser's questions. Its page can't keep a cookie: the server does. Nothing where the file is no endpoint. */
 export type Visitor = (request: Request, file: string) => Promise<Reply | undefined>;
@@ -26,7 +28,10 @@ interface TrialServer {
   close(): void;
 }
 
-export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' | 'clock' | 'mail' | 'disk'>): Trial {
+export function openTrial(
+  { folder, clock, mail, disk }: Pick<Ground, 'folder' | 'clock' | 'mail' | 'disk'>,
+  parts: ServerParts,
+): Trial {
   const place = join(folder, 'trial');
   const forget = () => rmSync(place, { recursive: true, force: true });
   let server: TrialServer | undefined;
@@ -36,8 +41,8 @@ export function openTrial({ folder, clock, mail, disk }: Pick<Ground, 'folder' |
     mkdirSync(place, { recursive: true, mode: 0o700 });
     const database = new DatabaseSync(':memory:');
     const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-    const ground = openGround({ database, read, search: read, find: read, folder: place, clock, mail, disk });
-    const endpoints = ASKED.map((open) => open(ground));
+    const ground = parts.openGround({ database, read, search: read, find: read, folder: place, clock, mail, disk });
+    const endpoints = parts.endpoints.map((open) => open(ground));
     return {
       endpoints,
       close() {
