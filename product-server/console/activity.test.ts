@@ -24,7 +24,7 @@ async function openLog() {
   const adm = await layAccount(server, 'Adm');
   const jonas = await layAccount(server, 'Jonas');
   const [owner, admin] = [mira, adm].map(({ id }) => accounts.signIn(id).token);
-  const read = async (wanted: ActivityFilters & { cursor?: string; limit?: number } = {}, token = owner) => {
+  const readLog = async (wanted: ActivityFilters & { cursor?: string; limit?: number } = {}, token = owner) => {
     return (await ask('admin-activity', wanted, token)) as unknown as ActivityActions['admin-activity']['out'];
   };
   const restrict = (blocked: boolean, token = admin) => {
@@ -35,7 +35,7 @@ async function openLog() {
     const fields = { id: GROUP, name, mode: 'additional', grants: ['admin-users'] };
     return ask('admin-access-group-save', { ...fields, revision: operators.roles.revision() }, owner);
   };
-  return { ...server, mira, adm, jonas, owner, admin, read, restrict, saveGroup };
+  return { ...server, mira, adm, jonas, owner, admin, read: readLog, restrict, saveGroup };
 }
 
 test('the log is read by names, actions and targets, as far as its reader may do the same', async () => {
@@ -112,7 +112,7 @@ test('things have their names in the log, for who may see them, and as long as t
   deny('Mod', 'moderation-delete');
   assert.equal((await ask('Mod', 'moderation-delete', { kind: 'content', id: left })).status, 403);
 
-  const read = async (name: string, query = '') =>
+  const readTargets = async (name: string, query = '') =>
     ((await ask(name, 'admin-activity', { query })).items as ActivityEntry[]).map(({ target }) => target);
   const names = {
     refused: `Beitrag · Parkplatz voll · ${left}`,
@@ -121,22 +121,22 @@ test('things have their names in the log, for who may see them, and as long as t
     hut: `Beitrag · Die Hütte hat heute zu · ${hut}`,
     report: `Meldung · Kommentar zu „Parkplatz voll“ · ${id}`,
   };
-  assert.deepEqual(await read('Own'), Object.values(names));
+  assert.deepEqual(await readTargets('Own'), Object.values(names));
   for (const [query, found] of [
     ['Hütte heute', [names.hut]],
     ['@author', Object.values(names)],
     ['@mod parkplatz', [names.refused]],
     ['geheim', []],
   ] as const) {
-    assert.deepEqual(await read('Own', query), found, query);
+    assert.deepEqual(await readTargets('Own', query), found, query);
   }
   deny('Adm', 'moderation-media');
-  assert.deepEqual(await read('Adm', 'Gipfelkonto'), []);
-  assert.equal((await read('Adm'))[2], `Beitrag · ${picture}`);
+  assert.deepEqual(await readTargets('Adm', 'Gipfelkonto'), []);
+  assert.equal((await readTargets('Adm'))[2], `Beitrag · ${picture}`);
   assert.equal(JSON.stringify(server.database.prepare('SELECT * FROM operator_log').all()).includes('Hütte'), false);
   server.accounts.remove(author.id);
-  assert.deepEqual(await read('Own', 'Hütte'), []);
-  assert.equal((await read('Own'))[3], `Beitrag · ${hut}`);
+  assert.deepEqual(await readTargets('Own', 'Hütte'), []);
+  assert.equal((await readTargets('Own'))[3], `Beitrag · ${hut}`);
 });
 
 test('pages hold their place while newer entries come, and a file tells what it leaves out', async () => {
@@ -144,14 +144,14 @@ test('pages hold their place while newer entries come, and a file tells what it 
   for (let at = 0; at < 5; at++) await restrict(at % 2 === 0);
   const newest = await read({ limit: 2 });
   await restrict(true);
-  const next = await read({ limit: 2, cursor: String(newest.cursor) });
-  const last = await read({ limit: 2, cursor: String(next.cursor) });
+  const secondPage = await read({ limit: 2, cursor: String(newest.cursor) });
+  const lastPage = await read({ limit: 2, cursor: String(secondPage.cursor) });
   const all = (await read()).items.map(({ correlationId }) => correlationId);
   assert.deepEqual(
-    [newest, next, last].flatMap(({ items }) => items.map(({ correlationId }) => correlationId)),
+    [newest, secondPage, lastPage].flatMap(({ items }) => items.map(({ correlationId }) => correlationId)),
     all.slice(1),
   );
-  assert.deepEqual([next.more, last.more, last.cursor], [true, false, null]);
+  assert.deepEqual([secondPage.more, lastPage.more, lastPage.cursor], [true, false, null]);
 
   const exported = async () => {
     const { items, truncated, nextCursor } = await ask('admin-activity-export', {}, owner);
@@ -193,18 +193,18 @@ test('no secret and nobody’s words get into the log, whatever is sent', async 
     ...[undefined, jonas.id, `u:${jonas.id}`, GROUP, operators.roles.revision(), 'Name', true, 1, 0, {}, []],
     ...[[name], 'moderator', 'week', 'content', 'additional'],
   ];
-  const sent = new Set<string>();
+  const actionsWithSecret = new Set<string>();
   for (const [action, shape] of Object.entries(takes)) {
     const { entries = {} } = shape as { readonly entries?: Readonly<Record<string, GenericSchema>> };
     const fields = Object.entries(entries).map(([name, entry]) => {
       const fitting = values(name).find((value) => value !== undefined && safeParse(entry, value).success);
-      if (JSON.stringify(fitting ?? '').includes(SECRET)) sent.add(action);
+      if (JSON.stringify(fitting ?? '').includes(SECRET)) actionsWithSecret.add(action);
       return [name, fitting];
     });
     await ask(action as keyof ServerActions, Object.fromEntries(fields), owner);
     await ask(action as keyof ServerActions, { [action]: SECRET, password: SECRET, body: SECRET }, owner);
   }
-  assert.ok(sent.size >= 5, [...sent].join());
+  assert.ok(actionsWithSecret.size >= 5, [...actionsWithSecret].join());
   const rows = database.prepare('SELECT * FROM operator_log').all();
   assert.ok(rows.length > Object.keys(takes).length / 2);
   assert.doesNotMatch(JSON.stringify(rows), new RegExp(SECRET));
@@ -214,7 +214,7 @@ test('whoever reads the log sees that something was changed, also where it sound
   const { ask, read, owner, pass } = await openLog();
   const keyOf = (apiKey: string, revision: number) =>
     ask('admin-ai-credential-save', { slot: 'help', mode: 'replace', revision, apiKey, projectLabel: '' }, owner);
-  const changed = async () => {
+  const lastChange = async () => {
     const [entry] = (await read({ limit: 1 })).items;
     const [before, after] = [entry?.before, entry?.after].map((state) => redacted(state) as Record<string, unknown>);
     return Object.fromEntries(
@@ -228,12 +228,12 @@ test('whoever reads the log sees that something was changed, also where it sound
   const values = Object.fromEntries(Object.keys(groups.sessions?.fields ?? {}).map((name) => [name, operating[name]]));
   const save = { group: 'sessions', revision: operating.revision, values: { ...values, sessionDays: 7 } };
   assert.equal((await ask('admin-feature-save', save, owner)).status, 200);
-  assert.deepEqual(await changed(), { signInDays: 7 });
+  assert.deepEqual(await lastChange(), { signInDays: 7 });
 
   assert.equal((await keyOf(`sk-${SECRET}`, 1)).status, 200);
   pass(1000);
   assert.equal((await keyOf(`sk-${SECRET}-2`, 2)).status, 200);
-  assert.deepEqual(Object.keys(await changed()), ['keyChanged']);
+  assert.deepEqual(Object.keys(await lastChange()), ['keyChanged']);
 
   const { settings: messages } = (await ask('admin-operator-messages', {}, owner)) as unknown as {
     settings: { revision: number; values: { templates: Record<string, { texts: Record<string, { body: string }> }> } };
@@ -244,5 +244,5 @@ test('whoever reads the log sees that something was changed, also where it sound
   const reworded = { ...messages.values, templates: { ...templates, [name]: { ...template, texts } } };
   const wanted = { revision: messages.revision, values: reworded };
   assert.equal((await ask('admin-operator-messages-settings', wanted, owner)).status, 200);
-  assert.deepEqual(await changed(), { reworded: [name] });
+  assert.deepEqual(await lastChange(), { reworded: [name] });
 });

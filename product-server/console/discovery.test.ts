@@ -20,9 +20,10 @@ test('administrators read what search engines find, only owners change it, and c
   const [owner, admin] = await Promise.all(
     ['Mira', 'Adm'].map(async (name) => accounts.signIn((await layAccount(server, name)).id).token),
   );
-  const read = async (token = owner) => (await ask('admin-site-discovery', {}, token)) as unknown as SiteDiscovery;
-  assert.deepEqual([(await read()).canEdit, (await read(admin)).canEdit], [true, false]);
-  const { revision } = (await read()).settings;
+  const readDiscovery = async (token = owner) =>
+    (await ask('admin-site-discovery', {}, token)) as unknown as SiteDiscovery;
+  assert.deepEqual([(await readDiscovery()).canEdit, (await readDiscovery(admin)).canEdit], [true, false]);
+  const { revision } = (await readDiscovery()).settings;
   const save = (blockchain: object, token = owner) =>
     ask('admin-site-discovery-save', { section: 'blockchain', revision, blockchain } as Wanted, token);
   for (const [plan, token, status] of [
@@ -33,7 +34,7 @@ test('administrators read what search engines find, only owners change it, and c
   ] as const) {
     assert.equal((await save(plan, token)).status, status);
   }
-  assert.deepEqual((await read()).settings.blockchain, OFF);
+  assert.deepEqual((await readDiscovery()).settings.blockchain, OFF);
 });
 
 test('a title that an owner writes stands on the home page, and does no harm there', async (t) => {
@@ -44,7 +45,7 @@ test('a title that an owner writes stands on the home page, and does no harm the
   const ask = async (fields: object) => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
     const url = pageAddress('index', 'de').replace(/[^/]+$/, 'layers.php');
-    const sent = {
+    const request = {
       url,
       method: 'POST' as const,
       headers,
@@ -52,7 +53,7 @@ test('a title that an owner writes stands on the home page, and does no harm the
       timeout: 60_000,
       limit: 99_999,
     };
-    return JSON.parse(String((await fetch(sent)).body)) as SiteDiscovery;
+    return JSON.parse(String((await fetch(request)).body)) as SiteDiscovery;
   };
   const home = async () =>
     String((await fetch({ url: pageAddress('index', 'fr'), timeout: 60_000, limit: 999_999 })).body);

@@ -89,15 +89,15 @@ test('a change and its row are there together, a refusal leaves its row, and who
   );
   const notes = database.prepare('SELECT text FROM notes').all();
   assert.deepEqual([notes.map(({ text }) => text), done], [['kept', 'slow'], ['kept']]);
-  const about = { kind: 'note', target: '1', before: null, after: null };
-  const nothing = { kind: null, target: null, before: null, after: null };
+  const noteRow = { kind: 'note', target: '1', before: null, after: null };
+  const emptyRow = { kind: null, target: null, before: null, after: null };
   assert.deepEqual(log(), [
-    { ...about, actor: mira.id, outcome: 'ok', before: '1', after: '2' },
-    { ...about, actor: mira.id, outcome: 'denied' },
-    { ...nothing, actor: mira.id, outcome: 'failed' },
-    { ...about, actor: mira.id, outcome: 'ok' },
-    { ...nothing, actor: mira.id, outcome: 'denied' },
-    { ...nothing, actor: tomek.id, outcome: 'denied' },
+    { ...noteRow, actor: mira.id, outcome: 'ok', before: '1', after: '2' },
+    { ...noteRow, actor: mira.id, outcome: 'denied' },
+    { ...emptyRow, actor: mira.id, outcome: 'failed' },
+    { ...noteRow, actor: mira.id, outcome: 'ok' },
+    { ...emptyRow, actor: mira.id, outcome: 'denied' },
+    { ...emptyRow, actor: tomek.id, outcome: 'denied' },
   ]);
 
   const { id } = await layAccount({ accounts, levels: { keepQuiet() {} } as never }, 'Jonas');
@@ -114,13 +114,13 @@ test('a role from the console replaces that of the start, but for owners', async
     const shown = (pages as string[]).filter((page) => ['users', 'guests', 'console'].includes(page));
     return { role, pages: shown, revision: (permissions as { revision: string }).revision };
   };
-  const before = await status();
-  assert.deepEqual([before.role, before.pages], ['moderator', ['users', 'guests']]);
+  const statusBefore = await status();
+  assert.deepEqual([statusBefore.role, statusBefore.pages], ['moderator', ['users', 'guests']]);
   operators.roles.give(tomek.id, 'user');
   operators.roles.give(mira.id, 'user');
   const after = await status();
   assert.deepEqual([after.role, after.pages, operators.rightsOf(mira).role], ['user', [], 'owner']);
-  assert.notEqual(after.revision, before.revision);
+  assert.notEqual(after.revision, statusBefore.revision);
   // The next one to take the name is somebody else.
   accounts.remove(mira.id);
   const next = await layAccount({ accounts, levels: { keepQuiet() {} } as never }, 'Mira');

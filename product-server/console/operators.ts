@@ -127,12 +127,12 @@ const locked = () => Refused.of('Bestätige zuerst mit deinem zweiten Faktor, da
 
 export function openOperators(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'folder' | 'command'>,
-  given?: readonly string[],
+  fromStart?: readonly string[],
 ): Operators {
   const { database, clock, accounts } = ground;
   const factor = openSecondFactor(ground);
   const unlocked = openUnlocked(ground, clock);
-  const roles = openRoles(ground, given);
+  const roles = openRoles(ground, fromStart);
   const log = openLog(ground);
 
   function admit(action: RightName, { locked: passes }: OperatorTrait, operator: Operator, fields: unknown): void {
@@ -152,8 +152,8 @@ export function openOperators(
     enter: () => void,
   ): Promise<object> {
     const write = answer.isQuestion?.(fields) ? () => {} : log.write;
-    const known = answer.about && safeParse(answer.takes, fields);
-    const target = known?.success ? answer.about?.(known.output) : undefined;
+    const parsedFields = answer.about && safeParse(answer.takes, fields);
+    const target = parsedFields?.success ? answer.about?.(parsedFields.output) : undefined;
     let entry: LogEntry = { ...logStart, outcome: 'unknown', target };
     let end: LogOutcome = 'ok';
     const later: (() => void)[] = [];
@@ -172,9 +172,9 @@ export function openOperators(
     let result: object;
     try {
       enter();
-      const wanted = check(answer.takes, fields);
+      const checkedFields = check(answer.takes, fields);
       if (answer.first) write(entry);
-      const run = answer.first ? await answer.first(wanted, acting) : () => answer.run(wanted, acting);
+      const run = answer.first ? await answer.first(checkedFields, acting) : () => answer.run(checkedFields, acting);
       result = inTransaction(database, () => {
         const out = run();
         write({ ...entry, outcome: end });

@@ -68,7 +68,7 @@ export function openRoles(
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
   const findGivenRole = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");
   const writeRole = database.prepare('INSERT OR REPLACE INTO operator_roles VALUES (?, ?)');
-  const policy = database.prepare('SELECT revision FROM operator_policy');
+  const findRevision = database.prepare('SELECT revision FROM operator_policy');
   const renew = database.prepare('UPDATE operator_policy SET revision = lower(hex(randomblob(32)))');
   const listOperators = database.prepare(`SELECT id, username, role FROM accounts JOIN account_roles ON account = id
     WHERE role <> 'user' AND id IN (SELECT account FROM operator_roles UNION
@@ -94,7 +94,7 @@ export function openRoles(
     });
   }
 
-  const revision = () => String(policy.get()?.revision);
+  const revision = () => String(findRevision.get()?.revision);
   /** Worked out once. What is undone has its earlier revision again. */
   let cached = { revision: '', groups: [] as readonly Group[], operators: new Map<string, Operator>() };
   function currentPolicy(): typeof cached {

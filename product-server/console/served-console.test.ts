@@ -9,7 +9,7 @@ import { temporary } from '../../tests/temporary.ts';
 import { Refused, type Request } from '../endpoint.ts';
 import { createServedConsole, openAccess } from './served-console.ts';
 
-const asked = (address: string, more: Partial<Request> = {}): Request => {
+const requestFor = (address: string, more: Partial<Request> = {}): Request => {
   const url = new URL(address);
   return { method: 'GET', host: url.host, url, headers: {}, body: Readable.from([]), ...more };
 };
@@ -21,13 +21,13 @@ test("the console's files, and nothing else of the app, stand at both addresses 
     writeFileSync(join(pages, 'desktop', file), file);
   const served = createServedConsole(pages);
   const bodyAt = async (address: string) => {
-    const reply = await served(asked(address));
+    const reply = await served(requestFor(address));
     return reply && String(reply.body);
   };
   for (const host of [PRODUCT_HOST, MAKER_HOST]) {
     for (const place of ['/control-room/', '/review.php/control/desktop/ui/']) {
       const at = `https://${host}${place}`;
-      const found = [
+      const files = [
         '',
         'admin.html',
         'admin.js',
@@ -36,7 +36,7 @@ test("the console's files, and nothing else of the app, stand at both addresses 
         'index.html',
         'chunks/../index.html',
       ];
-      assert.deepEqual(await Promise.all(found.map((file) => bodyAt(at + file))), [
+      assert.deepEqual(await Promise.all(files.map((file) => bodyAt(at + file))), [
         'ui/admin.html',
         'ui/admin.html',
         'ui/admin.js',
@@ -48,9 +48,9 @@ test("the console's files, and nothing else of the app, stand at both addresses 
     }
   }
   assert.equal(await bodyAt(`https://${MAKER_BARE_HOST}/control-room/`), undefined);
-  const review = await served(asked(`https://${MAKER_HOST}/review.php`));
+  const review = await served(requestFor(`https://${MAKER_HOST}/review.php`));
   assert.equal(review?.headers?.Location, '/control-room/#development');
-  const { headers } = (await served(asked(`https://${PRODUCT_HOST}/control-room/`))) ?? {};
+  const { headers } = (await served(requestFor(`https://${PRODUCT_HOST}/control-room/`))) ?? {};
   assert.match(headers?.['Content-Security-Policy'] ?? '', /connect-src 'self'.*frame-ancestors 'none'/);
 });
 
@@ -73,7 +73,7 @@ test('a ticket lets its app in once, at a page of the console, and nobody whom a
       status,
       headers = {},
       body: text,
-    } = await answer(asked(`https://${MAKER_HOST}${path}`, { method: 'POST', headers: { origin }, body }));
+    } = await answer(requestFor(`https://${MAKER_HOST}${path}`, { method: 'POST', headers: { origin }, body }));
     return { status, headers, text: String(text) };
   };
   for (const [page, at] of [

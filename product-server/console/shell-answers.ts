@@ -60,14 +60,17 @@ export function shellArea(
       'admin-nav-health': {
         takes: object({}),
         async run(_, operator) {
-          const found = pagesOf(operator.rights).map(async (page) => {
-            const [right, told] = [MENDED_BY[page], await health[page]?.(operator)];
+          const checks = pagesOf(operator.rights).map(async (page) => {
+            const [right, pageHealth] = [MENDED_BY[page], await health[page]?.(operator)];
             const isTheirs = right === undefined || operator.rights.effective[right];
-            return [page, told && !isTheirs ? { health: 'ok' as const, checkedAt: told.checkedAt } : told] as const;
+            return [
+              page,
+              pageHealth && !isTheirs ? { health: 'ok' as const, checkedAt: pageHealth.checkedAt } : pageHealth,
+            ] as const;
           });
-          const told = await Promise.allSettled(found);
+          const results = await Promise.allSettled(checks);
           // What can't be measured is as unknown as what nobody measures.
-          const pages = told.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));
+          const pages = results.flatMap((each) => (each.status === 'fulfilled' && each.value[1] ? [each.value] : []));
           return { pages: Object.fromEntries(pages) };
         },
       },

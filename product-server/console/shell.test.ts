@@ -25,9 +25,9 @@ test('each page that somebody may open is asked how it is, and one that fails sp
     // Moderators only read it.
     tickets: () => waiting,
   };
-  const read: string[] = [];
+  const pagesRead: string[] = [];
   const { answers } = shellArea(server, health, async (page, { anew }) => {
-    read.push(`${page} ${anew}`);
+    pagesRead.push(`${page} ${anew}`);
     if (page === 'guests') throw Refused.of('Keine Gäste.');
   });
   assert.deepEqual(await answers['admin-nav-health'].run({}, operator), {
@@ -37,7 +37,7 @@ test('each page that somebody may open is asked how it is, and one that fails sp
   assert.deepEqual([errors, views], [{ guests: 'Keine Gäste.' }, {}]);
   // Others come with their areas.
   assert.deepEqual(
-    read.filter((page) => /^(users|guests|system) /.test(page)),
+    pagesRead.filter((page) => /^(users|guests|system) /.test(page)),
     ['users true', 'guests true'],
   );
 });

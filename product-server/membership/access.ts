@@ -18,12 +18,12 @@ export function createAccess(
 ): Access {
   migrateMembership(database);
   migrateRestrictions(database);
-  const blocked = database.prepare("SELECT until FROM restrictions WHERE person = 'u:' || ?");
-  const suspended = database.prepare("SELECT 1 FROM institutions WHERE id = ? AND status = 'suspended'");
+  const findRestriction = database.prepare("SELECT until FROM restrictions WHERE person = 'u:' || ?");
+  const findSuspended = database.prepare("SELECT 1 FROM institutions WHERE id = ? AND status = 'suspended'");
   const access: Access = {
     opensAt({ account, institution }) {
-      if (institution && (access.isPilot() || suspended.get(institution))) return null;
-      const block = blocked.get(account);
+      if (institution && (access.isPilot() || findSuspended.get(institution))) return null;
+      const block = findRestriction.get(account);
       return block ? (block.until as number | null) : 0;
     },
     isPilot: () => settings().pilotFree,

@@ -21,9 +21,9 @@ test('marks stand at whoever has them, wherever they are named, and at nobody el
   server.layers.comments.add({ content, author: jonas.id, parent: null, body: 'Danke' });
   const messages = openMessages(server);
   const say = ({ id }: typeof mira) => messages.add('room', { sender: 's', name: 'x', person: `u:${id}` }, 'Hallo');
-  const told = [JSON.parse(say(mira)), JSON.parse(say(jonas)), ...JSON.parse(await messages.latest('room')())];
+  const chatLines = [JSON.parse(say(mira)), JSON.parse(say(jonas)), ...JSON.parse(await messages.latest('room')())];
 
-  const found = async (query: string) =>
+  const searchHit = async (query: string) =>
     ((await server.ask('search', { query, type: 'all', sort: 'new', offset: 0 })).items as object[])[0];
   const faces = (await server.ask('avatars', { targets: [{ user: mira.id }, { user: jonas.id }] })).items as object[];
   const marksOf = (record: object = {}) => {
@@ -34,10 +34,10 @@ test('marks stand at whoever has them, wherever they are named, and at nobody el
     ['Verlag "Elbe"', true],
     [undefined, false],
   ];
-  assert.deepEqual(told.map(marksOf), [all, none, all, none]);
-  assert.deepEqual([marksOf(await found('Beitrag')), marksOf(await found('Danke'))], [all, none]);
+  assert.deepEqual(chatLines.map(marksOf), [all, none, all, none]);
+  assert.deepEqual([marksOf(await searchHit('Beitrag')), marksOf(await searchHit('Danke'))], [all, none]);
   assert.deepEqual(faces.map(marksOf).sort(), [all, none].sort());
-  assert.equal(told[0].organization.color, '#a3316b');
+  assert.equal(chatLines[0].organization.color, '#a3316b');
 
   const { token } = server.accounts.signIn(mira.id);
   const { settings } = (await server.ask('profile-get', { self: true }, token)).profile as { settings: object };

@@ -35,7 +35,7 @@ test('a reason may be as long as its field takes it, in however many lines', asy
 test('with every address that an account can have, a contract can be ended', async () => {
   const { server, cancel } = openForm();
   const password = 'Mira mag Tee';
-  const rest = { profileVersion: 2, accountType: 'private', profile: PERSONAL_DATA };
+  const profileFields = { profileVersion: 2, accountType: 'private', profile: PERSONAL_DATA };
   for (const [typed, mailed] of [
     ['Mira+tivora@post.example', 'mira+tivora@post.example'],
     ["mira.o'neill@post.example", "mira.o'neill@post.example"],
@@ -43,7 +43,7 @@ test('with every address that an account can have, a contract can be ended', asy
     ['mira@Müller.example', 'mira@xn--mller-kva.example'],
     ['mira@xn--mller-kva.example', 'mira@xn--mller-kva.example'],
   ] as const) {
-    const fields = { email: typed, username: 'Mira', password, passwordConfirmation: password, ...rest };
+    const fields = { email: typed, username: 'Mira', password, passwordConfirmation: password, ...profileFields };
     server.pass(60_000);
     assert.equal((await server.ask('register-code', fields)).status, 200, typed);
     await cancel(typed);

@@ -96,7 +96,7 @@ export function createCancellations(
   const change = database.prepare(
     'UPDATE cancellations SET state = ?, contract = ifnull(?, contract) WHERE number = ?',
   );
-  const mailed = database.prepare(
+  const setMailState = database.prepare(
     'UPDATE cancellations SET mail = ?, attempts = attempts + ?, mailed = ? WHERE number = ?',
   );
   // Nobody knows what became of those that were under way when the server ended.
@@ -109,11 +109,11 @@ export function createCancellations(
   };
 
   async function send(number: number, email: string, created: number, language: Language): Promise<boolean> {
-    mailed.run('sending', 1, clock.now(), number);
+    setMailState.run('sending', 1, clock.now(), number);
     const facts = { id: idOf(number), time: receivedAt(created, language) };
     const sent = await mail({ to: email, ...wordsIn(WORDS, language, facts) }).catch(() => false);
     // The server has ended meanwhile: its next start counts it as failed.
-    if (database.isOpen) mailed.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
+    if (database.isOpen) setMailState.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
     return sent;
   }
 

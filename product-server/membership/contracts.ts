@@ -75,7 +75,7 @@ export function createContracts(
 ): Contracts {
   migrateMembership(database);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM contracts WHERE id = ?`);
-  const newest = database.prepare(
+  const findNewest = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE account = ? AND ifnull(institution, '') = ?
       ORDER BY state IN ('active', 'resting') DESC, began DESC LIMIT 1`,
   );
@@ -143,7 +143,7 @@ export function createContracts(
   }
 
   const contracts: Contracts = {
-    of: (account, institution = '') => contractIn(newest.get(account, institution)),
+    of: (account, institution = '') => contractIn(findNewest.get(account, institution)),
     find: (id) => contractIn(byId.get(id)),
     runs: (contract): contract is Contract =>
       contract?.state === 'active' || (contract?.state === 'canceled' && contract.paidUntil > clock.now()),

@@ -87,11 +87,11 @@ export function createInstitutions(
 ): Institutions {
   migrateMembership(database);
   const byId = database.prepare('SELECT * FROM institutions WHERE id = ?');
-  const ofAccount = database.prepare(
+  const findOfAccount = database.prepare(
     `SELECT institutions.*, representatives.status AS joined FROM representatives JOIN institutions ON institutions.id = institution
       WHERE account = ? ORDER BY number`,
   );
-  const speaks = database.prepare("SELECT 1 FROM representatives WHERE account = ? AND status = 'active'");
+  const findActive = database.prepare("SELECT 1 FROM representatives WHERE account = ? AND status = 'active'");
   const insert = database.prepare(
     'INSERT INTO institutions (id, owner, name, kind, employees, color) VALUES (?, ?, ?, ?, ?, ?)',
   );
@@ -106,7 +106,7 @@ export function createInstitutions(
     "UPDATE orders SET organization = ? WHERE account = ? AND institution = ? AND state = 'pending'",
   );
   const decide = database.prepare('UPDATE institutions SET verified = ?, status = ?, color = ? WHERE id = ?');
-  const page = database.prepare(
+  const listRepresentatives = database.prepare(
     `SELECT account AS id, username, status FROM representatives JOIN accounts ON accounts.id = account
       WHERE institution = ? ORDER BY number LIMIT ${MEMBER_PAGE + 1} OFFSET ?`,
   );
@@ -124,7 +124,7 @@ export function createInstitutions(
   }
 
   function representativesOf(id: string, owner: unknown, offset: number) {
-    const rows = page.all(id, offset);
+    const rows = listRepresentatives.all(id, offset);
     const members = rows.slice(0, MEMBER_PAGE).map(
       (row): Representative => ({
         id: String(row.id),
@@ -138,7 +138,7 @@ export function createInstitutions(
 
   const institutions: Institutions = {
     of: (account, memberOffset) =>
-      ofAccount.all(account).map(({ owner, joined, verified, status, ...row }) => {
+      findOfAccount.all(account).map(({ owner, joined, verified, status, ...row }) => {
         const facts = row as unknown as InstitutionFacts & { readonly id: string };
         const canManage = owner === account;
         return {
@@ -158,11 +158,11 @@ export function createInstitutions(
     },
     create(account, facts) {
       const { name, kind, employees, color } = facts;
-      const made = ofAccount.all(account).find((row) => row.owner === account && row.name === name);
+      const made = findOfAccount.all(account).find((row) => row.owner === account && row.name === name);
       // Pressed again after a lost answer.
       if (made) return institutions.save(String(made.id), account, facts);
       institutions.refuseNew();
-      if (speaks.get(account)) throw alreadySpeaks();
+      if (findActive.get(account)) throw alreadySpeaks();
       const id = newId();
       inTransaction(database, () => {
         insert.run(id, account, name, kind, employees, color);
@@ -209,7 +209,7 @@ export function createInstitutions(
       if (!status) throw new Refused('Diese Einladung gibt es nicht mehr.', 404);
       // Pressed again after a lost answer.
       if (status === 'active') return;
-      if (speaks.get(account)) throw alreadySpeaks();
+      if (findActive.get(account)) throw alreadySpeaks();
       accept.run(id, account);
     },
     seatsOf,

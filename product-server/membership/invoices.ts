@@ -83,7 +83,7 @@ export function createInvoices(
       created, period_end, net, tax, gross, currency, refunds, reason)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
-  const byLedger = database.prepare(
+  const findBooking = database.prepare(
     `SELECT bookings.*, invoice, EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number) AS isRefunded
       FROM bookings JOIN invoices ON invoices.number = bookings.number WHERE bookings.id = ?`,
   );
@@ -91,7 +91,7 @@ export function createInvoices(
     `SELECT document AS id, label, gross, currency, created FROM bookings
       WHERE account = ? AND ifnull(institution, '') = ? ORDER BY number DESC LIMIT ${MOST}`,
   );
-  const charged = database.prepare(
+  const findLastCharge = database.prepare(
     'SELECT max(created) AS at FROM bookings WHERE account = ? AND contract = ? AND refunds IS NULL',
   );
   const byId = database.prepare('SELECT account, invoice FROM invoices WHERE id = ?');
@@ -99,7 +99,7 @@ export function createInvoices(
     `UPDATE bookings SET observed = ? WHERE number IN (SELECT number FROM bookings
       WHERE provider = ? AND observed IS NULL ORDER BY number LIMIT ${PROVIDER_PAGE})`,
   );
-  const unseen = database.prepare('SELECT 1 FROM bookings WHERE provider = ? AND observed IS NULL LIMIT 1');
+  const findUnobserved = database.prepare('SELECT 1 FROM bookings WHERE provider = ? AND observed IS NULL LIMIT 1');
 
   /** Its number is the next one. */
   function write(
@@ -153,14 +153,14 @@ export function createInvoices(
       return inTransaction(database, () => write(payment, invoice, payment));
     },
     booking(id) {
-      const row = byLedger.get(id);
+      const row = findBooking.get(id);
       if (!row || Number(row.gross) < 0) return undefined;
       const { contract, gross, period_end: periodEnd, isRefunded } = row;
       return { contract, gross, periodEnd, isRefunded: isRefunded === 1 } as unknown as Booking;
     },
-    lastCharge: ({ id, account }) => Number(charged.get(account, id)?.at ?? 0),
+    lastCharge: ({ id, account }) => Number(findLastCharge.get(account, id)?.at ?? 0),
     refund(id, reason) {
-      const row = byLedger.get(id);
+      const row = findBooking.get(id);
       if (!row) throw missingInvoice();
       const { number: _, ...paid }: InvoiceRecord = JSON.parse(String(row.invoice));
       const { net = 0, tax = 0, gross = 0 } = paid;
@@ -197,7 +197,7 @@ export function createInvoices(
     },
     observe(provider) {
       const { changes } = observe.run(clock.now(), provider);
-      return { fetched: Number(changes), hasMore: unseen.get(provider) !== undefined };
+      return { fetched: Number(changes), hasMore: findUnobserved.get(provider) !== undefined };
     },
   };
   return invoices;

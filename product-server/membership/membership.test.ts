@@ -38,7 +38,7 @@ test('only the button on the payment page confirms anything, and only once', asy
     return { id, ask, status };
   };
   const mira = await memberNamed('Mira');
-  const now = async () => {
+  const currentState = async () => {
     const { membership, invoices } = await mira.status();
     return [membership.identity?.status, membership.subscription?.status, membership.verified, invoices.length];
   };
@@ -52,14 +52,14 @@ test('only the button on the payment page confirms anything, and only once', asy
   const made = payment.replace(/[0-9a-f]{8}$/, '00000000');
   const misplaced = payment.replace('checkout', 'verify');
   for (const address of [made, misplaced]) assert.equal((await send(address)).status, 404);
-  assert.deepEqual(await now(), ['pending', 'none', false, 0]);
+  assert.deepEqual(await currentState(), ['pending', 'none', false, 0]);
 
   assert.deepEqual([(await send(payment)).status, (await send(payment)).status], [200, 200]);
   assert.equal((await send(other)).status, 409, 'a second subscription');
-  assert.deepEqual(await now(), ['pending', 'active', false, 1]);
+  assert.deepEqual(await currentState(), ['pending', 'active', false, 1]);
   assert.equal((await mira.ask('membership-checkout', ORDER)).status, 409);
   await send(identity);
-  assert.deepEqual(await now(), ['verified', 'active', true, 1]);
+  assert.deepEqual(await currentState(), ['verified', 'active', true, 1]);
   assert.deepEqual(server.membership.badges.of(mira.id), { verifiedMembership: { verified: true } });
 
   const { membership, invoices } = await mira.status();
@@ -193,7 +193,7 @@ test('killed in between, the server has charged once or not at all', async () =>
 test('memberships and invoices from before are contracts and bookings; what had run out stays so', () => {
   const database = new DatabaseSync(':memory:', { enableForeignKeyConstraints: false });
   const day = (date: string) => Date.parse(`${date}T12:00:00Z`);
-  const paid = (date: string) =>
+  const invoiceUntil = (date: string) =>
     JSON.stringify({ number: 'TVR-TEST-000001', period_start: day(date) / 1000, net: 116, tax: 22, gross: 138 });
   database.exec(`
     CREATE TABLE table_steps (subject TEXT PRIMARY KEY, taken INTEGER NOT NULL) WITHOUT ROWID;
@@ -215,7 +215,7 @@ test('memberships and invoices from before are contracts and bookings; what had 
     );
     INSERT INTO memberships VALUES ('mira', 'verified', 'runs', ${day('2999-02-28')}, 0),
       ('jonas', 'none', 'lapsed', ${day('2020-02-28')}, 0), ('paula', 'requested', NULL, 0, 0);
-    INSERT INTO invoices VALUES (1, 'one', 'mira', '${paid('2999-01-31')}'), (2, 'two', 'jonas', '${paid('2020-01-28')}');`);
+    INSERT INTO invoices VALUES (1, 'one', 'mira', '${invoiceUntil('2999-01-31')}'), (2, 'two', 'jonas', '${invoiceUntil('2020-01-28')}');`);
   const read = () => assert.fail();
   const now = day('2999-03-01');
   const { membership } = openGround({

@@ -56,7 +56,7 @@ export function createOrders(
   );
   const bySecret = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE secret = ?`);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE id = ?`);
-  const waiting = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE account = ? AND orders.state = 'pending'`);
+  const listPending = database.prepare(`SELECT ${COLUMNS} FROM orders WHERE account = ? AND orders.state = 'pending'`);
   const markPaid = database.prepare("UPDATE orders SET state = 'paid', booking = ? WHERE id = ?");
   const expire = database.prepare("UPDATE orders SET state = 'expired' WHERE id = ? AND state = 'pending'");
   const expireAll = database.prepare("UPDATE orders SET state = 'expired' WHERE created > ? AND state = 'pending'");
@@ -100,7 +100,7 @@ export function createOrders(
     expire: ({ id }) => void expire.run(id),
     expireAll: () => void expireAll.run(clock.now() - DAY),
     lookAgain(account) {
-      for (const order of waiting.all(clock.now(), account) as unknown as PlacedOrder[]) {
+      for (const order of listPending.all(clock.now(), account) as unknown as PlacedOrder[]) {
         if (isShut(order)) orders.expire(order);
       }
     },

@@ -108,7 +108,7 @@ export interface Customers {
 export function createCustomers({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Customers {
   migrateMembership(database);
   const find = database.prepare('SELECT customer FROM billing_customers WHERE account = ?');
-  const keep = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');
+  const storeCustomer = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');
   function registered(account: string): InvoiceParty {
     const { profile, email = '' } = accounts.find(account) ?? {};
     if (!profile) return {};
@@ -119,14 +119,14 @@ export function createCustomers({ database, accounts }: Pick<Ground, 'database' 
   }
   return {
     of(account, organization) {
-      const own = registered(account);
-      const kept = find.get(account)?.customer;
-      const customer: InvoiceParty = kept ? JSON.parse(String(kept)) : own;
+      const registeredParty = registered(account);
+      const storedCustomer = find.get(account)?.customer;
+      const customer: InvoiceParty = storedCustomer ? JSON.parse(String(storedCustomer)) : registeredParty;
       if (!organization) return customer;
       const { name } = customer;
-      const isOther = name !== own.name && name !== organization;
+      const isOther = name !== registeredParty.name && name !== organization;
       return { ...customer, name: isOther ? `${name} (${organization})` : organization };
     },
-    save: (account, customer) => void keep.run(account, JSON.stringify(customer)),
+    save: (account, customer) => void storeCustomer.run(account, JSON.stringify(customer)),
   };
 }

@@ -6,7 +6,7 @@ import { layLayer } from '../../tests/layers.ts';
 import { openPublicPlace } from '../../tests/public-things.ts';
 
 let requests = 0;
-const next = () => String(++requests).padStart(32, '0');
+const newRequestId = () => String(++requests).padStart(32, '0');
 
 async function openArchive() {
   const place = await openPublicPlace();
@@ -16,7 +16,7 @@ async function openArchive() {
     await server.copies.files.checkPending();
     return ask(name, 'admin-archive-detail', { id: caseOf(target) });
   };
-  async function restore(name: string, target: string, requestId = next()) {
+  async function restore(name: string, target: string, requestId = newRequestId()) {
     const item = (await detail('Own', target)).item as ArchiveItem;
     const { id, version, currentStateSHA: expectedStateSHA } = item;
     return ask(name, 'admin-archive-restore', { id, version, requestId, expectedStateSHA });
@@ -47,7 +47,7 @@ test('each role sees, deletes, reads in the archive and restores what is its bus
     ['portrait', 'profile-media', things.portrait],
     ['for friends', 'profile-post', () => things.profilePost('friends')],
   ];
-  const seen: Record<string, string> = {};
+  const statusesByKind: Record<string, string> = {};
   for (const [name, kind, lay] of kinds) {
     const statuses: string[] = [];
     for (const role of ['Member', 'Mod', 'Adm', 'Own']) {
@@ -62,12 +62,12 @@ test('each role sees, deletes, reads in the archive and restores what is its bus
       assert.equal(isBack, after[1] === 200, `${name} ${role}`);
       statuses.push([...before, ...after].join(' '));
     }
-    seen[name] = statuses.join(', ');
+    statusesByKind[name] = statuses.join(', ');
   }
   const [member, moderator, all] = ['403 403 403 403', '200 200 403 403', '200 200 200 200'];
   const usual = [member, moderator, all, all].join(', ');
   const special = [member, member, all, all].join(', ');
-  assert.deepEqual(seen, {
+  assert.deepEqual(statusesByKind, {
     post: usual,
     // Where posts stand as well, nothing tells that there is more.
     review: [member, '404 403 403 403', all, all].join(', '),
@@ -123,19 +123,22 @@ test('who saves a review again after a lost answer saves their newest words, and
   const { things, detail, remove, ask } = await openArchive();
   const post = things.post();
   await remove('Adm', 'content', post);
-  const now = async () => (await detail('Own', post)).item as ArchiveItem;
-  const { id, version } = await now();
-  const requestId = next();
+  const currentCase = async () => (await detail('Own', post)).item as ArchiveItem;
+  const { id, version } = await currentCase();
+  const requestId = newRequestId();
   const save = async (name: string, note: string, fields: object = {}) => {
     const review = { status: 'reviewing', appeal: 'none', note, decision: '' };
     return (await ask(name, 'admin-archive-case-save', { id, version, requestId, ...review, ...fields })).status;
   };
   for (const note of ['Kein Link', 'Kein Link', 'Kein Link, kein Rabatt']) {
     assert.equal(await save('Adm', note), 200);
-    assert.equal((await now()).case.note, note);
+    assert.equal((await currentCase()).case.note, note);
   }
   assert.equal(await save('Own', 'Doch ein Link'), 409);
-  assert.equal(await save('Own', 'Doch ein Link', { version: (await now()).version, requestId: next() }), 200);
+  assert.equal(
+    await save('Own', 'Doch ein Link', { version: (await currentCase()).version, requestId: newRequestId() }),
+    200,
+  );
   assert.equal(await save('Adm', 'Kein Link, kein Rabatt, kein Code'), 409);
-  assert.equal((await now()).case.note, 'Doch ein Link');
+  assert.equal((await currentCase()).case.note, 'Doch ein Link');
 });

@@ -64,7 +64,7 @@ export function createArchive(ground: Ground): Archive {
   const restoring = createRestoring(ground);
   const contextOf = createContextOf(ground);
   const findCase = database.prepare(`${CASES} WHERE cases.removal = ?`);
-  const along = database.prepare('SELECT * FROM protected_copies WHERE removal = ? ORDER BY number');
+  const listCopies = database.prepare('SELECT * FROM protected_copies WHERE removal = ? ORDER BY number');
   const save = database.prepare(
     'UPDATE deletion_cases SET status = ?, appeal = ?, note = ?, decision = ? WHERE removal = ?',
   );
@@ -141,7 +141,7 @@ export function createArchive(ground: Ground): Archive {
     find(id, scope) {
       const row = findCase.get(id);
       if (!row || !isWithin(scope, row.part, row.author)) throw Refused.of('Diesen Vorgang gibt es nicht.', 404);
-      const copiedRows = along.all(id);
+      const copiedRows = listCopies.all(id);
       const rows = copiedRows.map(rowOf);
       const [thing] = rows;
       const files = rows

@@ -23,19 +23,19 @@ test('everybody takes away what is their business, and a copy of what was public
   t.after(server.connections.close);
   const chat = askAt<ChatAction>(openChat(server));
 
-  const by = (action: keyof ServerActions, id: string, more: object = {}): Laid => ({
+  const deletionBy = (action: keyof ServerActions, id: string, more: object = {}): Laid => ({
     id,
     take: async (token) => (await server.ask(action, { anonymous: false, id, ...more }, token)).status,
   });
-  const tidied = (kind: PublicKind, id: string) => by('moderation-delete', id, { kind });
+  const tidied = (kind: PublicKind, id: string) => deletionBy('moderation-delete', id, { kind });
 
   async function message() {
     const conversation = await make('Author', 'conversation-create', { type: 'dm', username: 'Member' });
     await server.ask('message-send', { conversation, body: 'Hallo', files: [] }, tokens.Author);
     const { items } = (await server.ask('messages', { conversation }, tokens.Author)) as unknown as MessagePage;
-    return by('message-delete', items?.at(-1)?.id ?? '', { conversation });
+    return deletionBy('message-delete', items?.at(-1)?.id ?? '', { conversation });
   }
-  function said(): Laid {
+  function deletedMessage(): Laid {
     const id = lay.said();
     const removal = { type: 'message-delete', room: GLOBAL_ROOM, id };
     return {
@@ -47,13 +47,13 @@ test('everybody takes away what is their business, and a copy of what was public
     };
   }
 
-  const things: Readonly<Record<string, () => Laid | Promise<Laid>>> = {
-    'own post': () => by('delete', lay.post()),
-    'own comment': async () => by('comment-delete', await lay.comment()),
-    'own profile post': async () => by('profile-post-delete', await lay.profilePost()),
+  const deletions: Readonly<Record<string, () => Laid | Promise<Laid>>> = {
+    'own post': () => deletionBy('delete', lay.post()),
+    'own comment': async () => deletionBy('comment-delete', await lay.comment()),
+    'own profile post': async () => deletionBy('profile-post-delete', await lay.profilePost()),
     // Also whose post it stands below.
-    'own profile comment': async () => by('profile-comment-delete', await lay.profileComment()),
-    'own public message': said,
+    'own profile comment': async () => deletionBy('profile-comment-delete', await lay.profileComment()),
+    'own public message': deletedMessage,
     'own private message': message,
     post: () => tidied('content', lay.post()),
     picture: async () => tidied('content', await lay.picture()),
@@ -67,8 +67,8 @@ test('everybody takes away what is their business, and a copy of what was public
     'post for friends': async () => tidied('profile-post', await lay.profilePost('friends')),
   };
   const copied = server.database.prepare('SELECT 1 FROM protected_copies WHERE target = ?');
-  const seen: Record<string, string> = {};
-  for (const [name, lay] of Object.entries(things)) {
+  const statusesByThing: Record<string, string> = {};
+  for (const [name, lay] of Object.entries(deletions)) {
     const statuses: number[] = [];
     for (const token of [undefined, tokens.Member, tokens.Author, tokens.Mod, tokens.Adm, tokens.Own]) {
       const thing = await lay();
@@ -77,10 +77,10 @@ test('everybody takes away what is their business, and a copy of what was public
       const kept = status === 200 && name !== 'own private message';
       assert.equal(copied.get(thing.id) !== undefined, kept, `${name} ${statuses}`);
     }
-    seen[name] = statuses.join(' ');
+    statusesByThing[name] = statuses.join(' ');
   }
   // Guest, member, author, moderator, admin, owner.
-  assert.deepEqual(seen, {
+  assert.deepEqual(statusesByThing, {
     'own post': '401 403 200 403 403 403',
     'own comment': '401 403 200 403 403 403',
     'own profile post': '401 404 200 404 404 404',

@@ -25,7 +25,7 @@ export function openFileChecks({ database, layers }: Pick<Ground, 'database' | '
   );
   const release = database.prepare('DELETE FROM protected_files WHERE owner = ?');
   const find = database.prepare('SELECT sha, state FROM protected_files WHERE file = ?');
-  const pending = database.prepare("SELECT file FROM protected_files WHERE state = 'pending' LIMIT 100");
+  const listPending = database.prepare("SELECT file FROM protected_files WHERE state = 'pending' LIMIT 100");
   const write = database.prepare('UPDATE protected_files SET sha = ?, state = ? WHERE file = ?');
   let running: Promise<void> | undefined;
 
@@ -54,7 +54,7 @@ export function openFileChecks({ database, layers }: Pick<Ground, 'database' | '
   }
   async function checkAll(): Promise<void> {
     while (database.isOpen) {
-      const files = pending.all().map(({ file }) => String(file));
+      const files = listPending.all().map(({ file }) => String(file));
       if (files.length === 0) return;
       for (const file of files) await check(file);
     }

@@ -20,8 +20,8 @@ import { openArchiveMedia } from '../console/archive-answers.ts';
 import type { Ground } from '../endpoint.ts';
 
 let requests = 0;
-const next = () => String(++requests).padStart(32, '0');
-const words = () => ({ category: 'spam', details: 'Das ist nur Werbung.', requestId: next() });
+const newRequestId = () => String(++requests).padStart(32, '0');
+const reportFields = () => ({ category: 'spam', details: 'Das ist nur Werbung.', requestId: newRequestId() });
 
 async function openPlace() {
   const place = await openPublicPlace();
@@ -29,7 +29,7 @@ async function openPlace() {
     const reply = await place.ask(name, 'admin-content-reports', { status, category: 'all', cursor: '' });
     return reply.items as ReportedContentItem[];
   };
-  const remove = (name: string, { source, id, version }: ReportedContentItem, requestId = next()) =>
+  const remove = (name: string, { source, id, version }: ReportedContentItem, requestId = newRequestId()) =>
     place.ask(name, 'admin-content-report-delete', { source, id, version, staffNote: 'Werbung', requestId });
   const detail = async (name: string, target: string) => {
     const id = place.server.copies.removal('content', target)?.id;
@@ -57,8 +57,8 @@ test('what was reported is deleted, read in the archive, and put back with pictu
   const { content: post } = await layMedia(server, author, 'https://shop.example/', PICTURE, { type: 'post' });
   const comment = await make('Member', 'comment', { content: post, parent: null, body: 'Schön!' });
   await make('Member', 'rating-set', { kind: 'content', target: post, values: { clear: 4 } });
-  await ask('Member', 'content-report', { kind: 'content', target: post, ...words() });
-  const said = things.said();
+  await ask('Member', 'content-report', { kind: 'content', target: post, ...reportFields() });
+  const chatMessage = things.said();
   const chat = askAt<ChatAction>(openChat(server));
   const { session, cursor } = await chat('hello', {}, tokens.Member);
   const hear = async (since: unknown) => JSON.stringify(await chat('poll', { session, since }, tokens.Member));
@@ -67,14 +67,14 @@ test('what was reported is deleted, read in the archive, and put back with pictu
     { session, since: cursor, message: { type: 'sync', rooms: [GLOBAL_ROOM], contexts: {} } },
     tokens.Member,
   );
-  await ask('Member', 'content-report', { kind: 'chat', target: said, ...words() });
+  await ask('Member', 'content-report', { kind: 'chat', target: chatMessage, ...reportFields() });
 
   const [message, picture] = await reports('Adm');
-  assert.deepEqual([message?.target, picture?.target, picture?.preview.files.length], [said, post, 1]);
+  assert.deepEqual([message?.target, picture?.target, picture?.preview.files.length], [chatMessage, post, 1]);
   assert.equal(message?.publicTarget.title, 'Alle-Chat');
   // Chats are the business of fewer.
   assert.equal((await reports('Mod')).length, 1);
-  const requestId = next();
+  const requestId = newRequestId();
   const answers = [await remove('Adm', picture as ReportedContentItem, requestId)];
   answers.push(await remove('Adm', picture as ReportedContentItem, requestId));
   assert.deepEqual(
@@ -89,7 +89,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
   assert.equal((await resolve()).status, 409);
   const { action: _, ...step } = (await review()).deleteAction as { action: string };
   assert.equal((await ask('Adm', 'moderation-delete', step)).deleted, true);
-  assert.match(await hear(cursor), new RegExp(`message-deleted[^}]*${said}`));
+  assert.match(await hear(cursor), new RegExp(`message-deleted[^}]*${chatMessage}`));
   assert.deepEqual([(await review()).deleted, (await resolve()).resolved], [true, true]);
   assert.deepEqual(await reports('Own'), []);
 
@@ -100,7 +100,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
   assert.equal((await media(server, tokens.Adm ?? '', url, 'bytes=3-')).text, PICTURE.subarray(3).toString());
   await assert.rejects(media(server, tokens.Mod ?? '', url), { status: 403 });
 
-  const wanted = { id: item.id, version: seen, expectedStateSHA, requestId: next() };
+  const wanted = { id: item.id, version: seen, expectedStateSHA, requestId: newRequestId() };
   assert.equal(
     (await ask('Adm', 'admin-archive-restore', { ...wanted, expectedStateSHA: '0'.repeat(64) })).status,
     409,
@@ -123,7 +123,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
 test('reports outlive their subject without a word, open again, and nobody reads those about themselves', async () => {
   const { server, tokens, author, ask, make, things, reports, detail } = await openPlace();
   const post = things.post();
-  const report = (about: object) => ask('Member', 'content-report', { ...about, ...words() });
+  const report = (about: object) => ask('Member', 'content-report', { ...about, ...reportFields() });
   await report({ kind: 'content', target: post });
   const operator = server.memberOf(tokens.Adm ?? '')?.id;
   await report({ kind: 'user', target: operator });
@@ -156,7 +156,7 @@ test('reports outlive their subject without a word, open again, and nobody reads
     ['Adm', 'Werbung'],
     ['Own', 'Dreimal da'],
   ] as const) {
-    const wanted = { source, id: seen?.id, version: seen?.version, staffNote, requestId: next() };
+    const wanted = { source, id: seen?.id, version: seen?.version, staffNote, requestId: newRequestId() };
     assert.equal((await ask(name, 'admin-content-report-delete', wanted)).status, 200);
   }
   const closed = (await reports('Adm', 'resolved')).find((each) => each.id === seen?.id);
@@ -165,8 +165,8 @@ test('reports outlive their subject without a word, open again, and nobody reads
   // An author's own deletion closes none: somebody should still look.
   await ask('Author', 'delete', { id: post });
   assert.equal((await reports('Adm'))[0]?.preview.snapshot, true);
-  const own = await detail('Adm', post);
-  assert.match(own.restoreReason ?? '', /angenommenen Einspruch/);
+  const ownCase = await detail('Adm', post);
+  assert.match(ownCase.restoreReason ?? '', /angenommenen Einspruch/);
   // Nor does an operator's.
   const said = await make('Mod', 'comment', { content: things.post(), parent: null, body: 'Kauft bei mir' });
   await report({ kind: 'comment', target: said });
@@ -179,13 +179,14 @@ test('reports outlive their subject without a word, open again, and nobody reads
     [left?.author, left?.details, left?.staffNote, left?.preview.title, left?.preview.body, left?.category],
     [{ id: author.id, unavailable: true }, undefined, undefined, '', '', 'spam'],
   );
-  const kept = (await ask('Adm', 'admin-archive-detail', { id: own.id })).item as ArchiveItem;
+  const kept = (await ask('Adm', 'admin-archive-detail', { id: ownCase.id })).item as ArchiveItem;
   assert.deepEqual([kept.accountErased, kept.preview.body, kept.canRestore, kept.files], [true, '', false, []]);
 });
 
 test('no operator decides about a report on themselves, nor about one outside their own parts', async () => {
   const { server, tokens, ask, things, reports, remove } = await openPlace();
-  const report = (kind: string, target?: string) => ask('Member', 'content-report', { kind, target, ...words() });
+  const report = (kind: string, target?: string) =>
+    ask('Member', 'content-report', { kind, target, ...reportFields() });
   await report('user', server.memberOf(tokens.Mod ?? '')?.id);
   await report('comment', await things.comment());
   await report('chat', things.said());
@@ -210,7 +211,7 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
   const { server, tokens, author, ask, things, reports, remove } = await openPlace();
   const people = ['Member', 'Adm', 'Mod'];
   const report = (name: string, target: string, category = 'spam') =>
-    ask(name, 'content-report', { kind: 'content', target, ...words(), category });
+    ask(name, 'content-report', { kind: 'content', target, ...reportFields(), category });
   const [advert, threat, newest] = [things.post(), things.post(), things.post()];
   for (const name of people) await report(name, advert);
   await report('Member', threat, 'violence');
@@ -224,13 +225,13 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
     const wanted = { source, id, version, status: 'dismissed', staffNote: 'Harmlos', others: others?.seen, ...fields };
     return (await ask(name, 'admin-content-report-update', wanted)).status;
   };
-  const seen = await card('Mod');
-  assert.deepEqual([seen.others?.people, seen.others?.waiting, seen.others?.decided], [3, 2, []]);
+  const cardBefore = await card('Mod');
+  assert.deepEqual([cardBefore.others?.people, cardBefore.others?.waiting, cardBefore.others?.decided], [3, 2, []]);
   // A colleague has looked at another one since: the one who decides about them all is told, and nothing is half done.
   server.pass(1000);
   const other = (await reports('Adm')).filter(({ target }) => target === advert).at(-1) ?? assert.fail();
   assert.equal(await decide('Adm', other, { status: 'working', staffNote: 'Ich frage nach', others: undefined }), 200);
-  assert.equal(await decide('Mod', seen), 409);
+  assert.equal(await decide('Mod', cardBefore), 409);
   assert.equal((await order()).length, 5);
   // What comes in later goes on waiting, and the others' notes stay.
   const now = await card('Mod');
@@ -261,7 +262,7 @@ test('one decision holds for all reports of a thing, and what weighs most waits 
     [false, 'Zum Löschen fehlt dir das Recht „Öffentliche Inhalte löschen“.'],
   );
   assert.equal((await remove('Mod', threatened ?? assert.fail())).status, 403);
-  await ask('Member', 'content-report', { kind: 'user', target: author.id, ...words() });
+  await ask('Member', 'content-report', { kind: 'user', target: author.id, ...reportFields() });
   const person = (await reports('Mod')).find(({ kind }) => kind === 'user');
   assert.equal(person?.deletionReason, 'Konten sperren können hier: Own, Adm.');
 });
@@ -282,29 +283,35 @@ test('of what is called the same, operators read what it is about', async () => 
     'Kommentar zu „0“ von @Member',
     'Kommentar zu „Ein Beitrag“',
   ]);
-  const found = async (search: string) =>
+  const countFound = async (search: string) =>
     ((await ask('Own', 'moderation-list', { kind: 'all', cursor: '', search })).items as unknown[]).length;
   assert.deepEqual(
-    [await found('Text beitrag'), await found('@author text'), await found('@member schön'), await found('text schön')],
+    [
+      await countFound('Text beitrag'),
+      await countFound('@author text'),
+      await countFound('@member schön'),
+      await countFound('text schön'),
+    ],
     [1, 1, 1, 0],
   );
   const address = 'https://müller.example/wiki/Köln';
   layContent(server, author, new URL(address).href);
-  for (const search of ['Müller.example', 'wiki/köln', 'xn--', address]) assert.equal(await found(search), 1, search);
+  for (const search of ['Müller.example', 'wiki/köln', 'xn--', address])
+    assert.equal(await countFound(search), 1, search);
 });
 
 test('a guest is known by more than a name that others may have, also once their words are deleted', async () => {
   const { server, ask, things, reports } = await openPlace();
   const guest = { name: 'Paula', person: `g:${'1'.repeat(32)}` };
   const said = things.said(guest);
-  await ask('Member', 'content-report', { kind: 'chat', target: said, ...words() });
+  await ask('Member', 'content-report', { kind: 'chat', target: said, ...reportFields() });
   const author = async () => (await reports('Adm'))[0]?.author;
   const before = await author();
   await ask('Adm', 'moderation-delete', { kind: 'chat', id: said });
   const id = server.copies.removal('chat', said)?.id;
   const archived = (await ask('Adm', 'admin-archive-detail', { id })).item as ArchiveItem;
-  const known = { id: guest.person, displayName: 'Paula' };
-  assert.deepEqual([before, await author()], [known, known]);
+  const guestAuthor = { id: guest.person, displayName: 'Paula' };
+  assert.deepEqual([before, await author()], [guestAuthor, guestAuthor]);
   assert.deepEqual(archived.author, { id: guest.person, username: 'Paula' });
 
   // Taken back while somebody was reporting it.
@@ -312,12 +319,15 @@ test('a guest is known by more than a name that others may have, also once their
   server.copies.remove({ kind: 'chat', id: target, by: guest.person, role: 'author' }, () =>
     openMessages(server).remove(GLOBAL_ROOM, target, guest.person),
   );
-  assert.equal((await ask('Member', 'content-report', { kind: 'chat', target, ...words() })).status, 200);
+  assert.equal((await ask('Member', 'content-report', { kind: 'chat', target, ...reportFields() })).status, 200);
   const [report] = await reports('Adm');
-  assert.deepEqual([report?.author, report?.preview.body, report?.publicTarget.room], [known, 'Hallo', GLOBAL_ROOM]);
+  assert.deepEqual(
+    [report?.author, report?.preview.body, report?.publicTarget.room],
+    [guestAuthor, 'Hallo', GLOBAL_ROOM],
+  );
   const post = things.post();
   await ask('Author', 'delete', { id: post });
-  await ask('Member', 'content-report', { kind: 'content', target: post, ...words() });
+  await ask('Member', 'content-report', { kind: 'content', target: post, ...reportFields() });
   assert.equal((await reports('Mod'))[0]?.target, post, 'a post is still the business of all who moderate');
 });
 

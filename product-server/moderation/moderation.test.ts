@@ -15,14 +15,20 @@ test('a report is there once, however often and whichever way it is sent', async
   const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
   const { token } = server.accounts.signIn(mira.id);
   let requests = 0;
-  const next = () => String(++requests).padStart(32, '0');
+  const newRequestId = () => String(++requests).padStart(32, '0');
   const report = async (action: keyof ServerActions, fields: object) => {
-    const all = { anonymous: false, category: 'spam', details: 'Das ist nur Werbung.', requestId: next(), ...fields };
+    const all = {
+      anonymous: false,
+      category: 'spam',
+      details: 'Das ist nur Werbung.',
+      requestId: newRequestId(),
+      ...fields,
+    };
     const { status, duplicate } = await server.ask(action, all, token);
     return duplicate ? 'duplicate' : status;
   };
   const user = { kind: 'user', target: jonas.id };
-  const requestId = next();
+  const requestId = newRequestId();
   assert.equal(await report('content-report', { ...user, requestId }), 200);
   assert.equal(await report('content-report', { ...user, requestId, details: 'Werbung, und zwar überall.' }), 200);
   assert.equal(await report('profile-report', { user: jonas.id }), 'duplicate');

@@ -19,12 +19,12 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
   const { database, copies, accounts, people, layers } = ground;
   const takeMessage = createMessageTaking(ground);
   const typeOf = database.prepare('SELECT type FROM layer_contents WHERE id = ?');
-  const rating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
-  const publicPost = database.prepare(`SELECT 1 WHERE ${isPublicPost('?')}`);
-  const publicComment = database.prepare(`SELECT 1 FROM people_comments WHERE id = ? AND ${isPublicPost('post')}`);
+  const findRating = database.prepare('SELECT kind, target, account FROM rating_names WHERE id = ?');
+  const findPublicPost = database.prepare(`SELECT 1 WHERE ${isPublicPost('?')}`);
+  const findPublicComment = database.prepare(`SELECT 1 FROM people_comments WHERE id = ? AND ${isPublicPost('post')}`);
 
   function removeRating(id: string): boolean {
-    const row = rating.get(id);
+    const row = findRating.get(id);
     if (!row) return false;
     const what = { kind: row.kind as 'website', target: String(row.target) };
     const account = String(row.account);
@@ -36,7 +36,7 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
   }
   function removeMedium(id: string): boolean {
     const file = layers.files.find(id);
-    if (!file?.shown || (file.post !== null && !publicPost.get(file.post))) return false;
+    if (!file?.shown || (file.post !== null && !findPublicPost.get(file.post))) return false;
     const owner = accounts.find(file.owner);
     if (file.post !== null) people.posts.detach(file.post, id);
     else if (owner && file.profileKind)
@@ -47,8 +47,8 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
     content: layers.contents.remove,
     comment: layers.comments.moderate,
     rating: removeRating,
-    'profile-post': (id) => publicPost.get(id) !== undefined && people.posts.remove(id),
-    'profile-comment': (id) => publicComment.get(id) !== undefined && people.posts.removeComment(id),
+    'profile-post': (id) => findPublicPost.get(id) !== undefined && people.posts.remove(id),
+    'profile-comment': (id) => findPublicComment.get(id) !== undefined && people.posts.removeComment(id),
     'profile-media': removeMedium,
     chat: takeMessage,
   };

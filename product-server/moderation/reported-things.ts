@@ -34,11 +34,11 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
   migrateChat(database);
   const typeOf = database.prepare(`SELECT type FROM layer_contents WHERE id = ?1
     UNION ALL SELECT record ->> 'type' FROM protected_copies WHERE target = ?1 AND kind = 'content'`);
-  const showing = database.prepare('SELECT content FROM layer_files WHERE id = ?');
+  const findPublication = database.prepare('SELECT content FROM layer_files WHERE id = ?');
   const findChatMessage = database.prepare(`SELECT room, url, name FROM chat_messages WHERE id = ?1
     UNION ALL SELECT record ->> 'room', record ->> 'url', record ->> 'name' FROM protected_copies
       WHERE target = ?1 AND kind = 'chat'`);
-  const guest = database.prepare(`SELECT person AS id FROM chat_messages WHERE id = ?1 AND person GLOB 'g:*'
+  const findGuest = database.prepare(`SELECT person AS id FROM chat_messages WHERE id = ?1 AND person GLOB 'g:*'
     UNION ALL SELECT record ->> 'person' FROM protected_copies WHERE target = ?1 AND record ->> 'person' GLOB 'g:*'`);
   const exist = Object.entries(EXIST).map(([kind, sql]) => [kind, database.prepare(sql)] as const);
   const existenceChecks = new Map(exist);
@@ -53,11 +53,11 @@ export function createReportedThings({ database }: Pick<Ground, 'database'>): Re
       const { room = null, url = null, name = null } = (kind === 'chat' && findChatMessage.get(target)) || {};
       return { room, url, name } as ReturnType<ReportedThings['placeOf']>;
     },
-    guestOf: (message) => guest.get(message) as { readonly id: string } | undefined,
+    guestOf: (message) => findGuest.get(message) as { readonly id: string } | undefined,
     thing(kind, target) {
       if (kind !== 'media') return existenceChecks.has(kind) ? { kind: kind as PublicKind, id: target } : undefined;
       // In a Second Layer it goes with what it was published with.
-      const content = showing.get(target)?.content;
+      const content = findPublication.get(target)?.content;
       return content ? { kind: 'content', id: String(content) } : { kind: 'profile-media', id: target };
     },
     exists: ({ kind, id }) => existenceChecks.get(kind)?.get(id) !== undefined,

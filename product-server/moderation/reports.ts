@@ -34,7 +34,7 @@ export function createReporting(ground: Ground): AddReport {
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
   // Its author may take it back while somebody says what is wrong with it.
-  const takenBack = database.prepare(
+  const findTakenBack = database.prepare(
     `SELECT ifnull(author, '') AS author, ifnull(record ->> 'title', '') AS title,
       ifnull(record ->> 'body', record ->> 'text') AS body FROM protected_copies
       WHERE kind = ? AND target = ? AND role = 'author' AND record IS NOT NULL ORDER BY number DESC LIMIT 1`,
@@ -44,7 +44,7 @@ export function createReporting(ground: Ground): AddReport {
   const findSameReport = database.prepare(
     'SELECT id, status FROM reports WHERE reporter = ? AND kind = ? AND target = ?',
   );
-  const recent = database.prepare('SELECT count(*) AS count FROM reports WHERE reporter = ? AND created > ?');
+  const countRecent = database.prepare('SELECT count(*) AS count FROM reports WHERE reporter = ? AND created > ?');
   const reword = database.prepare(
     'UPDATE reports SET category = ?, details = ? WHERE reporter = ? AND kind = ? AND target = ?',
   );
@@ -71,25 +71,25 @@ export function createReporting(ground: Ground): AddReport {
       return answer(earlierRequest.duplicate === 1);
     }
     // Blocked people can be reported, too.
-    const item = find(kind, target, undefined) ?? (takenBack.get(kind, target) as unknown as Reported | undefined);
+    const item = find(kind, target, undefined) ?? (findTakenBack.get(kind, target) as unknown as Reported | undefined);
     if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
     if (item.author === member.id) throw new Refused('Eigenes kannst du nicht melden.', 403);
     const earlierReport = findSameReport.get(member.id, kind, target);
     const now = clock.now();
-    if (!earlierReport && Number(recent.get(member.id, now - HOUR)?.count) >= MOST) {
+    if (!earlierReport && Number(countRecent.get(member.id, now - HOUR)?.count) >= MOST) {
       throw new Refused('Das waren viele Meldungen. Bitte versuche es in einer Stunde noch einmal.', 429);
     }
     inTransaction(database, () => {
       remember.run(member.id, requestId, earlierReport ? 1 : 0);
       const { author, title, body, files = [] }: Reported = item;
-      const as = [category, details, title, body, JSON.stringify(files)] as const;
+      const words = [category, details, title, body, JSON.stringify(files)] as const;
       // Somebody looks at it again: that is what the answer says.
       const isClosed = earlierReport?.status === 'resolved' || earlierReport?.status === 'dismissed';
-      if (isClosed) reopen.run(...as, now, String(earlierReport.id));
+      if (isClosed) reopen.run(...words, now, String(earlierReport.id));
       if (earlierReport) return;
       const { room, name } = placeOf(kind, target);
-      const about = [kind, partOf(kind, target), target, author || null] as const;
-      insert.run(newId(), member.id, ...about, ...as, room, name, now);
+      const subject = [kind, partOf(kind, target), target, author || null] as const;
+      insert.run(newId(), member.id, ...subject, ...words, room, name, now);
     });
     return answer(earlierReport !== undefined);
   };

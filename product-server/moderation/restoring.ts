@@ -116,9 +116,9 @@ export function createRestoring({ database, accounts, people, layers }: Ground):
         case 'comment':
           return toLayers.comment(record);
         case 'rating': {
-          const given = recordsOf(rows, 'rating');
+          const starRows = recordsOf(rows, 'rating');
           const what = { kind: record.kind as RatedKind, target: String(record.target) };
-          const values = Object.fromEntries(given.map(({ criterion, stars }) => [String(criterion), Number(stars)]));
+          const values = Object.fromEntries(starRows.map(({ criterion, stars }) => [String(criterion), Number(stars)]));
           layers.ratings.rate(what, String(record.account), values);
           return putContents(rows);
         }

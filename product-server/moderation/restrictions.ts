@@ -73,7 +73,7 @@ export function openRestrictions({
   );
   const add = database.prepare('INSERT OR REPLACE INTO restrictions VALUES (?, ?, ?, ?)');
   const lift = database.prepare(`DELETE FROM restrictions WHERE person IN ${CONCERNING}`);
-  const lifted = database.prepare(`SELECT person FROM restrictions WHERE person IN ${CONCERNING}`);
+  const listConcerned = database.prepare(`SELECT person FROM restrictions WHERE person IN ${CONCERNING}`);
   const reopenNetworks = database.prepare(`DELETE FROM closed_networks WHERE person IN ${CONCERNING}`);
   const guestsOf = database.prepare('SELECT guest FROM guest_accounts WHERE account = ?');
   const close = database.prepare('INSERT OR REPLACE INTO closed_networks VALUES (?, ?, ?)');
@@ -107,7 +107,7 @@ export function openRestrictions({
     lift(person) {
       inTransaction(database, () => {
         // A guest may be out because of accounts.
-        const concerned = lifted.all(person).map((row) => accountIn(String(row.person)));
+        const concerned = listConcerned.all(person).map((row) => accountIn(String(row.person)));
         lift.run(person);
         reopenNetworks.run(person);
         for (const account of concerned) if (account !== undefined) membership.accessChanged(account);

@@ -85,14 +85,14 @@ test('groups replace or add to what a role brings, exceptions come last, and eve
 
 test('who saw an older state changes nothing, and what an editor does not offer stays', async () => {
   const { ask, tokens, ids, revision, saveGroup, saveUser, model, has, log } = await withLog();
-  const before = revision();
+  const revisionBefore = revision();
   const group = { id: groupId(1), name: 'Feedback', mode: 'additional', grants: ['admin-activity'] };
   const save = (fields: object = {}) =>
-    ask('admin-access-group-save', { ...group, revision: before, ...fields }, tokens.Mira);
+    ask('admin-access-group-save', { ...group, revision: revisionBefore, ...fields }, tokens.Mira);
   // The first answer was lost.
   assert.deepEqual([(await save()).status, (await save()).status], [200, 200]);
   assert.equal((await save({ name: 'Andere' })).status, 409);
-  assert.notEqual(revision(), before);
+  assert.notEqual(revision(), revisionBefore);
   assert.equal((await model('Mira')).permissions.policyRevision, revision());
   assert.match(revision(), /^[0-9a-f]{64}$/);
 
@@ -125,7 +125,7 @@ async function withLog() {
 /** Two administrators who may do less than others of their role share groups with those beside and below them. */
 test('whoever changes rights gives nobody, and least of all themselves, what they do not have', async () => {
   const { saveGroup, saveUser, operators, ids } = await openAccess();
-  const all = [groupId(1), groupId(2), groupId(3)];
+  const allGroups = [groupId(1), groupId(2), groupId(3)];
   const nothing = Object.fromEntries(RIGHT_NAMES.filter(isDelegable).map((name) => [name, 'inherit' as const]));
   const begin = async () => {
     for (const name of ['Adm', 'Ada', 'Mona', 'Moe'] as const) await saveUser('Mira', name, [], nothing);
@@ -147,15 +147,15 @@ test('whoever changes rights gives nobody, and least of all themselves, what the
       ...['admin-restrict', 'admin-users', 'admin-user-update', 'admin-twofactor-status'].flatMap((right) =>
         (['allow', 'deny'] as const).map((override) => (by: Name) => saveUser(by, other, [], { [right]: override })),
       ),
-      ...all.map((group) => (by: Name) => saveUser(by, other, [group])),
+      ...allGroups.map((group) => (by: Name) => saveUser(by, other, [group])),
       (by: Name) => saveUser(by, other, []),
     ]),
-    ...all.flatMap((id) =>
+    ...allGroups.flatMap((id) =>
       (['base', 'additional'] as const).map(
         (mode) => (by: Name) => saveGroup(by, { id, mode, grants: ['admin-restrict', 'admin-users', 'admin-guests'] }),
       ),
     ),
-    ...all.map((id) => (by: Name) => saveGroup(by, { id, grants: [] })),
+    ...allGroups.map((id) => (by: Name) => saveGroup(by, { id, grants: [] })),
     (by: Name) => saveGroup(by, { id: groupId(4), mode: 'base', grants: ['admin-users'] }),
     (by: Name) => saveGroup(by, { id: groupId(4), grants: ['admin-user-update'] }),
   ];

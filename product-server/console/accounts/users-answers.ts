@@ -71,18 +71,18 @@ export function usersArea(ground: Ground): Area<UsersActions, typeof USERS_ACTIO
         run({ user: account, revision, role, blocked }, { log, afterwards }) {
           const target = { kind: 'user', id: account };
           log(target);
-          const before = find(account);
-          if (before.role === 'owner') {
+          const userBefore = find(account);
+          if (userBefore.role === 'owner') {
             throw Refused.of('Rolle und Zugang von Inhabern lassen sich hier nicht ändern.', 403);
           }
-          const [newRole, newBlock] = [before.role !== role, before.blocked !== blocked];
+          const [newRole, newBlock] = [userBefore.role !== role, userBefore.blocked !== blocked];
           // After a lost answer it comes again.
-          if ((newRole || newBlock) && before.revision !== revision) throw changedMeanwhile();
+          if ((newRole || newBlock) && userBefore.revision !== revision) throw changedMeanwhile();
           if (newRole) operators.roles.give(account, role);
           // Left as it was, a block keeps its reason and its end.
           if (newBlock && blocked) afterwards(restricting.shutOut(`u:${account}`, { reason: '', until: null }));
           else if (newBlock) restrictions.lift(`u:${account}`);
-          log(target, { role: before.role, blocked: before.blocked }, { role, blocked });
+          log(target, { role: userBefore.role, blocked: userBefore.blocked }, { role, blocked });
           return {};
         },
       },

@@ -98,15 +98,15 @@ test('what people pay for is told to who can shut them out, and to nobody else',
   const server = openAlone<keyof ServerActions>(openLayers, ['Adm=admin', 'Mod=moderator']);
   const jonas = await layAccount(server, 'Jonas');
   pay(server, jonas.id);
-  const told = [];
+  const contractsShown = [];
   for (const name of ['Adm', 'Mod']) {
     const { token } = server.accounts.signIn((await layAccount(server, name)).id);
     const { items } = await server.ask('admin-users', { search: 'jonas', offset: 0 }, token);
     const { user } = await server.ask('admin-user-detail', { user: jonas.id }, token);
-    told.push([(items as AdminUserRow[])[0], user as AdminUserRow].map((row) => row?.contracts));
+    contractsShown.push([(items as AdminUserRow[])[0], user as AdminUserRow].map((row) => row?.contracts));
   }
   const contracts = [{ organization: null, paidUntil: Date.parse('2026-06-04T12:00:00Z') / 1000 }];
-  assert.deepEqual(told, [
+  assert.deepEqual(contractsShown, [
     [contracts, contracts],
     [undefined, undefined],
   ]);

@@ -12,16 +12,19 @@ import { type CodingAgent, openCodingAgent } from './coding-agent.ts';
 
 const CHAT = 'codex://threads/0123456789abcdef0123456789abcdef0123';
 const quiet: AgentTold = { questions: [], jobs: [], taken: [] };
-const asks = (...ids: string[]): AgentTold => ({ ...quiet, questions: ids.map((id) => ({ id, question: `${id}?` })) });
+const reportAsking = (...ids: string[]): AgentTold => ({
+  ...quiet,
+  questions: ids.map((id) => ({ id, question: `${id}?` })),
+});
 
 async function open() {
-  const given: (readonly StoredAnswer[])[] = [];
+  const givenAnswers: (readonly StoredAnswer[])[] = [];
   const agent = { next: async (): Promise<AgentTold> => quiet };
   let codingAgent: CodingAgent | undefined;
   const server = openAlone<keyof ServerActions>(
     (ground) => {
       const ask = (answers: readonly StoredAnswer[]) => {
-        given.push(answers);
+        givenAnswers.push(answers);
         return agent.next();
       };
       codingAgent = openCodingAgent({ ...ground, agent: ask });
@@ -39,7 +42,7 @@ async function open() {
     ...server,
     mira,
     aylin: await person('Aylin'),
-    given,
+    given: givenAnswers,
     async tells(told: unknown) {
       agent.next = async () => told as AgentTold;
       await codingAgent?.look();
@@ -53,7 +56,7 @@ async function open() {
 test('an answer stays until the agent has taken it, and is given once', async () => {
   const server = await open();
   const { mira, given, tells } = server;
-  await tells(asks('fonts', 'colours'));
+  await tells(reportAsking('fonts', 'colours'));
   const answer = async (id: string, text: string) =>
     (await mira.ask('admin-agent-answer', { id, answer: text })).status;
   const text = '  Ja.\n';
@@ -79,7 +82,7 @@ test('an answer stays until the agent has taken it, and is given once', async ()
   assert.equal(muted.mock.callCount(), 2);
   muted.mock.restore();
   await tells({ ...quiet, taken: ['fonts', 'colours'] });
-  await tells(asks('fonts'));
+  await tells(reportAsking('fonts'));
   assert.deepEqual(given.slice(1), [...Array(3).fill([{ id: 'fonts', answer: text }]), []]);
 
   await tells({ ...quiet, questions: [{ id: 'colours', question: 'colours?', isClosed: true }] });
@@ -96,7 +99,7 @@ test('open questions come first, then the last 25 others', async () => {
   const ids = Array.from({ length: 30 }, (_, at) => `q${at}`);
   for (const id of ids) {
     pass(1000);
-    await tells(asks(id));
+    await tells(reportAsking(id));
   }
   for (const id of ids.slice(2)) {
     pass(1000);
@@ -143,7 +146,7 @@ test('an agent that never answers is asked again', async (t) => {
 
 test('a report grows old, and only a link of the right kind opens the chat', async () => {
   const { mira, aylin, tells, pass, state, clock } = await open();
-  const seen = async () => {
+  const shownStates = async () => {
     const report = await state();
     const { work, ssh } = projectStatus(report, report.now);
     return [work.label, ssh.label];
@@ -152,21 +155,27 @@ test('a report grows old, and only a link of the right kind opens the chat', asy
     const { status, url } = await who.ask('admin-project-chat');
     return url ?? status;
   };
-  assert.deepEqual(await seen(), ['Noch kein Arbeitsstatus bestätigt', 'SSH-Verbindung aktuell nicht bestätigt']);
+  assert.deepEqual(await shownStates(), [
+    'Noch kein Arbeitsstatus bestätigt',
+    'SSH-Verbindung aktuell nicht bestätigt',
+  ]);
   assert.equal(await chat(), 409);
 
   const at = clock.now() / 1000;
-  const told = {
+  const workReport = {
     ...quiet,
     work: { state: 'working', activity: 'Anleitung', next: '', at },
     ssh: { state: 'connected', connected: true, checkedAt: at },
   };
-  await tells({ ...told, chat: `${CHAT}?run=rm` });
-  assert.deepEqual([await seen(), await chat()], [['Arbeitet', 'SSH-Verbindung frisch geprüft'], 409]);
-  await tells({ ...told, chat: CHAT });
+  await tells({ ...workReport, chat: `${CHAT}?run=rm` });
+  assert.deepEqual([await shownStates(), await chat()], [['Arbeitet', 'SSH-Verbindung frisch geprüft'], 409]);
+  await tells({ ...workReport, chat: CHAT });
   assert.deepEqual([await chat(), await chat(aylin)], [CHAT, 403]);
   pass(901_000);
-  assert.deepEqual(await seen(), ['Letzter gemeldeter Status: Arbeitet', 'SSH-Verbindung aktuell nicht bestätigt']);
+  assert.deepEqual(await shownStates(), [
+    'Letzter gemeldeter Status: Arbeitet',
+    'SSH-Verbindung aktuell nicht bestätigt',
+  ]);
   const { projectStatus: inOverview } = await mira.ask('admin-overview');
   assert.ok(inOverview);
   assert.equal((await aylin.ask('admin-overview')).projectStatus, undefined);

@@ -27,8 +27,8 @@ export interface AgentQuestions {
   waiting(): StoredAnswer[];
   /** `before` and `after`, for the log. */
   answer(id: string, answer: string): { readonly before: QuestionState; readonly after: QuestionState };
-  /** In one transaction: `given` are the answers that it had been handed. */
-  follow(told: AgentTold, given: readonly StoredAnswer[]): void;
+  /** In one transaction: `handedAnswers` are those that the agent had got. */
+  follow(report: AgentTold, handedAnswers: readonly StoredAnswer[]): void;
 }
 
 export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' | 'clock'>): AgentQuestions {
@@ -42,8 +42,10 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
   const otherQuestions = listOf(0, QUESTIONS_SHOWN);
   const answeredQuestions = database.prepare("SELECT id, answer FROM agent_questions WHERE state = 'answered'");
   const find = database.prepare('SELECT state, answer FROM agent_questions WHERE id = ?');
-  const keep = database.prepare("UPDATE agent_questions SET state = 'answered', answer = ?, updated = ? WHERE id = ?");
-  const move = database.prepare('UPDATE agent_questions SET state = ?, updated = ? WHERE id = ?');
+  const storeAnswer = database.prepare(
+    "UPDATE agent_questions SET state = 'answered', answer = ?, updated = ? WHERE id = ?",
+  );
+  const setState = database.prepare('UPDATE agent_questions SET state = ?, updated = ? WHERE id = ?');
   const add = database.prepare("INSERT INTO agent_questions VALUES (?, ?, ?, 'open', ?, NULL)");
   const close = database.prepare(
     "UPDATE agent_questions SET state = 'closed', updated = ? WHERE (state = 'open') = 1 AND updated <= ?",
@@ -68,20 +70,20 @@ export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' 
       const before = row.state as QuestionState;
       if (before === 'closed') throw Refused.of('Diese Rückfrage ist inzwischen geschlossen.', 409);
       if (before === 'open') {
-        keep.run(answer, clock.now(), id);
+        storeAnswer.run(answer, clock.now(), id);
         return { before, after: 'answered' };
       }
       // After a lost reply it comes again.
       if (row.answer !== answer) throw Refused.of('Diese Rückfrage ist schon beantwortet.', 409);
       return { before, after: before };
     },
-    follow({ questions, taken }, given) {
+    follow({ questions, taken }, handedAnswers) {
       const now = clock.now();
-      for (const { id } of given) if (taken.includes(id)) move.run('received', now, id);
+      for (const { id } of handedAnswers) if (taken.includes(id)) setState.run('received', now, id);
       let room = MOST_OPEN - openQuestions.all().length;
       for (const { id, question, choices = [], isClosed = false } of questions) {
         const state = find.get(id)?.state;
-        if (isClosed && (state === 'open' || state === 'answered')) move.run('closed', now, id);
+        if (isClosed && (state === 'open' || state === 'answered')) setState.run('closed', now, id);
         // A question keeps its words: the owner who answers it has read them. What finds no room comes again.
         if (state === undefined && !isClosed && room-- > 0) add.run(id, question, JSON.stringify(choices), now);
       }

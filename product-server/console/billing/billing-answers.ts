@@ -208,15 +208,15 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
         run({ subscriptionId, requestId }, { log }) {
           const target = { kind: 'contract', id: subscriptionId };
           log(target);
-          const before = contracts.find(subscriptionId);
-          if (!before) throw Refused.of('Diesen Vertrag gibt es nicht.', 404);
+          const storedContract = contracts.find(subscriptionId);
+          if (!storedContract) throw Refused.of('Diesen Vertrag gibt es nicht.', 404);
           contracts.end(subscriptionId);
           const asked = requestId ? cancellations.assign(requestId, subscriptionId) : clock.now();
           // It has renewed itself since.
-          const isLate = asked < invoices.lastCharge(before);
+          const isLate = asked < invoices.lastCharge(storedContract);
           log(
             target,
-            { state: before.state },
+            { state: storedContract.state },
             { state: contracts.find(subscriptionId)?.state, cancellation: requestId },
           );
           const late = isLate

@@ -167,7 +167,7 @@ test('a text leads to the one member that it names, and what belongs to nobody c
   people.run(word, 'Rechnung', 'r@post.example');
   for (const account of [jonas.id, lena]) pay({ membership }, account);
   const contract = membership.contracts.of(lena)?.id;
-  const found = [];
+  const namedMembers = [];
   const texts = [
     'Rechnung TVR-TEST-000001',
     'Rechnung:\u00a0tvr-test-000002, bitte "sofort"',
@@ -181,9 +181,9 @@ test('a text leads to the one member that it names, and what belongs to nobody c
   ];
   for (const [index, reference] of texts.entries()) {
     membership.cancellations.receive(`text ${index}`, { ...FORM, email: 'x@post.example', reference });
-    found.push((await page()).cancellations.at(-1)?.user);
+    namedMembers.push((await page()).cancellations.at(-1)?.user);
   }
-  assert.deepEqual(found, [jonas.id, lena, lena, jonas.id, lena, word, undefined, undefined, undefined]);
+  assert.deepEqual(namedMembers, [jonas.id, lena, lena, jonas.id, lena, word, undefined, undefined, undefined]);
 
   const id = (await page()).cancellations.at(-1)?.id;
   const change = async (fields: object) => (await admin('admin-billing-cancellation', { id, ...fields })).status;
@@ -199,19 +199,19 @@ test('forms and orders that strangers send by the thousand push nobody real out 
   const { mira, jonas, tomek, page, membership, database, pass } = await openOffice();
   pay({ membership }, jonas.id);
   const { cancellations } = membership;
-  const written = (from: string, count: number, email: string) =>
+  const writeCancellations = (from: string, count: number, email: string) =>
     Array.from(
       { length: count },
       (_, number) => cancellations.receive(`${from} ${number}`, { ...FORM, email, reference: '' }).id,
     );
-  const [waiting = ''] = written('waiting', 1, 'elsewhere@post.example');
-  written('somebody who knows an address', 550, tomek.email ?? '');
-  written('a stranger', 550, 'x@post.example');
-  const [own = ''] = written('own', 1, jonas.email ?? '');
+  const [waiting = ''] = writeCancellations('waiting', 1, 'elsewhere@post.example');
+  writeCancellations('somebody who knows an address', 550, tomek.email ?? '');
+  writeCancellations('a stranger', 550, 'x@post.example');
+  const [own = ''] = writeCancellations('own', 1, jonas.email ?? '');
   const order = { institution: null, organization: null, provider: 'stripe', cents: 399 } as const;
   const secret = membership.orders.place({ account: jonas.id, ...order });
   pass(1000);
-  const last = Array.from({ length: 600 }, () => membership.orders.place({ account: mira.id, ...order })).at(-1);
+  const lastOrder = Array.from({ length: 600 }, () => membership.orders.place({ account: mira.id, ...order })).at(-1);
 
   const { cancellations: listed, moreCancellations, subscriptions, orders } = await page();
   assert.deepEqual([listed.length, moreCancellations], [500, 602]);
@@ -226,7 +226,7 @@ test('forms and orders that strangers send by the thousand push nobody real out 
     orders.map(({ user }) => user),
     [...Array(5).fill(mira.id), jonas.id],
   );
-  for (const each of [secret, last ?? '']) assert.equal(membership.orders.bySecret(each)?.state, 'pending');
+  for (const each of [secret, lastOrder ?? '']) assert.equal(membership.orders.bySecret(each)?.state, 'pending');
 });
 
 test('a confirmation that fails again is told and logged as that', async () => {
@@ -234,13 +234,13 @@ test('a confirmation that fails again is told and logged as that', async () => {
   const { admin, page, membership, database } = await openOffice({ mail: async () => arrives });
   const { id } = membership.cancellations.receive('one', { ...FORM, reference: '' });
   await new Promise(setImmediate);
-  const found = [];
+  const outcomes = [];
   for (arrives of [false, true]) {
     const { status } = await admin('admin-billing-mail-retry', { id });
     const [{ state, attempts } = {}] = (await page()).mailOutbox;
-    found.push([status, state, attempts]);
+    outcomes.push([status, state, attempts]);
   }
-  assert.deepEqual(found, [
+  assert.deepEqual(outcomes, [
     [502, 'failed', 2],
     [200, 'sent', 3],
   ]);
@@ -350,14 +350,14 @@ test('no reply, row or file tells a key that was typed, and nobody switches on w
       ...fields,
     });
   const typed = { credentials: { secretKey: ` ${key} ` } };
-  const said = [
+  const answers = [
     await change(typed),
     await change(typed),
     await change({ enabled: false }),
     await change({ mode: 'live' }),
   ];
   assert.deepEqual(
-    said.map(({ status }) => status),
+    answers.map(({ status }) => status),
     [200, 200, 409, 400],
   );
   const { providers } = await page('providers');
@@ -365,7 +365,7 @@ test('no reply, row or file tells a key that was typed, and nobody switches on w
   const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
   const rows = tables.map(({ name }) => JSON.stringify(database.prepare(`SELECT * FROM ${name}`).all()));
   const files = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1'));
-  for (const text of [JSON.stringify([said, providers]), ...rows, ...files]) assert.ok(!text.includes(key.slice(4)));
+  for (const text of [JSON.stringify([answers, providers]), ...rows, ...files]) assert.ok(!text.includes(key.slice(4)));
 });
 
 test('an institution that was checked says so, loses that with its name, and pays once the pilot has ended', async () => {
@@ -378,20 +378,20 @@ test('an institution that was checked says so, loses that with its name, and pay
   const organizationId = items[0]?.id;
   const decide = (status: string) =>
     admin('admin-organization-save', { organizationId, verified: true, status, color: 'rose' });
-  const mark = () => {
+  const badge = () => {
     const { organization } = membership.badges.of(jonas.id);
     return organization && [organization.verified, organization.color, organization.verificationLabel];
   };
   await decide('active');
-  assert.deepEqual(mark(), [true, '#a3316b', 'Zuordnung geprüft']);
+  assert.deepEqual(badge(), [true, '#a3316b', 'Zuordnung geprüft']);
   await decide('suspended');
-  assert.equal(mark(), undefined);
+  assert.equal(badge(), undefined);
   assert.equal((await own('organization-invite', { organizationId, username: 'Mira' })).status, 403);
   await decide('active');
   await own('organization-save', { organizationId, organization: { ...facts, employees: 2000 } });
-  assert.equal(mark()?.[0], true);
+  assert.equal(badge()?.[0], true);
   await own('organization-save', { organizationId, organization: { ...facts, kind: 'embassy' } });
-  assert.equal(mark()?.[0], false);
+  assert.equal(badge()?.[0], false);
 
   const of = { kind: 'organization', organizationId };
   const order = { ...of, provider: 'stripe', returnPath: '/app/', acceptTerms: true, acceptRecurring: true };
@@ -470,15 +470,19 @@ test('nobody confirms an institution by a name that they have not seen', async (
   const { admin, own } = await openOffice();
   const facts = { name: 'Elbverlag', kind: 'publisher', employees: 3, color: 'cyan', authorized: true };
   await own('organization-create', { organization: facts });
-  const now = async () => ((await admin('admin-organizations')) as unknown as OrganizationDirectory).items[0];
-  const { id: organizationId, revision } = (await now()) ?? assert.fail();
+  const currentInstitution = async () =>
+    ((await admin('admin-organizations')) as unknown as OrganizationDirectory).items[0];
+  const { id: organizationId, revision } = (await currentInstitution()) ?? assert.fail();
   const confirm = async (seen = revision) => {
     const decision = { organizationId, verified: true, status: 'active', color: 'cyan', revision: seen };
     return (await admin('admin-organization-save', decision)).status;
   };
   await own('organization-save', { organizationId, organization: { ...facts, name: 'Botschaft' } });
-  assert.deepEqual([await confirm(), (await now())?.public?.verified], [409, false]);
+  assert.deepEqual([await confirm(), (await currentInstitution())?.public?.verified], [409, false]);
   // The second one comes after a lost answer.
-  const seen = (await now())?.revision;
-  assert.deepEqual([await confirm(seen), await confirm(seen), (await now())?.public?.verified], [200, 200, true]);
+  const seen = (await currentInstitution())?.revision;
+  assert.deepEqual(
+    [await confirm(seen), await confirm(seen), (await currentInstitution())?.public?.verified],
+    [200, 200, true],
+  );
 });

@@ -108,15 +108,15 @@ export function organizationsArea({
           memberOffset: exactOptional(offset),
         }),
         async run({ search = '', offset = 0, organizationId = '', memberOffset = 0 }) {
-          const [found, [counts], [resting]] = await Promise.all([
+          const [institutionRows, [counts], [resting]] = await Promise.all([
             read(LIST, memberOffset, organizationId, small(search.trim()), offset),
             read(COUNTS),
             read(RESTING_IN_PILOT, clock.now()),
           ]);
           const { revision, values } = billing.now();
           return {
-            items: found.slice(0, ORGANIZATIONS_PAGE).map(entryOf),
-            more: found.length > ORGANIZATIONS_PAGE,
+            items: institutionRows.slice(0, ORGANIZATIONS_PAGE).map(entryOf),
+            more: institutionRows.length > ORGANIZATIONS_PAGE,
             counts: { ...counts },
             settings: { ...tariffIn(values), revision },
             principle: PRINCIPLE,

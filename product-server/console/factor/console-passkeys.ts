@@ -18,10 +18,10 @@ type Asking = Pick<Operator, 'member' | 'token'>;
 export interface ConsolePasskeys {
   of(account: string): ConsolePasskey[];
   /** The answer holds for this purpose alone, and for the sign-in that asked. */
-  ask(who: Asking, purpose: string): PasskeyQuestion;
-  confirm(who: Asking, purpose: string, answer: PasskeyAnswer): void;
-  askForNew(who: Asking): PasskeyQuestion;
-  add(who: Asking, label: string, answer: PasskeyAnswer): string;
+  ask(operator: Asking, purpose: string): PasskeyQuestion;
+  confirm(operator: Asking, purpose: string, answer: PasskeyAnswer): void;
+  askForNew(operator: Asking): PasskeyQuestion;
+  add(operator: Asking, label: string, answer: PasskeyAnswer): string;
   rename(account: string, id: string, label: string): void;
   remove(account: string, id: string): void;
 }

@@ -16,10 +16,10 @@ type Typing = Pick<Operator, 'member' | 'token'>;
 
 export interface FactorCodes {
   /** Gives the time step of the authenticator's code, or refuses it. */
-  step(who: Typing, code: string | undefined, secret: string, last?: number): number;
+  step(operator: Typing, code: string | undefined, secret: string, last?: number): number;
   /** The same for the authenticator that is set up. */
-  authenticator(who: Typing, code: string | undefined): void;
-  recovery(who: Typing, code: string): void;
+  authenticator(operator: Typing, code: string | undefined): void;
+  recovery(operator: Typing, code: string): void;
 }
 
 export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | 'operators'>): FactorCodes {
@@ -43,21 +43,21 @@ export function createFactorCodes({ clock, operators }: Pick<Ground, 'clock' | '
   }
 
   const codes: FactorCodes = {
-    step: (who, code = '', secret, last = 0) =>
+    step: (operator, code = '', secret, last = 0) =>
       findWithinLimit(
-        who,
+        operator,
         () => (/^\d{6}$/.test(code) ? stepOf(code, secret, clock.now(), last) : undefined),
         'Der Code aus der Authenticator-App stimmt nicht, oder er wurde schon benutzt.',
       ),
-    authenticator(who, code) {
-      const now = factorOf(who);
-      factor.change(who.member.id, { step: codes.step(who, code, now.secret, now.step) });
+    authenticator(operator, code) {
+      const now = factorOf(operator);
+      factor.change(operator.member.id, { step: codes.step(operator, code, now.secret, now.step) });
     },
-    recovery(who, code) {
-      factorOf(who);
+    recovery(operator, code) {
+      factorOf(operator);
       findWithinLimit(
-        who,
-        () => factor.useCode(who.member.id, code) || undefined,
+        operator,
+        () => factor.useCode(operator.member.id, code) || undefined,
         'Der Wiederherstellungscode stimmt nicht, oder er wurde schon benutzt.',
       );
     },

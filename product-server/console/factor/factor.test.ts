@@ -177,111 +177,112 @@ test('guessing ends for whoever stole a sign-in, and not for its owner', async (
 
 test('passkeys unlock, are named and removed; the last one stays while nothing else unlocks', async () => {
   const { signIn, tomek, pass, ...server } = await open();
-  const here = signIn(tomek);
-  const factor = giveFactor(server, tomek.id, here.token);
+  const session = signIn(tomek);
+  const factor = giveFactor(server, tomek.id, session.token);
   const code = () => {
     pass(30_000);
     return factor.code();
   };
   const [first, second] = [createDevice('P-256'), createDevice('ed25519')];
   const enrol = async (device: typeof first, proof: object) => {
-    const question = await here.ask('admin-twofactor-enable', { passkeyOperation: 'enroll-options', ...proof });
+    const question = await session.ask('admin-twofactor-enable', { passkeyOperation: 'enroll-options', ...proof });
     if (question.status !== 200) return question.status;
     const answer = device.create(question as unknown as PasskeyQuestion);
-    return (await here.ask('admin-twofactor-enable', { passkeyOperation: 'enroll-finish', label: ' Büro ', ...answer }))
-      .status;
+    return (
+      await session.ask('admin-twofactor-enable', { passkeyOperation: 'enroll-finish', label: ' Büro ', ...answer })
+    ).status;
   };
   assert.equal(await enrol(first, {}), 400);
   assert.equal(await enrol(first, { code: code() }), 200);
-  const [passkey] = (await here.status()).passkeys;
+  const [passkey] = (await session.status()).passkeys;
   assert.equal(passkey?.label, 'Büro');
 
   // By the other sign-in, with a device that lies, and twice.
-  const there = signIn(tomek);
-  const asked = (await there.ask('admin-twofactor-verify', { passkeyOperation: 'verify-options' })) as never;
+  const otherSession = signIn(tomek);
+  const asked = (await otherSession.ask('admin-twofactor-verify', { passkeyOperation: 'verify-options' })) as never;
   const finish = { passkeyOperation: 'verify-finish', ...first.get(asked) };
-  assert.equal((await here.ask('admin-twofactor-verify', finish)).status, 400);
-  assert.equal((await there.ask('admin-twofactor-verify', finish)).status, 400);
-  const lying = await there.passkey('admin-twofactor-verify', 'verify', (question) =>
+  assert.equal((await session.ask('admin-twofactor-verify', finish)).status, 400);
+  assert.equal((await otherSession.ask('admin-twofactor-verify', finish)).status, 400);
+  const lying = await otherSession.passkey('admin-twofactor-verify', 'verify', (question) =>
     first.get(question, { flags: 1 }),
   );
   assert.equal(lying.status, 400);
-  assert.equal((await there.passkey('admin-twofactor-verify', 'verify', first.get)).status, 200);
-  assert.equal(await there.isLocked(), false);
+  assert.equal((await otherSession.passkey('admin-twofactor-verify', 'verify', first.get)).status, 200);
+  assert.equal(await otherSession.isLocked(), false);
 
   // From now on, only passkeys unlock and manage.
-  const turn = (what: string, more = {}) => here.passkey('admin-twofactor-verify', what, first.get, more);
+  const turn = (what: string, more = {}) => session.passkey('admin-twofactor-verify', what, first.get, more);
   assert.equal((await turn('management-authenticator-off')).status, 400);
   assert.equal((await turn('management-authenticator-off', { code: code() })).status, 200);
   assert.equal((await turn('authenticator-off')).status, 200);
-  const alone = await here.status();
+  const alone = await session.status();
   assert.deepEqual([alone.passkeyOnly, alone.passkeyManagementRequiresAuthenticator], [true, false]);
   for (const [action, fields] of [
     ['admin-twofactor-verify', { code: code() }],
     ['admin-twofactor-recovery', { code: code() }],
     ['admin-twofactor-disable', { code: code(), confirmed: true }],
   ] as const) {
-    assert.notEqual((await here.ask(action, fields)).status, 200, action);
+    assert.notEqual((await session.ask(action, fields)).status, 200, action);
   }
   const remove = (device: typeof first, id = '') =>
-    here.passkey('admin-twofactor-recovery', 'remove', device.get, { credentialId: id });
+    session.passkey('admin-twofactor-recovery', 'remove', device.get, { credentialId: id });
   assert.equal((await remove(first, passkey?.credentialId)).status, 409);
-  const question = (await here.ask('admin-twofactor-enable', {
+  const question = (await session.ask('admin-twofactor-enable', {
     passkeyOperation: 'enroll-authorize-options',
   })) as never;
   assert.equal(await enrol(second, first.get(question)), 200);
   assert.equal((await remove(second, passkey?.credentialId)).status, 200);
-  assert.deepEqual([await here.isLocked(), await there.isLocked()], [true, true]);
-  assert.equal((await here.passkey('admin-twofactor-verify', 'verify', first.get)).status, 400);
-  assert.equal((await here.passkey('admin-twofactor-verify', 'verify', second.get)).status, 200);
+  assert.deepEqual([await session.isLocked(), await otherSession.isLocked()], [true, true]);
+  assert.equal((await session.passkey('admin-twofactor-verify', 'verify', first.get)).status, 400);
+  assert.equal((await session.passkey('admin-twofactor-verify', 'verify', second.get)).status, 200);
 });
 
 test('who lost everything but a recovery code begins anew, and the server lets in who lost that, too', async () => {
   const { signIn, tomek, pass, operators, ...server } = await open();
-  const here = signIn(tomek);
-  const { recoveryCodes, code } = giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
+  const session = signIn(tomek);
+  const { recoveryCodes, code } = giveFactor({ operators, clock: server.clock }, tomek.id, session.token);
   const [first = '', second = ''] = recoveryCodes;
-  const disable = (fields: object) => here.ask('admin-twofactor-disable', { confirmed: true, ...fields });
+  const disable = (fields: object) => session.ask('admin-twofactor-disable', { confirmed: true, ...fields });
   assert.equal((await disable({ code: code() })).status, 409, 'compulsory');
   operators.factor.change(tomek.id, { unlocks: false, manages: false });
   for (const status of [200, 400]) {
     const recoveryCode = first.toUpperCase().replace('-', ' ');
-    assert.equal((await here.ask('admin-twofactor-verify', { recoveryCode })).status, status);
+    assert.equal((await session.ask('admin-twofactor-verify', { recoveryCode })).status, status);
   }
-  const { canDisable, passkeyOnly, passkeyManagementRequiresAuthenticator, recoveryRemaining } = await here.status();
+  const { canDisable, passkeyOnly, passkeyManagementRequiresAuthenticator, recoveryRemaining } = await session.status();
   assert.deepEqual(
     [canDisable, passkeyOnly, passkeyManagementRequiresAuthenticator, recoveryRemaining],
     [true, false, true, 9],
   );
   assert.equal((await disable({ recoveryCode: second })).status, 200);
-  assert.deepEqual((await here.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
+  assert.deepEqual((await session.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
 
-  giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
+  giveFactor({ operators, clock: server.clock }, tomek.id, session.token);
   server.accounts.change(tomek.id, { authenticator: 'on the same phone' });
   operators.resetFactor('tomek');
-  assert.deepEqual((await here.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
+  assert.deepEqual((await session.ask('admin-status')).twoFactor, { required: true, setupRequired: true });
   assert.equal(server.accounts.find(tomek.id)?.authenticator, null);
   assert.throws(() => operators.resetFactor('Nobody'));
 
   // From a backup, without the key that sealed them.
-  giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
+  giveFactor({ operators, clock: server.clock }, tomek.id, session.token);
   server.database.exec("UPDATE console_factors SET secret = x'00'");
-  operators.unlocked.lock(here.token);
+  operators.unlocked.lock(session.token);
   for (const typed of [{ code: '123456' }, { recoveryCode: 'abcd-efgh' }])
-    assert.match(String((await here.ask('admin-twofactor-verify', typed)).error), /--reset-factor/);
+    assert.match(String((await session.ask('admin-twofactor-verify', typed)).error), /--reset-factor/);
 });
 
 test('a ticket opens the protected console once, soon, and only as long as its sign-in', async () => {
   const { signIn, mira, pass, operators, accounts, ask } = await open();
-  const here = signIn(mira);
-  const issue = async () => String((await here.ask('admin-control-access')).ticket);
+  const session = signIn(mira);
+  const issue = async () => String((await session.ask('admin-control-access')).ticket);
   const ticket = await issue();
-  assert.deepEqual([operators.tickets.take(ticket), operators.tickets.take(ticket)], [here.token, undefined]);
+  assert.deepEqual([operators.tickets.take(ticket), operators.tickets.take(ticket)], [session.token, undefined]);
   const late = await issue();
   pass(60_001);
   assert.equal(operators.tickets.take(late), undefined);
   const ended = await issue();
-  accounts.signOut(here.token);
+  accounts.signOut(session.token);
   assert.equal(operators.tickets.take(ended), undefined);
   assert.equal(
     (
@@ -297,7 +298,7 @@ test('a ticket opens the protected console once, soon, and only as long as its s
 
 test('what brings only a cookie is read by whoever has the right, and has unlocked the console', async () => {
   const { signIn, tomek, operators, ...server } = await open();
-  const here = signIn(tomek);
+  const session = signIn(tomek);
   const jonas = signIn(await layAccount(server, 'Jonas'));
   const read = (token: string, right: Parameters<typeof operators.reader>[1] = 'admin-users') => {
     const request: Pick<Request, 'headers'> = { headers: { cookie: `__Host-tivora=${token}` } };
@@ -307,7 +308,7 @@ test('what brings only a cookie is read by whoever has the right, and has unlock
       return (error as { status?: number }).status;
     }
   };
-  assert.deepEqual([read('0'.repeat(64)), read(jonas.token), read(here.token)], [401, 403, 428]);
-  giveFactor({ operators, clock: server.clock }, tomek.id, here.token);
-  assert.deepEqual([read(here.token), read(here.token, 'admin-user-update')], ['Tomek', 403]);
+  assert.deepEqual([read('0'.repeat(64)), read(jonas.token), read(session.token)], [401, 403, 428]);
+  giveFactor({ operators, clock: server.clock }, tomek.id, session.token);
+  assert.deepEqual([read(session.token), read(session.token, 'admin-user-update')], ['Tomek', 403]);
 });

@@ -11,18 +11,18 @@ import { newRecoveryCodes } from './second-factor.ts';
 export interface OwnAccess {
   readonly passkeys: ConsolePasskeys;
   readonly codes: FactorCodes;
-  standing(who: Operator): TwoFactorStatus;
-  unlock(who: Operator, given: FactorActions['admin-twofactor-verify']['in']): void;
+  standing(operator: Operator): TwoFactorStatus;
+  unlock(operator: Operator, fields: FactorActions['admin-twofactor-verify']['in']): void;
   /** By the answer of a passkey that was asked for this. */
-  byPasskey(who: Operator, purpose: string, given: Confirmation): void;
+  byPasskey(operator: Operator, purpose: string, confirmation: Confirmation): void;
   /** New recovery codes: each unlocks, so they take what unlocks. */
-  renewCodes(who: Operator, given: Confirmation, isPasskey: boolean): string[];
+  renewCodes(operator: Operator, confirmation: Confirmation, isPasskey: boolean): string[];
   /** A change of passkeys. */
-  confirm(who: Operator, purpose: string, given: Confirmation): void;
-  removePasskey(who: Operator, credentialId: string, given: Confirmation): void;
+  confirm(operator: Operator, purpose: string, confirmation: Confirmation): void;
+  removePasskey(operator: Operator, credentialId: string, confirmation: Confirmation): void;
   /** What the authenticator is needed for, such as `management-authenticator-off`. */
-  turn(who: Operator, what: string, given: Confirmation): void;
-  disable(who: Operator, given: FactorActions['admin-twofactor-disable']['in']): void;
+  turn(operator: Operator, what: string, confirmation: Confirmation): void;
+  disable(operator: Operator, fields: FactorActions['admin-twofactor-disable']['in']): void;
 }
 
 export function answerIn({ challengeToken, credential }: Confirmation): PasskeyAnswer {
@@ -39,73 +39,73 @@ export function createOwnAccess(ground: Ground): OwnAccess {
   const access: OwnAccess = {
     passkeys,
     codes,
-    standing(who) {
-      const { id } = who.member;
-      const [own, mandatory] = [passkeys.of(id), operators.mustHaveFactor(who.member)];
+    standing(operator) {
+      const { id } = operator.member;
+      const [ownPasskeys, mandatory] = [passkeys.of(id), operators.mustHaveFactor(operator.member)];
       const { unlocks = true, manages = true } = factor.of(id) ?? {};
-      const { until = 0, recovered = false } = (unlocked.isOpen(who) && unlocked.of(who.token)) || {};
+      const { until = 0, recovered = false } = (unlocked.isOpen(operator) && unlocked.of(operator.token)) || {};
       return {
         enabled: factor.isSetUp(id),
         authenticatorEnabled: unlocks,
-        required: operators.isLocked(who),
+        required: operators.isLocked(operator),
         recoveryRemaining: factor.codesLeft(id),
         verifiedUntil: seconds(until),
         // Anyone who needed a recovery code has lost their device, and must be able to begin anew.
         canDisable: !mandatory || recovered,
         passkeyOnly: !unlocks && !recovered,
         passkeysAvailable: true,
-        passkeys: own,
+        passkeys: ownPasskeys,
         passkeyManagementRequiresAuthenticator: manages || recovered,
-        canConfigurePasskeyManagement: own.length > 0,
+        canConfigurePasskeyManagement: ownPasskeys.length > 0,
         canEnableAuthenticator: !unlocks,
-        canDisableAuthenticator: unlocks && own.length > 0,
+        canDisableAuthenticator: unlocks && ownPasskeys.length > 0,
         mandatory,
       };
     },
-    unlock(who, { code, recoveryCode }) {
-      if (recoveryCode !== undefined) codes.recovery(who, recoveryCode);
-      else if (access.standing(who).authenticatorEnabled) codes.authenticator(who, code);
+    unlock(operator, { code, recoveryCode }) {
+      if (recoveryCode !== undefined) codes.recovery(operator, recoveryCode);
+      else if (access.standing(operator).authenticatorEnabled) codes.authenticator(operator, code);
       else throw Refused.of('Der Authenticator ist für die Anmeldung ausgeschaltet. Nutze deinen Passkey.', 400);
-      unlocked.open(who, recoveryCode !== undefined);
+      unlocked.open(operator, recoveryCode !== undefined);
     },
-    byPasskey: (who, purpose, given) => passkeys.confirm(who, purpose, answerIn(given)),
-    renewCodes(who, given, isPasskey) {
-      if (isPasskey) access.byPasskey(who, 'recovery', given);
-      else if (access.standing(who).passkeyOnly) throw Refused.of('Bestätige das mit deinem Passkey.');
-      else codes.authenticator(who, given.code);
+    byPasskey: (operator, purpose, confirmation) => passkeys.confirm(operator, purpose, answerIn(confirmation)),
+    renewCodes(operator, confirmation, isPasskey) {
+      if (isPasskey) access.byPasskey(operator, 'recovery', confirmation);
+      else if (access.standing(operator).passkeyOnly) throw Refused.of('Bestätige das mit deinem Passkey.');
+      else codes.authenticator(operator, confirmation.code);
       const recoveryCodes = newRecoveryCodes();
-      factor.renewCodes(who.member.id, recoveryCodes);
+      factor.renewCodes(operator.member.id, recoveryCodes);
       return recoveryCodes;
     },
-    confirm(who, purpose, given) {
-      const { passkeyManagementRequiresAuthenticator, passkeys: own } = access.standing(who);
+    confirm(operator, purpose, confirmation) {
+      const { passkeyManagementRequiresAuthenticator, passkeys: own } = access.standing(operator);
       const byCode = passkeyManagementRequiresAuthenticator || own.length === 0;
-      if (byCode) codes.authenticator(who, given.code);
-      else access.byPasskey(who, purpose, given);
+      if (byCode) codes.authenticator(operator, confirmation.code);
+      else access.byPasskey(operator, purpose, confirmation);
     },
-    removePasskey(who, credentialId, given) {
-      const { passkeys: own, passkeyManagementRequiresAuthenticator, authenticatorEnabled } = access.standing(who);
+    removePasskey(operator, credentialId, confirmation) {
+      const { passkeys: own, passkeyManagementRequiresAuthenticator, authenticatorEnabled } = access.standing(operator);
       if (own.length === 1 && !(authenticatorEnabled && passkeyManagementRequiresAuthenticator)) {
         throw Refused.of('Füge einen weiteren Passkey hinzu, bevor du diesen entfernst.', 409);
       }
-      access.confirm(who, `remove ${credentialId}`, given);
-      passkeys.remove(who.member.id, credentialId);
-      unlocked.lockAll(who.member.id);
+      access.confirm(operator, `remove ${credentialId}`, confirmation);
+      passkeys.remove(operator.member.id, credentialId);
+      unlocked.lockAll(operator.member.id);
     },
-    turn(who, what, given) {
+    turn(operator, what, confirmation) {
       const [isOn, isManagement] = [what.endsWith('-on'), what.startsWith('management-')];
-      access.byPasskey(who, what, given);
-      if (isManagement && !isOn) codes.authenticator(who, given.code);
-      factor.change(who.member.id, isManagement ? { manages: isOn } : { unlocks: isOn });
+      access.byPasskey(operator, what, confirmation);
+      if (isManagement && !isOn) codes.authenticator(operator, confirmation.code);
+      factor.change(operator.member.id, isManagement ? { manages: isOn } : { unlocks: isOn });
     },
-    disable(who, { code, recoveryCode, confirmed }) {
-      const { canDisable, passkeyOnly } = access.standing(who);
+    disable(operator, { code, recoveryCode, confirmed }) {
+      const { canDisable, passkeyOnly } = access.standing(operator);
       if (!confirmed) throw Refused.of('Bitte die Deaktivierung ausdrücklich bestätigen.');
       if (!canDisable || passkeyOnly) throw Refused.of('Für dein Konto ist dieser Schutz vorgeschrieben.', 409);
-      if (recoveryCode !== undefined) codes.recovery(who, recoveryCode);
-      else codes.authenticator(who, code);
-      factor.remove(who.member.id);
-      unlocked.lockAll(who.member.id);
+      if (recoveryCode !== undefined) codes.recovery(operator, recoveryCode);
+      else codes.authenticator(operator, code);
+      factor.remove(operator.member.id);
+      unlocked.lockAll(operator.member.id);
     },
   };
   return access;

@@ -15,7 +15,9 @@ const NEVER_LATER = 'Erscheint eine Version, während der Versand pausiert ist, 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {
   migrateReleaseNews(database);
   const operating = operatingOf(settings);
-  const newest = database.prepare('SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1');
+  const findNewestRelease = database.prepare(
+    'SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1',
+  );
   const findLastMailed = database.prepare('SELECT max(mailed) AS at FROM release_news');
 
   function reasonNow(hasNews: boolean): string {
@@ -28,7 +30,7 @@ export function createMailInventory({ database, clock, settings, lastMail, searc
     const [readers] = await search('SELECT count(*) AS count FROM people_release_mail');
     const { revision, values } = operating.now();
     const keys = Object.keys(RELEASE_MAIL) as (keyof typeof RELEASE_MAIL)[];
-    const news = newest.get();
+    const news = findNewestRelease.get();
     const reason = reasonNow(news !== undefined);
     const { at } = findLastMailed.get() ?? {};
     return {

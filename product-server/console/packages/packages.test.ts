@@ -57,19 +57,22 @@ test('the owner hands in a package, and sees what the next one changes', async (
   const report = (): Promise<StoresReport> => owner.ask('admin-stores');
   const chromium = async () => (await report()).stores[0] as StoreEntry;
 
-  const first = await chromium();
-  assert.deepEqual([first.state, first.preparedVersion, first.package?.verified], ['prepared', '0.90.1', true]);
-  assert.equal(first.resubmission?.deltaState, 'baseline-unknown');
-  const digest = first.package?.sha256 ?? '';
-  const url = first.package?.url ?? '';
+  const firstReport = await chromium();
+  assert.deepEqual(
+    [firstReport.state, firstReport.preparedVersion, firstReport.package?.verified],
+    ['prepared', '0.90.1', true],
+  );
+  assert.equal(firstReport.resubmission?.deltaState, 'baseline-unknown');
+  const digest = firstReport.package?.sha256 ?? '';
+  const url = firstReport.package?.url ?? '';
   const { status, body, headers } = await owner.file(url);
   assert.deepEqual([status, sha256(body)], [200, digest]);
   assert.match(headers['content-disposition'] ?? '', /tivora-chromium-0\.90\.1\.zip/);
   assert.equal((await moderator.file(url)).status, 403);
-  const packet = unzip(Buffer.from((await owner.file(first.resubmission?.downloadUrl ?? '')).body));
+  const packet = unzip(Buffer.from((await owner.file(firstReport.resubmission?.downloadUrl ?? '')).body));
   assert.equal(sha256(packet.get('tivora-chromium-0.90.1.zip') ?? Buffer.of()), digest);
   assert.equal(String(packet.get('texte/de.txt')), 'Tivora\n\nStand 0.90.1\n');
-  assert.match(String((await owner.file(first.resubmission?.instructionsUrl ?? '')).body), /Stand 0\.90\.1/);
+  assert.match(String((await owner.file(firstReport.resubmission?.instructionsUrl ?? '')).body), /Stand 0\.90\.1/);
 
   const baseline = {
     store: 'chromium',
@@ -78,7 +81,7 @@ test('the owner hands in a package, and sees what the next one changes', async (
     submittedOn: '2026-08-12',
     evidence: 'Fall 7',
     packageSha256: digest.toUpperCase(),
-    revision: first.baselineRevision,
+    revision: firstReport.baselineRevision,
   };
   for (const wrong of [{ version: 'neu' }, { submittedOn: '2026-02-31' }, { packageSha256: '12' }, { revision: 7 }]) {
     const { status } = await owner.ask('admin-store-baseline-save', { ...baseline, ...wrong });
@@ -95,19 +98,19 @@ test('the owner hands in a package, and sees what the next one changes', async (
   assert.deepEqual([handedIn.state, handedIn.resubmission], ['submitted', undefined]);
 
   build(extensions, '0.90.2', ['tabs', 'alarms']);
-  const next = await chromium();
-  assert.equal(next.preparedVersion, '0.90.2');
-  assert.deepEqual(next.resubmission?.selectedDelta?.notes.de, [
+  const nextReport = await chromium();
+  assert.equal(nextReport.preparedVersion, '0.90.2');
+  assert.deepEqual(nextReport.resubmission?.selectedDelta?.notes.de, [
     'Neue Berechtigungen: alarms',
     'Neue Beschreibung: Stand 0.90.2',
   ]);
-  assert.deepEqual(next.resubmission?.selectedDelta?.notes.fr, ['Nouvelles autorisations : alarms']);
+  assert.deepEqual(nextReport.resubmission?.selectedDelta?.notes.fr, ['Nouvelles autorisations : alarms']);
 
   const kept = join(dataDir, 'extension-packages');
-  const changed = readdirSync(kept).find((name) => name.includes(next.package?.sha256 ?? '')) ?? '';
+  const changed = readdirSync(kept).find((name) => name.includes(nextReport.package?.sha256 ?? '')) ?? '';
   writeFileSync(join(kept, changed), 'something else');
   assert.equal((await chromium()).package?.verified, false);
-  assert.equal((await owner.file(next.package?.url ?? '')).status, 404);
+  assert.equal((await owner.file(nextReport.package?.url ?? '')).status, 404);
   rmSync(join(kept, changed));
   await until(async () => (await chromium()).package?.verified);
 });
@@ -117,16 +120,16 @@ test('the last three published apps stay, each as long as it is what it was', as
   const key = feedKey(releases);
   const reportOf = (owner: Awaited<ReturnType<typeof operatorOf>>): Promise<DownloadsReport> =>
     owner.ask('admin-downloads');
-  const first = await start(t, { dataDir });
-  assert.equal((await reportOf(first.owner)).currentPublicationConfirmed, undefined);
+  const firstRun = await start(t, { dataDir });
+  assert.equal((await reportOf(firstRun.owner)).currentPublicationConfirmed, undefined);
   const publish = (server: ProductServer, build: number) => {
     const file = join(releases, `${build}.exe`);
     writeFileSync(file, Buffer.alloc(200_000, `build ${build} `));
     server.publish(releaseOf(file, key, { version: `1.9.${build}`, build }));
   };
-  for (const build of [1, 2, 3, 4]) publish(first.server, build);
-  await until(async () => (await reportOf(first.owner)).currentPublicationConfirmed);
-  await first.close();
+  for (const build of [1, 2, 3, 4]) publish(firstRun.server, build);
+  await until(async () => (await reportOf(firstRun.owner)).currentPublicationConfirmed);
+  await firstRun.close();
 
   const { server, owner, moderator } = await start(t, { dataDir });
   const { items } = await reportOf(owner);

@@ -26,13 +26,13 @@ export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' |
       const wants = settings.publicMilestones || (ownRequest === true && user === operator.id);
       const mayTell = wants && levelUps.setting.now().values.enabled;
       const isNew = (level: number) => level > 0 && mayTell && !levelUps.has(user, level);
-      const all = mode === 'profile-levels' ? Array.from({ length: lastLevel }, (_, index) => index + 1) : [];
+      const levelNumbers = mode === 'profile-levels' ? Array.from({ length: lastLevel }, (_, index) => index + 1) : [];
       const plan = {
         username: account.username,
         points,
         currentLevel,
         users: [{ level: currentLevel, points, eligible: isNew(currentLevel) }],
-        posts: all.map((level) => ({
+        posts: levelNumbers.map((level) => ({
           level,
           achievement: { name: markOf(level).name, group: { name: groupOf(level).name } },
           existing: levelUps.has(user, level),

@@ -93,13 +93,17 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
   const { weights, levelUps } = levels;
 
   async function feed(): Promise<LevelUpFeed> {
-    const [[waiting], [told]] = await Promise.all([search(PENDING), search(TOLD)]);
+    const [[waitingCount], [toldCounts]] = await Promise.all([search(PENDING), search(TOLD)]);
     const { revision, values } = levelUps.setting.now();
-    const published = Number(told?.published);
+    const published = Number(toldCounts?.published);
     return {
       ready: true,
       settings: { enabled: values.enabled, revision },
-      counts: { pending: Number(waiting?.pending), published, suppressed: Number(told?.all_of_them) - published },
+      counts: {
+        pending: Number(waitingCount?.pending),
+        published,
+        suppressed: Number(toldCounts?.all_of_them) - published,
+      },
       retrospective: 'Ausgeschaltet erfährt niemand von einer Stufe, auch nicht von früheren.',
       outbox: 'Eine neue Stufe wird erzählt, sobald das Mitglied sie bestätigt, und jede nur einmal.',
     };
@@ -107,7 +111,7 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
 
   return async ({ search: text, offset, user, ledgerOffset }: Wanted, isOwner: boolean): Promise<XpOverview> => {
     const { revision, values } = weights.now();
-    const [holders, ledger, done, publicFeed] = await Promise.all([
+    const [holders, ledger, pointSums, publicFeed] = await Promise.all([
       search(
         HOLDERS,
         WORK,
@@ -119,7 +123,7 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
       search(DONE, user),
       isOwner ? feed() : undefined,
     ]);
-    const sums = new Map(done.map((row) => [String(row.kind), row]));
+    const sums = new Map(pointSums.map((row) => [String(row.kind), row]));
     const users = holders.slice(0, HOLDERS_PAGE).map(holderIn);
     const [chosen] = users.some(({ id }) => id === user) ? [] : await search(HOLDERS, WORK, user, '[]', 0);
     return {

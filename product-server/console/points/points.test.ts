@@ -77,7 +77,7 @@ test('work is proven by the log, once for each thing that is done', async () => 
     `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, after, before)
       VALUES (?, 0, ?, 'admin-content-report-update', '', ?, 'report', ?, ?, ?)`,
   );
-  const before = (await tomek.state()).progress.points;
+  const pointsBefore = (await tomek.state()).progress.points;
   const [waits, done] = ['{"status":"open"}', '{"status":"resolved"}'];
   log.run('1', tomek.id, 'unknown', 'a', done, waits);
   database.exec("UPDATE operator_log SET outcome = 'ok' WHERE request = '1'");
@@ -87,7 +87,7 @@ test('work is proven by the log, once for each thing that is done', async () => 
   // A note on what somebody else has decided.
   log.run('5', tomek.id, 'ok', 'd', done, done);
   const { progress, work, workRules } = await tomek.state();
-  assert.deepEqual([progress.points - before, work.map(({ points }) => points), workRules], [7, [7], true]);
+  assert.deepEqual([progress.points - pointsBefore, work.map(({ points }) => points), workRules], [7, [7], true]);
   assert.equal((await jonas.state()).workRules, false);
   assert.deepEqual([(await tomek.xp()).ledger.length, (await mira.ask('admin-xp-reconcile-plan')).status], [1, 409]);
 });
@@ -96,7 +96,7 @@ test('each level is told once, by whoever, and none while the switch is off', as
   const { aylin, jonas, mira, raise, pass } = await open();
   raise(jonas.id, 3);
   const feed = async () => (await mira.xp()).publicFeed;
-  const set = async (enabled: boolean) =>
+  const setFeed = async (enabled: boolean) =>
     (await mira.ask('admin-xp-feed-save', { revision: (await feed())?.settings.revision, enabled })).status;
   const plan = async (fields: object = {}, who = mira) =>
     (await who.ask('admin-xp-feed-plan', { user: jonas.id, ...fields })) as unknown as LevelPlan;
@@ -108,10 +108,10 @@ test('each level is told once, by whoever, and none while the switch is off', as
     return (recent as RecentItem[]).length;
   };
 
-  assert.equal(await set(false), 200);
+  assert.equal(await setFeed(false), 200);
   await jonas.ask('xp-seen', { level: 1, anonymous: false });
   assert.deepEqual([await jonas.levels(), (await plan()).users[0]?.eligible], [0, false]);
-  await set(true);
+  await setFeed(true);
   const now = await plan();
   assert.deepEqual(
     [await apply(now.digest), await apply(now.digest), await jonas.levels(), await news()],
@@ -119,14 +119,14 @@ test('each level is told once, by whoever, and none while the switch is off', as
   );
   await jonas.ask('xp-seen', { level: 3, anonymous: false });
   assert.equal(await jonas.levels(), 2, 'only the second level was still to be told');
-  await set(false);
+  await setFeed(false);
   assert.deepEqual([await jonas.levels(), await news()], [0, 0]);
-  await set(true);
+  await setFeed(true);
 
-  const all = { mode: 'profile-levels', through: 3 };
-  const missing = await plan(all);
+  const allLevels = { mode: 'profile-levels', through: 3 };
+  const missingLevels = await plan(allLevels);
   assert.deepEqual(
-    missing.posts.map(({ existing, eligible }) => [existing, eligible]),
+    missingLevels.posts.map(({ existing, eligible }) => [existing, eligible]),
     [
       [false, true],
       [true, false],
@@ -134,11 +134,11 @@ test('each level is told once, by whoever, and none while the switch is off', as
     ],
   );
   await jonas.ask('xp-save', { publicMilestones: false });
-  assert.equal(await apply(missing.digest, all), 409);
-  const asked = { ...all, ownRequest: true };
+  assert.equal(await apply(missingLevels.digest, allLevels), 409);
+  const asked = { ...allLevels, ownRequest: true };
   assert.equal((await plan(asked)).posts[0]?.eligible, false, 'it is somebody else’s choice');
   await jonas.ask('xp-save', { publicMilestones: true });
-  assert.deepEqual([await apply(missing.digest, all), await jonas.levels(), await news()], [200, 3, 1]);
+  assert.deepEqual([await apply(missingLevels.digest, allLevels), await jonas.levels(), await news()], [200, 3, 1]);
 
   raise(aylin.id, 1);
   await aylin.ask('xp-save', { publicMilestones: false });

@@ -25,13 +25,13 @@ const countText = (count: number | undefined) => {
 export const auditRows = ({ served, working }: StateAudits): AuditRow[] =>
   (Object.keys(TITLES) as Requirement[]).map((name) => {
     const unmetIn = (audit: PageAudit | undefined) => audit?.unmet[name];
-    const [before, now] = [unmetIn(served), unmetIn(working)];
-    const wrong = now?.length ? now : (before ?? []);
+    const [unmetServed, unmetWorking] = [unmetIn(served), unmetIn(working)];
+    const wrong = unmetWorking?.length ? unmetWorking : (unmetServed ?? []);
     const pages = (working ?? served)?.pages ?? [];
     return {
       title: TITLES[name],
-      status: statusOf(before?.length, now?.length),
-      detail: `Veröffentlichter Stand: ${countText(before?.length)}. Arbeitsstand: ${countText(now?.length)}.`,
+      status: statusOf(unmetServed?.length, unmetWorking?.length),
+      detail: `Veröffentlichter Stand: ${countText(unmetServed?.length)}. Arbeitsstand: ${countText(unmetWorking?.length)}.`,
       evidence: wrong.length > 0 ? wrong.join(', ') : pages.join(', ') || 'Noch keine Datei gelesen',
     };
   });

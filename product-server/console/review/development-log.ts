@@ -69,10 +69,12 @@ export function createDevelopmentLog({
     /** Nothing of it was changed again, or left out: what is looked through now has it. */
     const isIn = ({ changed }: StateChanges) =>
       changed.every(([file, sha256]) => (working?.files[file]?.sha256 ?? '') === sha256);
-    return [...newChangesById].map(([id, told]) => {
-      const { files } = told;
+    return [...newChangesById].map(([id, stateChanges]) => {
+      const { files } = stateChanges;
       const entry =
-        working && isIn(told) ? { ...told.entry, candidate: working.id, digest: working.digest } : told.entry;
+        working && isIn(stateChanges)
+          ? { ...stateChanges.entry, candidate: working.id, digest: working.digest }
+          : stateChanges.entry;
       const right = matching.get(id);
       const evidence = `${right} von ${files} Dateien stimmen mit der Liste überein.`;
       return { ...entry, ...(right !== undefined && { evidence }) };

@@ -84,11 +84,11 @@ export function openPreviews(ground: Ground, trialParts: ServerParts): Endpoint 
 
   /** A word of its own each time: opened again and again, one would never end. */
   function openPreview(state: string, token: string): string {
-    const before = previews.find((each) => each.state === state && each.token === token);
+    const earlierPreview = previews.find((each) => each.state === state && each.token === token);
     const word = newId();
     const site = { folderFor: () => find(state)?.folder, markOf: () => undefined };
     const pages = pagesOf(site, within(`${PREVIEWS}${state}.${word}/`));
-    previews.set(word, { state, token, pages, visitor: before?.visitor ?? trial.visitor() });
+    previews.set(word, { state, token, pages, visitor: earlierPreview?.visitor ?? trial.visitor() });
     return word;
   }
 

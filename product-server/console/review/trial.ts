@@ -58,23 +58,23 @@ export function openTrial(
       let cookie = '';
       return async (request, file) => {
         if (!file.endsWith('.php')) return undefined;
-        const { 'access-control-request-headers': wanted = '', ...asked } = request.headers;
+        const { 'access-control-request-headers': requestedHeaders = '', ...otherHeaders } = request.headers;
         if (request.method === 'OPTIONS') {
           return {
             status: 204,
-            headers: { 'Access-Control-Allow-Headers': wanted, 'Access-Control-Max-Age': '600' },
+            headers: { 'Access-Control-Allow-Headers': requestedHeaders, 'Access-Control-Max-Age': '600' },
             body: '',
           };
         }
         server ??= openServer();
         const endpoint = server.endpoints.find(({ path }) => path === `/${file}`);
         if (!endpoint) return undefined;
-        const headers = { ...asked, cookie, origin: `https://${request.host}`, authorization: undefined };
+        const headers = { ...otherHeaders, cookie, origin: `https://${request.host}`, authorization: undefined };
         const url = new URL(`/${file}${request.url.search}`, request.url);
         const reply = await endpoint.answer({ ...request, url, headers });
-        const { 'Set-Cookie': given, ...told } = reply.headers ?? {};
-        if (given !== undefined) cookie = given.split(';', 1)[0] ?? '';
-        return { ...reply, headers: told };
+        const { 'Set-Cookie': newCookie, ...replyHeaders } = reply.headers ?? {};
+        if (newCookie !== undefined) cookie = newCookie.split(';', 1)[0] ?? '';
+        return { ...reply, headers: replyHeaders };
       };
     },
     close() {

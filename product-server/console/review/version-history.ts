@@ -75,9 +75,9 @@ export function createVersionHistory(publishing: Publishing): () => VersionLedge
   return () => {
     const review = publishing.review();
     const nextVersion = review.isPublished ? undefined : waiting(states.nextVersion(), review, publishing);
-    const there = new Set(states.history().map(({ id }) => id));
+    const keptIds = new Set(states.history().map(({ id }) => id));
     const earlier = published().map((release) =>
-      there.has(release.id) ? { ...release, artifactLinks: artifactOf(release.id) } : release,
+      keptIds.has(release.id) ? { ...release, artifactLinks: artifactOf(release.id) } : release,
     );
     const releases = nextVersion ? [nextVersion, ...earlier] : earlier;
     const required = nextVersion?.changes.length ?? 0;

@@ -16,10 +16,10 @@ const versionsIn = ({ versionHistory }: ReviewWorkspace) =>
 
 test('every change stays with its version, and a bad publication is taken back', async (t) => {
   const { build, tick, act, read, mira } = await openPublishingRoom(t);
-  const told = async () => (await mira.workspace()).workspace;
+  const readWorkspace = async () => (await mira.workspace()).workspace;
   build({ ...HEADING, 'konto.css': 'h1 { color: green }' });
   await tick('content');
-  const waiting = await told();
+  const waiting = await readWorkspace();
   assert.deepEqual(versionsIn(waiting)?.slice(0, 1), [
     ['1.9.1 Kontoseite open', 'design.website/konto open', 'content/konto included'],
   ]);
@@ -31,7 +31,7 @@ test('every change stays with its version, and a bad publication is taken back',
   );
   await tick('group:design');
   await act('release-publish');
-  const published = await told();
+  const published = await readWorkspace();
   assert.deepEqual(versionsIn(published)?.[0], [
     '1.9.1 Kontoseite published',
     'design.website/konto published',
@@ -45,7 +45,7 @@ test('every change stays with its version, and a bad publication is taken back',
   for (const _ of ['once', 'after a lost answer'])
     assert.equal((await act('work-restore', { id, digest })).status, 200);
   assert.match(await read('konto.html'), /Dein Konto/);
-  const restored = await told();
+  const restored = await readWorkspace();
   assert.equal(restored.working?.digest, digest);
   assert.notEqual(restored.working?.id, id);
   assert.equal(restored.developmentLog?.items.length, 1);
@@ -72,37 +72,37 @@ test('what was finished is in the newest state until that has other files in its
 
 test('restored, what people see is no change, and what was built can come back', async (t) => {
   const { build, act, mira, candidate } = await openPublishingRoom(t);
-  const told = async () => (await mira.workspace()).workspace;
+  const readWorkspace = async () => (await mira.workspace()).workspace;
   build(HEADING);
-  const { working: built, history } = await told();
+  const { working: built, history } = await readWorkspace();
   const { id, digest } = history[0] ?? assert.fail();
   await act('work-restore', { id, digest });
-  const back = await told();
+  const back = await readWorkspace();
   assert.deepEqual(
     [back.working?.id, back.release.alreadyPublished, back.history[0]?.digest],
     [id, true, built?.digest],
   );
   await act('work-restore', back.history[0]);
-  const again = await told();
+  const again = await readWorkspace();
   assert.deepEqual([again.working?.digest, again.release.changed, again.history.length], [built?.digest, 1, 2]);
 
   // A build that broke off holds up nobody for long.
   build({ 'konto.html': 'Half done' });
-  await told();
+  await readWorkspace();
   rmSync(join(candidate, LIST));
-  assert.equal((await told()).release.developmentGuard?.active, true);
+  assert.equal((await readWorkspace()).release.developmentGuard?.active, true);
   await act(
     'work-restore',
     again.history.find((point) => point.digest === built?.digest),
   );
-  const ready = await told();
+  const ready = await readWorkspace();
   assert.deepEqual([ready.working?.digest, ready.release.developmentGuard?.active], [built?.digest, false]);
 });
 
 test('killed at any moment of a restore, the next state is the old one or the new one, with every byte', async (t) => {
   const room = await openPublishingRoom(t);
   const { build, pages, publishing } = room;
-  const first = publishing.states.served() ?? assert.fail();
+  const firstState = publishing.states.served() ?? assert.fail();
   let moments = 0;
   for (let lived = false; !lived; moments++) {
     build({ 'konto.html': `Version ${moments}` });
@@ -115,9 +115,9 @@ test('killed at any moment of a restore, the next state is the old one or the ne
     assert.ok(before);
     isRestoring = true;
     // Not what people see: that would be no new state.
-    const files = { ...first.files };
+    const files = { ...firstState.files };
     delete files['icon.png'];
-    const from = doomed.states.folderOf(first.id);
+    const from = doomed.states.folderOf(firstState.id);
     const brought = doomed.bring({ files, from, origin: 'restored' });
     lived = await Promise.race([brought.then(() => true), killed.death]);
 
@@ -127,7 +127,7 @@ test('killed at any moment of a restore, the next state is the old one or the ne
     assert.deepEqual(state?.files, lived ? files : before.files, `moment ${moments}`);
     for (const [name, { sha256: sum }] of Object.entries(state?.files ?? {}))
       assert.equal(sha256(readFileSync(join(place, name))), sum);
-    assert.equal(next.states.served()?.id, first.id);
+    assert.equal(next.states.served()?.id, firstState.id);
     if (lived) assert.equal(next.states.history()[0]?.digest, before.digest);
   }
   assert.ok(moments > 40, `Only ${moments} moments`);

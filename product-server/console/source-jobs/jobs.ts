@@ -81,12 +81,12 @@ export interface SourceJobList {
 
 export function openSourceJobList({ database, clock }: Pick<Ground, 'database' | 'clock'>): SourceJobList {
   migrate(database, 'development-jobs', STEPS);
-  const latest = database.prepare(
+  const listLatest = database.prepare(
     `SELECT id, title, state, updated FROM development_jobs WHERE created > 0 ORDER BY created DESC LIMIT ${LISTED}`,
   );
   const findJob = database.prepare('SELECT * FROM development_jobs WHERE id = ?');
   const findByRequest = database.prepare('SELECT id FROM development_jobs WHERE request = ?');
-  const waiting = database.prepare('SELECT * FROM development_jobs WHERE is_open = 1 ORDER BY created');
+  const listOpen = database.prepare('SELECT * FROM development_jobs WHERE is_open = 1 ORDER BY created');
   const add = database.prepare(
     `INSERT INTO development_jobs (id, request, title, instruction, files, state, revision, created, updated, is_open)
       VALUES (?1, ?2, ?3, ?4, ?5, 'queued', 1, ?6, ?6, 1)`,
@@ -95,7 +95,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
     `UPDATE development_jobs SET state = ?2, revision = revision + 1, updated = ?3, is_open = ?4, error = ?5,
       response = coalesce(?6, response), result = coalesce(?7, result), attempts = coalesce(?8, attempts) WHERE id = ?1`,
   );
-  const events = database.prepare('SELECT created, event FROM development_events WHERE job = ? ORDER BY number');
+  const listEvents = database.prepare('SELECT created, event FROM development_events WHERE job = ? ORDER BY number');
   const addEvent = database.prepare(
     `INSERT INTO development_events
       SELECT ?1, (SELECT count(*) FROM development_events WHERE job = ?1), ?2, ?3`,
@@ -124,7 +124,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
   });
 
   const jobs: SourceJobList = {
-    list: () => latest.all().map(summaryOf),
+    list: () => listLatest.all().map(summaryOf),
     detail(id) {
       const row = rowOf(id);
       return {
@@ -134,7 +134,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
         ...(row.error !== null && { error: String(row.error) }),
         instruction: String(row.instruction),
         ...(row.result !== null && { result: JSON.parse(String(row.result)) }),
-        events: events.all(id).map(({ created, event }) => ({ created: seconds(created), event: String(event) })),
+        events: listEvents.all(id).map(({ created, event }) => ({ created: seconds(created), event: String(event) })),
       };
     },
     find: (id) => stored(rowOf(id)),
@@ -167,7 +167,7 @@ export function openSourceJobList({ database, clock }: Pick<Ground, 'database' |
       change.run(id, state, now, isOpen, error ?? null, response ?? null, kept, attempts ?? null);
       if (event) addEvent.run(id, now, event);
     },
-    open: () => waiting.all().map(stored),
+    open: () => listOpen.all().map(stored),
   };
   return jobs;
 }

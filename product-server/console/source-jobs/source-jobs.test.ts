@@ -142,11 +142,11 @@ test('a job names files of the source as its owner saw it, and waits where nobod
 });
 
 test('a job is asked for once, within the limit, and its proposal is kept as text', async () => {
-  const asked: [DevelopmentTask, object][] = [];
+  const calls: [DevelopmentTask, object][] = [];
   const patches = [{ path: FILE, content: '<script>' }];
   const server = await open({
     async develop(task, access) {
-      asked.push([task, access]);
+      calls.push([task, access]);
       return { proposal: { ...proposal, patches }, costMicros: 1_000_000 };
     },
   });
@@ -160,7 +160,7 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
   const { id, result } = await newest();
   const [patch] = result?.patches ?? [];
   assert.deepEqual([patch?.content, patch?.beforeSha256.length], ['<script>', 64]);
-  const [task, access] = asked[0] ?? [];
+  const [task, access] = calls[0] ?? [];
   assert.deepEqual(task?.files, [{ path: FILE, content: 'guide' }]);
   assert.deepEqual(access, { key: 'sk-own', model: 'groß-5', call: `development-${id}`, mostMicros: EURO });
 
@@ -169,7 +169,7 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
   await submit();
   await becomes('budget-wait');
   const { budget } = await worker();
-  assert.deepEqual([budget.remainingMicros, asked.length], [0, 2]);
+  assert.deepEqual([budget.remainingMicros, calls.length], [0, 2]);
   // Less needs no password, more does.
   assert.deepEqual(
     [await configure({ monthlyLimitEuro: 1, password: '' }), await configure({ password: '' })],

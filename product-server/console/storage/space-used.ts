@@ -52,9 +52,9 @@ export function createSpaceUsed({
 
   const uncounted = (): MeasuredEntries =>
     Object.fromEntries(namesIn(folder).map((name) => [name, { bytes: 0, files: 0, complete: false }]));
-  async function finishCounting(own: Looking<MeasuredEntries>): Promise<void> {
+  async function finishCounting(counting: Looking<MeasuredEntries>): Promise<void> {
     try {
-      const found = await own.ended;
+      const found = await counting.ended;
       lastResult = { at: clock.now(), groups: groupsOf(found, true) };
     } catch (error) {
       console.error(error);
@@ -69,9 +69,13 @@ export function createSpaceUsed({
       running = look({ kind: 'measure', folder });
       void finishCounting(running);
     }
-    const own = running;
+    const counting = running;
     if (lastResult && !anew && age < STILL_GOOD) return { ...lastResult, cached: true };
-    await Promise.race([own.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
-    return { at: clock.now(), cached: false, groups: groupsOf({ ...uncounted(), ...own.now() }, running !== own) };
+    await Promise.race([counting.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
+    return {
+      at: clock.now(),
+      cached: false,
+      groups: groupsOf({ ...uncounted(), ...counting.now() }, running !== counting),
+    };
   };
 }

@@ -50,7 +50,7 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
       'admin-storage': {
         takes: object({}),
         async run(_, operator): Promise<StorageReport> {
-          const [space, used, databases, found] = await Promise.all([
+          const [space, used, databases, backupInventory] = await Promise.all([
             disk(),
             spaceUsed(operator.anew),
             databasesIn(folder),
@@ -78,18 +78,18 @@ export function storageArea(ground: Ground): Area<StorageActions, typeof STORAGE
             databases,
             backups: {
               project,
-              database: found.backups.slice(0, MOST).map(entryOf),
+              database: backupInventory.backups.slice(0, MOST).map(entryOf),
               release,
-              sourceStates: { project: 'ok', database: found.state, release: 'ok' },
+              sourceStates: { project: 'ok', database: backupInventory.state, release: 'ok' },
               inventoryState: 'ok',
-              truncated: found.backups.length > MOST,
+              truncated: backupInventory.backups.length > MOST,
               projectVersions: new Set(project.flatMap(({ version }) => version ?? [])).size,
             },
             retention: retentionOf(ground),
             recovery: {
               note: 'Eine Sicherung wird immer in einen leeren Ordner geholt, nie über den laufenden Server.',
             },
-            systemBackup: systemBackupOf(ground, found),
+            systemBackup: systemBackupOf(ground, backupInventory),
             localMirror: { ...mirror.state(), canEdit: mayEditMirror(ground, operator) },
           };
         },

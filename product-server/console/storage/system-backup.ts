@@ -31,21 +31,21 @@ const TEXTS = {
 type Needs = Pick<Ground, 'backups' | 'clock' | 'settings'>;
 
 export function systemBackupOf({ backups, clock, settings }: Needs, inventory: BackupInventory): SystemBackup {
-  const last = inventory.backups.find(({ summary }) => hasCome(summary.at, clock.now()));
+  const lastBackup = inventory.backups.find(({ summary }) => hasCome(summary.at, clock.now()));
   const { systemBackupWarningHours: limit } = operatingOf(settings).now().values;
-  const there = new Set(inventory.backups.map(({ id }) => id));
+  const existingIds = new Set(inventory.backups.map(({ id }) => id));
   const isKnown = inventory.state !== 'unreadable';
   // Somebody removed its list by hand.
-  const jobs = backups.jobs().filter(({ id, manifestSha256 }) => !manifestSha256 || !isKnown || there.has(id));
+  const jobs = backups.jobs().filter(({ id, manifestSha256 }) => !manifestSha256 || !isKnown || existingIds.has(id));
   const pauseReason = jobs.find(({ executionState }) => executionState === 'paused')?.pauseReason;
   const isReady = backups.isReady();
   const damage = jobs.find(({ state }) => state === 'completed')?.damage;
   return {
     ready: isReady,
-    ageWarning: !last || clock.now() - last.summary.at > limit * HOUR,
+    ageWarning: !lastBackup || clock.now() - lastBackup.summary.at > limit * HOUR,
     reason: isReady ? READY : UNABLE,
     ...(damage !== undefined && { damage }),
-    ...(last && { lastCompletedAt: seconds(last.summary.at) }),
+    ...(lastBackup && { lastCompletedAt: seconds(lastBackup.summary.at) }),
     schedule: backups.schedule(),
     executionPolicy: backups.policy(),
     executionStatus: {

@@ -39,13 +39,13 @@ test('what a service answers decides what is said of it, and nobody claims an ou
   const server = await open();
   t.after(server.connections.close);
   const { monitor, overview, pass, ask, owner } = server;
-  const late = () => {
+  const timeOut = () => {
     throw new HttpError('timeout');
   };
   for (const [wrong, health, findings] of [
     [{}, 'ok', []],
     [{ '/api.php': () => json({}, 500) }, 'critical', ['tivora-chat']],
-    [{ '/api.php': late }, 'attention', ['tivora-chat']],
+    [{ '/api.php': timeOut }, 'attention', ['tivora-chat']],
     [
       { '/auth.php': () => json({}, 403), '/layers.php': () => json({ ok: false }) },
       'attention',
