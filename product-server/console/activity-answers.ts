@@ -21,7 +21,7 @@ import type { Operator } from './operators.ts';
 /** What a file may hold. */
 const MOST_BYTES = 4 * 1024 ** 2;
 
-/** So many rows are looked through at once: other searches come in between. */
+/** How many rows are looked through at once: other searches come in between. */
 const SLICE = 2500;
 
 const READER = { parts: '?1', archived: '?2', self: '?3' };

@@ -12,7 +12,7 @@ export interface Badges {
   of(account: string): PersonBadges;
 }
 
-/** Whether people of ours have looked at who speaks for an institution. */
+/** Whether operators have checked who speaks for an institution. */
 export const SELF_DECLARED = 'Selbstauskunft' satisfies Text;
 export const VERIFIED = 'Zuordnung geprüft' satisfies Text;
 
@@ -26,7 +26,7 @@ export const badgesIn = (account: string, now: string): string => `json_object(
   'verifiedMembership', json((SELECT '{"verified":true}' FROM memberships JOIN contracts ON contracts.id = subscription
     WHERE memberships.account = ${account} AND identity = 'verified' AND ${runsAt(now)})))`;
 
-/** Quickly told of all those who have none. */
+/** A quick test: an account for which it is false has none. */
 export const mayHaveBadges = (account: string): string =>
   `(EXISTS (SELECT 1 FROM representatives AS one WHERE one.account = ${account})
     OR EXISTS (SELECT 1 FROM memberships AS one WHERE one.account = ${account}))`;
@@ -39,7 +39,7 @@ export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clo
   migrateMembership(database);
   const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
   const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
-  /** Hardly anybody has any. Anyone who ever joined one is looked up each time: memberships end by the clock. */
+  /** Hardly anybody has any. Members and representatives are looked up each time: their badges end by the clock. */
   const mayHaveAny = createCache(database, {
     most: MOST,
     changes: [

@@ -23,7 +23,7 @@ export function createDisputes({ database, clock }: Pick<Ground, 'database' | 'c
   const byBooking = database.prepare('SELECT state FROM payment_disputes WHERE booking = ?');
   const byReference = database.prepare('SELECT state FROM payment_disputes WHERE reference = ?');
   const insert = database.prepare("INSERT OR IGNORE INTO payment_disputes VALUES (?, ?, ?, ?, 'open')");
-  // PayPal's need nobody of ours.
+  // PayPal's need no operator.
   const end = database.prepare(
     `UPDATE payment_disputes SET state = iif(provider = 'stripe', 'ended', 'resolved')
       WHERE booking = ? AND state = 'open'`,

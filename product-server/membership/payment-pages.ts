@@ -54,7 +54,7 @@ export function createPayments(
     if (!check || !accounts.find(check.account)) return undefined;
     if (check.confirmed) return { provider: 'stripe', text: `Deine Identität ist bestätigt. ${GO_BACK}`, buttons: {} };
     const press = () => {
-      // People of ours have decided meanwhile.
+      // Operators have decided meanwhile.
       if (['rejected', 'revoked'].includes(subscriptions.identityOf(check.account))) {
         throw Refused.of('Diese Prüfung ist abgeschlossen. Bitte beginne sie in Tivora noch einmal.', 409);
       }

@@ -10,7 +10,7 @@ import { migrateMembership } from './tables.ts';
 export interface Restored {
   /** When this server began. 0: it has always been the same one. */
   readonly at: number;
-  /** So many documents it had then. */
+  /** How many documents it had then. */
   readonly documents: number;
 }
 

@@ -1,5 +1,5 @@
 // Members' identities, and what they have paid for. Neither counts before it is confirmed: by the provider, or, an
-// identity, by people of ours.
+// identity, by operators.
 import { countryCode } from '../../app/shared/countries.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import {
@@ -14,7 +14,7 @@ import { migrateMembership } from './tables.ts';
 
 type Subscription = NonNullable<NonNullable<MembershipStatus['membership']>['subscription']>;
 
-/** What people of ours decide. */
+/** What operators decide. */
 export interface Decision {
   readonly status: 'verified' | 'rejected' | 'revoked';
   readonly reference: string;
@@ -23,7 +23,7 @@ export interface Decision {
 
 export interface Subscriptions {
   statusOf(account: string): NonNullable<MembershipStatus['membership']>;
-  /** At the provider, or by people of ours. Refuses members whose identity is known already. */
+  /** At the provider, or by operators. Refuses members whose identity is known already. */
   askForCheck(account: string, by: 'pending' | 'requested'): void;
   identityOf(account: string): string;
   /** Gives the state before, if there was a check. */
@@ -83,7 +83,7 @@ export function createSubscriptions(
     askForCheck(account, by) {
       const identity = subscriptions.identityOf(account);
       if (identity === 'verified') throw new Refused('Deine Identität ist schon bestätigt.', 409);
-      // Anyone who asked people of ours waits for them, also while the provider looks.
+      // Anyone who asked operators waits for them, also while the provider looks.
       if (identity === 'requested') return;
       identify.run(account, by, by === 'pending' ? PROVIDER : null, clock.now());
     },

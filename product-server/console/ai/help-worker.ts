@@ -58,7 +58,7 @@ export function helpAssistant(ground: Help): HelpAssistantOverview {
   };
 }
 
-/** What the cockpit tells of it; the rest stands in its own panel. */
+/** What the cockpit shows of it; the rest is in its own panel. */
 export function helpWorker(ground: Help): AiWorker {
   const { ai, clock } = ground;
   const { settings, usage, scope } = helpAssistant(ground);

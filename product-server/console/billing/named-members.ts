@@ -1,6 +1,6 @@
 // Which member a free text names, in SQL and by index: strangers write there, too.
 
-/** So many words count. */
+/** How many words count. */
 const MOST = 10;
 const BETWEEN = [',', ';', ':', '/'];
 const AROUND = `.!?()[]<>"„“”‚‘’»«#@`;

@@ -14,7 +14,7 @@ import { expiryOf, type WrittenMessage } from '../../support/written-messages.ts
 import type { Operator } from '../operators.ts';
 import { COVERAGE_NOTE, SEMANTICS } from './notes.ts';
 
-/** So many receivers are listed; all are counted. */
+/** How many receivers are listed; all are counted. */
 const RECEIVERS_SHOWN = 200;
 const UNNAMED: Text = 'Ohne Versionsangabe';
 

@@ -21,7 +21,7 @@ import { PARTS } from './parts.ts';
 /** In bytes: passwords and keys are the longest that is sent. */
 const LIMIT = 131_072;
 
-/** What nobody tells yet. */
+/** Fields that no part fills yet. */
 const NOTHING: ReviewWorkspace = {
   release: { areas: [], published: {} },
   components: {},

@@ -6,7 +6,7 @@ import type { PublishedChange, Released } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
 
 const AS_LIST = new Intl.ListFormat('de-DE');
-/** So many pages are named. */
+/** How many pages are named. */
 const NAMED = 3;
 
 /** "Kontoseite und Anleitung": nobody writes titles, so the pages have to do. */

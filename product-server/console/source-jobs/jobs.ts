@@ -27,7 +27,7 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
-/** So many are listed. */
+/** How many are listed. */
 const LISTED = 50;
 /** Nothing goes on with them by itself. */
 const RESTING: readonly SourceWorkState[] = [

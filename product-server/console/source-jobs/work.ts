@@ -9,7 +9,7 @@ import type { SourceJobList, StoredJob } from './jobs.ts';
 import { readResult } from './result.ts';
 import type { Source } from './source.ts';
 
-/** What one call may cost, in millionths of a euro: so much is kept back for it. */
+/** What one call may cost, in millionths of a euro: that amount is kept back for it. */
 export const MOST_A_CALL = 1_000_000;
 const ATTEMPTS = 3;
 /** A service that is silent for so long may never answer: all other jobs wait behind it. A look tells what became of it. */

@@ -17,7 +17,7 @@ export const storageAlerts =
     const { fresh, volumes } = mirror.local();
     const disks = [
       ...(space ? [{ label: 'Dateisystem des Servers', freePercent: space.percent }] : []),
-      // Of a PC that is off nobody knows how full it is.
+      // Nobody knows how full a PC is that is off.
       ...(fresh ? volumes : []),
     ];
     const scarce = disks.filter(({ freePercent }) => healthOfSpace(freePercent) !== 'ok');
