@@ -33,7 +33,7 @@ export interface ServerCertificate {
   readonly authorityPin: string;
 }
 
-const named = (name: string) => sequence(set(sequence(identifier('2.5.4.3'), text(name))));
+const distinguishedName = (name: string) => sequence(set(sequence(identifier('2.5.4.3'), text(name))));
 const publicBytes = (key: KeyObject) => createPublicKey(key).export({ type: 'spki', format: 'der' });
 const extension = (id: string, critical: boolean, content: Buffer) =>
   sequence(identifier(id), ...(critical ? [boolean(true)] : []), octets(content));
@@ -56,9 +56,9 @@ function issue(now: number, name: string, days: number, hosts: readonly string[]
     // The leading 1 keeps the number free of zeros in front, which TLS libraries refuse.
     integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
     SIGNATURE,
-    issuer ? named(AUTHORITY) : named(name),
+    issuer ? distinguishedName(AUTHORITY) : distinguishedName(name),
     sequence(time(new Date(now - DAY)), time(new Date(now + days * DAY))),
-    named(name),
+    distinguishedName(name),
     publicBytes(privateKey),
     tagged(3, sequence(...extensions)),
   );
@@ -77,12 +77,12 @@ function load(now: number, folder: string, name: string): Issued | undefined {
   try {
     const certificate = readFileSync(join(folder, `${name}.pem`), 'utf8');
     const key = createPrivateKey(readFileSync(join(folder, `${name}.key`)));
-    const read = new X509Certificate(certificate);
+    const parsed = new X509Certificate(certificate);
     // Who was killed between the two files left a pair that doesn't match.
-    const fits = read.checkPrivateKey(key);
+    const fits = parsed.checkPrivateKey(key);
     // One from a time when the clock was ahead isn't valid yet.
-    const withTimeout = Date.parse(read.validFrom) <= now && Date.parse(read.validTo) > now + LEAST;
-    return fits && withTimeout ? { certificate, key } : undefined;
+    const isInTime = Date.parse(parsed.validFrom) <= now && Date.parse(parsed.validTo) > now + LEAST;
+    return fits && isInTime ? { certificate, key } : undefined;
   } catch {
     return undefined;
   }

@@ -50,7 +50,7 @@ const PLAIN_NAMES: Readonly<Record<string, string>> = {
   maxOutputTokens: 'longestAnswer',
   sessionSeconds: 'transferSeconds',
 };
-const named = (state: unknown) =>
+const withPlainNames = (state: unknown) =>
   isRecord(state)
     ? Object.fromEntries(Object.entries(state).map(([name, value]) => [PLAIN_NAMES[name] ?? name, value]))
     : state;
@@ -72,7 +72,7 @@ export function openLog({ database, clock, accounts }: Pick<Ground, 'database' |
     forgetActor.run(id);
     forgetTarget.run(id);
   });
-  const json = (value: unknown) => (value === undefined ? null : JSON.stringify(named(value)));
+  const json = (value: unknown) => (value === undefined ? null : JSON.stringify(withPlainNames(value)));
 
   return {
     write({ request, actor, action, policy, outcome, target, before, after }) {

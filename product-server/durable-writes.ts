@@ -23,9 +23,9 @@ export function createDurableWrites(
 ): DurableWrites {
   const log = openSync(`${file}-wal`, 'r+');
   const changes = database.prepare('SELECT total_changes() AS count');
-  const written = () => Number(changes.get()?.count);
+  const changeCount = () => Number(changes.get()?.count);
   const moveAll = database.prepare('PRAGMA wal_checkpoint(TRUNCATE)');
-  let kept = 0;
+  let syncedUntil = 0;
   let running: { readonly until: number; readonly done: Promise<void> } | undefined;
   let hasFailed = false;
 
@@ -35,7 +35,7 @@ export function createDurableWrites(
       if (!hasFailed) await sync(log);
       else if (moveAll.get()?.busy !== 0) throw new Error('The database is in use');
       hasFailed = false;
-      kept = until;
+      syncedUntil = until;
     } catch (error) {
       hasFailed = true;
       console.error(`What was written may not outlive a power cut: ${error}`);
@@ -47,12 +47,12 @@ export function createDurableWrites(
 
   return {
     async flush() {
-      const wanted = written();
+      const wanted = changeCount();
       // One that began earlier doesn't hold it yet.
       while (running && running.until < wanted) await running.done.catch(() => {});
-      if (kept >= wanted) return;
+      if (syncedUntil >= wanted) return;
       if (!running) {
-        const until = written();
+        const until = changeCount();
         running = { until, done: Promise.resolve(until).then(run) };
       }
       await running.done;

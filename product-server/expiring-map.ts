@@ -14,35 +14,35 @@ export interface ExpiringMap<Value> {
 }
 
 export function createExpiringMap<Value>(clock: Clock, lifetime: number): ExpiringMap<Value> {
-  const all = new Map<string, { readonly value: Value; readonly until: number }>();
+  const entries = new Map<string, { readonly value: Value; readonly until: number }>();
   /** Those that have run out lie in front. */
   const tidy = () => {
-    for (const [key, { until }] of all) {
-      if (until > clock.steady() && all.size <= MOST) return;
-      all.delete(key);
+    for (const [key, { until }] of entries) {
+      if (until > clock.steady() && entries.size <= MOST) return;
+      entries.delete(key);
     }
   };
-  function* living() {
+  function* liveEntries() {
     const now = clock.steady();
-    for (const [key, { value, until }] of all) if (until > now) yield [key, value] as const;
+    for (const [key, { value, until }] of entries) if (until > now) yield [key, value] as const;
   }
   return {
     get(key) {
-      const entry = all.get(key);
+      const entry = entries.get(key);
       return entry && entry.until > clock.steady() ? entry.value : undefined;
     },
     set(key, value) {
       // The map stays in the order of its times.
-      all.delete(key);
-      all.set(key, { value, until: clock.steady() + lifetime });
+      entries.delete(key);
+      entries.set(key, { value, until: clock.steady() + lifetime });
       tidy();
     },
-    delete: (key) => void all.delete(key),
+    delete: (key) => void entries.delete(key),
     find(wanted) {
-      for (const [, value] of living()) if (wanted(value)) return value;
+      for (const [, value] of liveEntries()) if (wanted(value)) return value;
       return undefined;
     },
-    all: living,
+    all: liveEntries,
   };
 }
 

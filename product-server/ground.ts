@@ -68,18 +68,18 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
   const accounts = openAccounts({ ...outside, settings });
   const blockedPeople = openBlockedPeople({ ...outside, accounts });
   const membership = openMembershipStore({ ...outside, accounts, blockedPeople, settings });
-  const known = { ...outside, accounts, blockedPeople, settings, membership };
-  const layers = openLayerStore(known);
-  const people = openPeopleStore(known);
-  const operators = openOperators(known, roles);
+  const base = { ...outside, accounts, blockedPeople, settings, membership };
+  const layers = openLayerStore(base);
+  const people = openPeopleStore(base);
+  const operators = openOperators(base, roles);
   const disk = outside.disk ?? diskOf(outside.folder);
-  const publishing = openPublishing({ ...known, operators, disk }, outside.pages);
+  const publishing = openPublishing({ ...base, operators, disk }, outside.pages);
   const goesFirst = () => publishing.publication.open()?.isRunning === true;
-  const backups = openBackups({ ...known, layers, disk }, goesFirst);
-  const ai = openAi(known);
-  const feedback = openFeedbackStore({ ...known, ai });
+  const backups = openBackups({ ...base, layers, disk }, goesFirst);
+  const ai = openAi(base);
+  const feedback = openFeedbackStore({ ...base, ai });
   return {
-    ...known,
+    ...base,
     ai,
     disk,
     backups,
@@ -87,26 +87,26 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     extensions: openExtensionPackages(outside.folder, outside.extensionBuilds),
     layers,
     people,
-    levels: openLevelStore({ ...known, people, settings }),
-    proofs: createProofs(known),
+    levels: openLevelStore({ ...base, people, settings }),
+    proofs: createProofs(base),
     operators,
     publishing,
     roleOf: (member) => operators.rightsOf(member).role,
-    codingAgent: openCodingAgent(known),
-    sourceJobs: openSourceJobs({ ...known, ai }, outside.source),
-    messages: openMessages(known),
+    codingAgent: openCodingAgent(base),
+    sourceJobs: openSourceJobs({ ...base, ai }, outside.source),
+    messages: openMessages(base),
     feedback,
-    corrections: openCorrections({ ...known, ai, feedback, publishing }),
-    monitor: openMonitor(known),
+    corrections: openCorrections({ ...base, ai, feedback, publishing }),
+    monitor: openMonitor(base),
     mirror: openMirror({
-      ...known,
+      ...base,
       policy: backups.policy,
       has: (snapshot) => backups.jobs().some(({ id, state }) => id === snapshot && state === 'completed'),
     }),
     unexpected: createUnexpected(outside.clock),
-    guests: openGuests(known),
-    restrictions: openRestrictions(known),
-    copies: openProtectedCopies({ ...known, layers }),
+    guests: openGuests(base),
+    restrictions: openRestrictions(base),
+    copies: openProtectedCopies({ ...base, layers }),
     connections: createConnections(outside.clock),
     memberOf: accounts.memberOf,
     networkOf: openNetworks(outside.folder),

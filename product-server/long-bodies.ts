@@ -27,18 +27,18 @@ export function createBodies({ memberOf, networkOf }: Pick<Ground, 'memberOf' | 
   const inTurn = createTurns();
 
   return async function* (incoming, request, { limit, guestLimit = SHORT, formLimit, keepsFilesOnDisk }) {
-    const { 'content-type': type, 'content-length': told } = request.headers;
+    const { 'content-type': type, 'content-length': toldLength } = request.headers;
     const form = isForm(type) ? formLimit : undefined;
     if (form && keepsFilesOnDisk) return yield* streamBody(incoming, form);
-    if (Number(told) <= SHORT) return yield await readBody(incoming, form ?? limit);
+    if (Number(toldLength) <= SHORT) return yield await readBody(incoming, form ?? limit);
     const token = tokenOf(request);
     const isMember = token !== '' && memberOf(token) !== undefined;
-    const most = form ?? (isMember ? limit : Math.min(limit, guestLimit));
+    const limitHere = form ?? (isMember ? limit : Math.min(limit, guestLimit));
     // Refused before anything is read.
-    if (Number(told) > most) throw form || isMember || !token ? tooLong() : new Refused(SIGNED_OUT, 401);
+    if (Number(toldLength) > limitHere) throw form || isMember || !token ? tooLong() : new Refused(SIGNED_OUT, 401);
     // Some proxies don't tell the length of what they pass on, however short it is.
-    if (most <= SHORT) return yield await readBody(incoming, most);
-    const whole = await inTurn(networkOf(request), () => patiently(incoming, most));
+    if (limitHere <= SHORT) return yield await readBody(incoming, limitHere);
+    const whole = await inTurn(networkOf(request), () => patiently(incoming, limitHere));
     if (!form && hasTooManyParts(whole)) throw tooLong();
     yield whole;
   };
@@ -69,17 +69,17 @@ function createTurns(): InTurn {
   const places = new Map<string, { taken: number; readonly waiting: (() => void)[] }>();
 
   async function within<Result>(name: string, most: number, work: () => Promise<Result>): Promise<Result> {
-    const own = places.get(name) ?? { taken: 0, waiting: [] };
-    places.set(name, own);
-    if (own.taken < most) own.taken++;
-    else await new Promise<void>((go) => own.waiting.push(go));
+    const networkPlaces = places.get(name) ?? { taken: 0, waiting: [] };
+    places.set(name, networkPlaces);
+    if (networkPlaces.taken < most) networkPlaces.taken++;
+    else await new Promise<void>((go) => networkPlaces.waiting.push(go));
     try {
       return await work();
     } finally {
       // Whoever waits takes over the place.
-      const next = own.waiting.shift();
+      const next = networkPlaces.waiting.shift();
       if (next) next();
-      else if (--own.taken === 0) places.delete(name);
+      else if (--networkPlaces.taken === 0) places.delete(name);
     }
   }
 

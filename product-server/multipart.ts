@@ -30,39 +30,39 @@ export async function readFields(
 ): Promise<Form | Pick<Form, 'fields'>> {
   const boundary = /;\s*boundary="?([^";\s]{1,70})/i.exec(contentType)?.[1];
   if (!boundary) throw broken();
-  const { before, text } = createCutter(body);
-  const mark = `\r\n--${boundary}`;
+  const { before: bytesBefore, text: textBefore } = createCutter(body);
+  const delimiter = `\r\n--${boundary}`;
   const fields: [string, string][] = [];
-  await text(mark.slice(2));
+  await textBefore(delimiter.slice(2));
   while (fields.length < MOST_FIELDS) {
-    const end = await text('\r\n');
+    const end = await textBefore('\r\n');
     if (end === '--') return { fields: Object.fromEntries(fields) };
     if (end) break;
-    const head = await text('\r\n\r\n');
+    const head = await textBefore('\r\n\r\n');
     const fileName = /;\s*filename="([^"]*)"/i.exec(head)?.[1];
-    if (fileName !== undefined) return { fields: Object.fromEntries(fields), fileName, file: before(mark) };
-    fields.push([/;\s*name="([^"]*)"/i.exec(head)?.[1] ?? '', await text(mark)]);
+    if (fileName !== undefined) return { fields: Object.fromEntries(fields), fileName, file: bytesBefore(delimiter) };
+    fields.push([/;\s*name="([^"]*)"/i.exec(head)?.[1] ?? '', await textBefore(delimiter)]);
   }
   throw broken();
 }
 
 function createCutter(body: AsyncIterable<Buffer>) {
   const parts = body[Symbol.asyncIterator]();
-  let rest: Buffer = Buffer.alloc(0);
+  let unread: Buffer = Buffer.alloc(0);
 
   /** All up to the next place that looks so. What comes after it is kept for the next one. */
   async function* before(mark: string): AsyncGenerator<Buffer> {
     for (;;) {
-      const at = rest.indexOf(mark);
+      const at = unread.indexOf(mark);
       // A mark may have begun at the end.
-      const end = at < 0 ? Math.max(0, rest.length - mark.length + 1) : at;
-      const piece = rest.subarray(0, end);
-      rest = rest.subarray(at < 0 ? end : at + mark.length);
+      const end = at < 0 ? Math.max(0, unread.length - mark.length + 1) : at;
+      const piece = unread.subarray(0, end);
+      unread = unread.subarray(at < 0 ? end : at + mark.length);
       if (piece.length > 0) yield piece;
       if (at >= 0) return;
       const next = await parts.next();
       if (next.done) throw broken();
-      rest = Buffer.concat([rest, next.value]);
+      unread = Buffer.concat([unread, next.value]);
     }
   }
 

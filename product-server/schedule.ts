@@ -18,16 +18,16 @@ export interface Schedule extends BackgroundWork {
 export function scheduleEvery(work: () => unknown, pace: () => number): BackgroundWork {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let closed = false;
-  async function again(): Promise<void> {
+  async function runAndRepeat(): Promise<void> {
     try {
       await work();
     } catch (error) {
       if (!closed) console.error(error);
     }
-    if (!closed) timer = setTimeout(again, pace()).unref();
+    if (!closed) timer = setTimeout(runAndRepeat, pace()).unref();
   }
   return {
-    begin: () => void again(),
+    begin: () => void runAndRepeat(),
     close() {
       closed = true;
       clearTimeout(timer);
@@ -42,15 +42,15 @@ const PAUSE = 20;
 export function createSchedule(round: () => Promise<boolean>, now: () => number): Schedule {
   let last: Schedule['last'] = { ok: false, at: null };
   let running = false;
-  let asked = false;
+  let isAskedAgain = false;
   let timer: ReturnType<typeof setInterval> | undefined;
   let closed = false;
 
   async function run(): Promise<void> {
-    asked = true;
+    isAskedAgain = true;
     if (running || closed) return;
     running = true;
-    asked = false;
+    isAskedAgain = false;
     let more = false;
     try {
       more = await round();
@@ -62,7 +62,7 @@ export function createSchedule(round: () => Promise<boolean>, now: () => number)
     } finally {
       running = false;
     }
-    if (more || asked) setTimeout(run, PAUSE).unref();
+    if (more || isAskedAgain) setTimeout(run, PAUSE).unref();
   }
   return {
     get last() {

@@ -72,7 +72,7 @@ type Values = Readonly<Record<string, string>>;
 export type WebPages = (request: Asked) => Reply | undefined | Promise<Reply>;
 
 /** `change` has the last word on each document. */
-export function createWebPages(site: Site, known: Known, change = (document: string) => document): WebPages {
+export function createWebPages(site: Site, valuesByName: Known, change = (document: string) => document): WebPages {
   function fillIn(bytes: Buffer, values: ReadonlyMap<string, Values | undefined>): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {
@@ -104,7 +104,7 @@ export function createWebPages(site: Site, known: Known, change = (document: str
       bytes,
     };
     documents.set(bytes, document);
-    const values = new Map(document.names.map((name) => [name, known[name]?.()]));
+    const values = new Map(document.names.map((name) => [name, valuesByName[name]?.()]));
     const now = JSON.stringify([[...values], document.parts.map(site.markOf)]);
     if (document.with !== now) Object.assign(document, { with: now, bytes: fillIn(bytes, values) });
     return document.bytes;

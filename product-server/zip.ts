@@ -23,9 +23,9 @@ const WORD = 0xffff;
 /** Words of two bytes, and long ones of four in a list of their own. */
 function fields(...values: readonly (number | readonly [number])[]): Buffer {
   const bytes = Buffer.alloc(values.reduce<number>((sum, value) => sum + (typeof value === 'number' ? 2 : 4), 0));
-  let at = 0;
+  let offset = 0;
   for (const value of values) {
-    at = typeof value === 'number' ? bytes.writeUInt16LE(value, at) : bytes.writeUInt32LE(value[0], at);
+    offset = typeof value === 'number' ? bytes.writeUInt16LE(value, offset) : bytes.writeUInt32LE(value[0], offset);
   }
   return bytes;
 }
@@ -40,8 +40,8 @@ const long = (value: number): [number] => [Math.min(value, LONG)];
 const tooLong = (...values: readonly number[]) => values.filter((value) => value >= LONG);
 
 function extra(...values: readonly number[]): Buffer {
-  const found = tooLong(...values);
-  return found.length === 0 ? Buffer.alloc(0) : Buffer.concat([fields(1, found.length * 8), wide(...found)]);
+  const files = tooLong(...values);
+  return files.length === 0 ? Buffer.alloc(0) : Buffer.concat([fields(1, files.length * 8), wide(...files)]);
 }
 const extraLength = (...values: readonly number[]) => {
   const { length } = tooLong(...values);
@@ -100,9 +100,9 @@ export function zip(entries: readonly ZipEntry[]): Readable {
     for (const entry of inOrder(entries)) {
       let sum = 0;
       for await (const part of entry.read()) sum = crc32(part, sum);
-      const [before, listed] = headersOf(entry, sum, at);
+      const [header, listed] = headersOf(entry, sum, at);
       directory.push(listed);
-      yield before;
+      yield header;
       let [read, again] = [0, 0];
       for await (const part of entry.read()) {
         read += part.length;
@@ -110,7 +110,7 @@ export function zip(entries: readonly ZipEntry[]): Readable {
         yield part;
       }
       if (read !== entry.size || again !== sum) throw new Error(`${entry.name} changed while it was packed`);
-      at += before.length + read;
+      at += header.length + read;
     }
     const list = Buffer.concat(directory);
     yield list;
@@ -122,16 +122,16 @@ export function zip(entries: readonly ZipEntry[]): Readable {
 /** Only of stored entries, as `zip` makes them. A damaged one fails. */
 export function unzip(archive: Buffer): ReadonlyMap<string, Buffer> {
   const found = new Map<string, Buffer>();
-  let at = archive.readUInt32LE(archive.length - 6);
-  while (archive.readUInt32LE(at) === LISTED) {
-    const word = (place: number) => archive.readUInt16LE(at + place);
-    const start = archive.readUInt32LE(at + 42);
+  let offset = archive.readUInt32LE(archive.length - 6);
+  while (archive.readUInt32LE(offset) === LISTED) {
+    const word = (place: number) => archive.readUInt16LE(offset + place);
+    const start = archive.readUInt32LE(offset + 42);
     const content = start + 30 + archive.readUInt16LE(start + 26) + archive.readUInt16LE(start + 28);
-    const bytes = archive.subarray(content, content + archive.readUInt32LE(at + 24));
-    const name = archive.toString('utf8', at + 46, at + 46 + word(28));
-    if (crc32(bytes) !== archive.readUInt32LE(at + 16)) throw new Error(`${name} is damaged`);
+    const bytes = archive.subarray(content, content + archive.readUInt32LE(offset + 24));
+    const name = archive.toString('utf8', offset + 46, offset + 46 + word(28));
+    if (crc32(bytes) !== archive.readUInt32LE(offset + 16)) throw new Error(`${name} is damaged`);
     found.set(name, bytes);
-    at += 46 + word(28) + word(30) + word(32);
+    offset += 46 + word(28) + word(30) + word(32);
   }
   return found;
 }

@@ -119,25 +119,25 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
   };
   const limits = createSignInLimits(ground);
   /** Invited is enough: it is where the invitation is shown. */
-  const speaks = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
+  const findRepresentative = database.prepare('SELECT 1 FROM representatives WHERE account = ?');
   const signedOut = openSignedOut(folder, (hash) => removeToken.run(hash));
-  const takes: Parameters<Accounts['whenRemoved']>[0][] = [];
-  const checks: ((account: Account) => void)[] = [];
-  const leavings: ((id: string, token?: string) => void)[] = [];
-  const left = (id: string, token?: string) => {
-    for (const react of leavings) react(id, token);
+  const removalSteps: Parameters<Accounts['whenRemoved']>[0][] = [];
+  const signInChecks: ((account: Account) => void)[] = [];
+  const signOutListeners: ((id: string, token?: string) => void)[] = [];
+  const announceSignOut = (id: string, token?: string) => {
+    for (const react of signOutListeners) react(id, token);
   };
 
   const accountIn = (row: Readonly<Record<string, unknown>> | undefined) =>
     row && ({ ...row, profile: JSON.parse(String(row.profile)) } as unknown as Account);
-  const known = (id: string): Account => {
+  const existingAccount = (id: string): Account => {
     const account = accountIn(byId.get(id));
     if (!account) throw new Error('No such account');
     return account;
   };
 
   /** Every request names its member, and many name others. Only this module changes them. */
-  let read = createExpiringMap<Account>(clock, MINUTE);
+  let cachedAccounts = createExpiringMap<Account>(clock, MINUTE);
   let records = createExpiringMap<AccountRecord>(clock, MINUTE);
   let owners = createExpiringMap<{ readonly id: string; readonly began: number }>(clock, MINUTE);
   function rowOf(hash: string) {
@@ -158,11 +158,11 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
 
   const accounts: Accounts = {
     find(id) {
-      const before = read.get(id);
+      const before = cachedAccounts.get(id);
       if (before) return before;
       const account = accountIn(byId.get(id));
       // What is being changed may still be taken back.
-      if (account && !database.isTransaction) read.set(id, account);
+      if (account && !database.isTransaction) cachedAccounts.set(id, account);
       return account;
     },
     byEmail: (email) => accountIn(byEmail.get(email)),
@@ -178,29 +178,29 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       accounts.refuseKnown(email);
       const id = newId();
       insert.run(id, username, email, password, JSON.stringify(profile), clock.now());
-      return known(id);
+      return existingAccount(id);
     },
     change(id, changes) {
-      const { email, password, profile, authenticator, authenticatorStep } = { ...known(id), ...changes };
+      const { email, password, profile, authenticator, authenticatorStep } = { ...existingAccount(id), ...changes };
       update.run(email, password, JSON.stringify(profile), authenticator, authenticatorStep, id);
       accounts.reread(id);
-      return known(id);
+      return existingAccount(id);
     },
     remove(id) {
       const afterwards = inTransaction(database, () => {
-        const all = takes.map((take) => take(id));
+        const all = removalSteps.map((take) => take(id));
         keepEnded.run(clock.now(), null, id);
         remove.run(id);
         return all;
       });
       // Others may have spoken for its institution.
-      read = createExpiringMap(clock, MINUTE);
+      cachedAccounts = createExpiringMap(clock, MINUTE);
       records = createExpiringMap(clock, MINUTE);
       owners = createExpiringMap(clock, MINUTE);
       for (const run of afterwards) run?.();
     },
-    whenRemoved: (take) => void takes.push(take),
-    whenSignedOut: (react) => void leavings.push(react),
+    whenRemoved: (take) => void removalSteps.push(take),
+    whenSignedOut: (react) => void signOutListeners.push(react),
     forgetting: scheduleEvery(
       () => forgetDeleted.run(clock.now() - DAY),
       () => HOUR,
@@ -209,14 +209,14 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       const ended = byDeleted.get(hashOf(token), clock.now() - DAY);
       return ended && (ended.account === null ? 'deleted' : { shutOut: String(ended.account) });
     },
-    whenSigningIn: (check) => void checks.push(check),
+    whenSigningIn: (check) => void signInChecks.push(check),
 
     recordOf: ({ id, username, email, password, authenticator, profile, created }) => ({
       id,
       username,
       email,
       emailVerified: password !== null,
-      accountType: speaks.get(id) ? 'organization' : 'private',
+      accountType: findRepresentative.get(id) ? 'organization' : 'private',
       authenticator: authenticator !== null,
       session: limits.session(),
       usageAgeGroup: ageGroup(profile.birthDate, clock.now()),
@@ -232,12 +232,12 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
       return record;
     },
     reread(id) {
-      read.delete(id);
+      cachedAccounts.delete(id);
       records.delete(id);
     },
     signIn(id) {
-      const account = known(id);
-      for (const check of checks) check(account);
+      const account = existingAccount(id);
+      for (const check of signInChecks) check(account);
       if (limits.makeRoom(id)) owners = createExpiringMap(clock, MINUTE);
       const token = randomBytes(32).toString('hex');
       addToken.run(hashOf(token), id, clock.now());
@@ -253,14 +253,14 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
         if (!isFull(error)) throw error;
         signedOut.add(hash);
       }
-      if (owner) left(owner.id, token);
+      if (owner) announceSignOut(owner.id, token);
     },
     signOutEverywhere(id, changes) {
       inTransaction(database, () => {
         accounts.change(id, changes);
         removeTokens(id);
       });
-      left(id);
+      announceSignOut(id);
     },
     shutOut(id) {
       inTransaction(database, () => {
@@ -274,7 +274,7 @@ export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder
         removeTokens(id);
         return accounts.signIn(id);
       });
-      left(id);
+      announceSignOut(id);
       return signedIn;
     },
   };

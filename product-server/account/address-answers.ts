@@ -23,7 +23,7 @@ const FROM_ONE_PLACE = 100;
 const DAY = 86_400_000;
 
 const text = pipe(string(), trim(), minLength(1), maxLength(500));
-const asked = {
+const requestFields = {
   session: custom<string>((id) => typeof id === 'string' && /^[0-9a-f-]{36}$/i.test(id)),
   consent: literal(true),
   language: pipe(string(), maxLength(35)),
@@ -50,11 +50,11 @@ export function addressAnswers(ground: Ground): Answers<AddressActions, typeof A
       run: () => ({ enabled: addresses !== undefined && requests.key() !== undefined }),
     },
     'address-suggest': {
-      takes: object({ ...asked, query: text }),
+      takes: object({ ...requestFields, query: text }),
       run: (wanted, caller) => ask(caller, (service, key) => service.suggest(wanted, key)),
     },
     'address-details': {
-      takes: object({ ...asked, place: text }),
+      takes: object({ ...requestFields, place: text }),
       run: (wanted, caller) => ask(caller, (service, key) => service.details(wanted, key)),
     },
   };

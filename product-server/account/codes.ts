@@ -58,13 +58,17 @@ export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht od
 
 /** One of these for each kind; the limit counts all mails to an address. */
 export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Codes<Purpose> {
-  const asked = createExpiringMap<Entry<Purpose>>(clock, HOUR);
-  const again = createRateLimit(clock, 1, AGAIN * 1000);
-  const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
-  const wrong = createRateLimit(clock, WRONG, WITHIN);
+  const entries = createExpiringMap<Entry<Purpose>>(clock, HOUR);
+  const repeatLimit = createRateLimit(clock, 1, AGAIN * 1000);
+  const networkLimit = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
+  const wrongCodeLimit = createRateLimit(clock, WRONG, WITHIN);
 
   function refuseTooOften(email: string, network: string): void {
-    if (mails.isReached(email, network) || again.isReached(`${email} ${network}`) || fromNetwork.isReached(network)) {
+    if (
+      mails.isReached(email, network) ||
+      repeatLimit.isReached(`${email} ${network}`) ||
+      networkLimit.isReached(network)
+    ) {
       throw new Refused('Bitte warte etwas, bevor du einen neuen Code anforderst.', 429);
     }
   }
@@ -82,34 +86,35 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Code
     ask({ email, network }, purpose, digits = 6) {
       refuseTooOften(email, network);
       mails.count(email, network);
-      again.count(`${email} ${network}`);
-      fromNetwork.count(network);
+      repeatLimit.count(`${email} ${network}`);
+      networkLimit.count(network);
       const reply = pretend();
       const { requestId } = reply;
       const code = Array.from({ length: digits }, () => randomInt(10)).join('');
       const hash = hashOf(requestId + code);
-      asked.set(requestId, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
+      entries.set(requestId, { requestId, email, purpose, hash, at: clock.steady(), tries: 0 });
       return { code, reply };
     },
-    find: asked.get,
+    find: entries.get,
     check(requestId, code, network) {
-      if (wrong.isReached(network)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
-      const entry = asked.get(requestId);
+      if (wrongCodeLimit.isReached(network))
+        throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
+      const entry = entries.get(requestId);
       if (!entry || entry.tries >= TRIES || !isFresh(entry)) throw wrongCode();
       if (isRight(entry, code)) return entry;
       entry.tries++;
-      wrong.count(network);
+      wrongCodeLimit.count(network);
       throw wrongCode();
     },
     use(requestId) {
-      const entry = asked.get(requestId);
+      const entry = entries.get(requestId);
       if (!entry) return;
       entry.tries = TRIES;
       entry.purpose = undefined;
       entry.used = true;
     },
     usedBy(requestId, code) {
-      const entry = asked.get(requestId);
+      const entry = entries.get(requestId);
       return entry?.used && isFresh(entry) && isRight(entry, code) ? entry.email : undefined;
     },
   };

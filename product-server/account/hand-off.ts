@@ -30,14 +30,14 @@ const TICKET_LIFETIME = 60_000;
 const proves = (verifier: string, challenge: string) =>
   timingSafeEqual(Buffer.from(hashOf(verifier)), Buffer.from(challenge));
 
-const ended = () => new Refused('Die Anmeldung ist abgelaufen. Bitte öffne sie erneut.', 410);
+const signInExpired = () => new Refused('Die Anmeldung ist abgelaufen. Bitte öffne sie erneut.', 410);
 
 export function handOffAnswers({
   accounts,
   clock,
   proofs,
 }: Pick<Ground, 'accounts' | 'clock' | 'proofs'>): Pick<AccountAnswers, keyof HandOffActions> {
-  const asked = createExpiringMap<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  const requests = createExpiringMap<Asked>(clock, HAND_OFF_EXPIRES * 1000);
   const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
   const tickets = createExpiringMap<Ticket>(clock, TICKET_LIFETIME);
   return {
@@ -46,16 +46,16 @@ export function handOffAnswers({
       run({ challenge }, { network }) {
         fromNetwork.pass(network, 'Der Server ist ausgelastet.');
         const requestId = randomBytes(24).toString('hex');
-        asked.set(requestId, { challenge, heard: clock.steady() });
+        requests.set(requestId, { challenge, heard: clock.steady() });
         return { requestId, expiresIn: HAND_OFF_EXPIRES };
       },
     },
     'desktop-approve': {
       takes: object({ requestId }),
       run({ requestId }, { member }) {
-        const request = asked.get(requestId);
+        const request = requests.get(requestId);
         // The first one counts: nobody puts another account in its place.
-        if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw ended();
+        if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw signInExpired();
         request.approvedBy = accounts.find(member.id);
         return { awaited: clock.steady() - request.heard < SILENCE };
       },
@@ -63,13 +63,13 @@ export function handOffAnswers({
     'desktop-poll': {
       takes: object({ requestId, verifier: challenge }),
       run({ requestId, verifier }) {
-        const request = asked.get(requestId);
-        if (!request || !proves(verifier, request.challenge)) throw ended();
+        const request = requests.get(requestId);
+        if (!request || !proves(verifier, request.challenge)) throw signInExpired();
         request.heard = clock.steady();
         if (!request.approvedBy) return { pending: true };
-        asked.delete(requestId);
+        requests.delete(requestId);
         const account = proofs.still(request.approvedBy);
-        if (!account) throw ended();
+        if (!account) throw signInExpired();
         return accounts.signIn(account.id);
       },
     },
@@ -77,7 +77,7 @@ export function handOffAnswers({
       takes: object({ challenge }),
       run({ challenge }, { member }) {
         const account = accounts.find(member.id);
-        if (!account) throw ended();
+        if (!account) throw signInExpired();
         const ticket = randomBytes(32).toString('hex');
         tickets.set(hashOf(ticket), { challenge, account });
         return { ticket };
@@ -90,7 +90,7 @@ export function handOffAnswers({
         // Whoever tries with a wrong verifier has used it up.
         tickets.delete(hashOf(ticket));
         const account = found && proves(verifier, found.challenge) ? proofs.still(found.account) : undefined;
-        if (!account) throw ended();
+        if (!account) throw signInExpired();
         return accounts.signIn(account.id);
       },
     },

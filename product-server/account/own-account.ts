@@ -26,12 +26,12 @@ type OwnAnswers = Pick<
   | 'authenticator-remove'
 >;
 
-const BEGUN = 600_000;
+const SETUP_LIFETIME = 600_000;
 
 export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mails: OwnersRateLimit): OwnAnswers {
   /** Each takes two codes, one from the old address and one from the new. */
   const newAddresses = createCodes<{ readonly id: string; readonly email: string }>(clock, mails);
-  const begun = createExpiringMap<string>(clock, BEGUN);
+  const unconfirmedSecrets = createExpiringMap<string>(clock, SETUP_LIFETIME);
   const accountOf = ({ id }: Member) => accounts.find(id) as Account;
 
   return {
@@ -69,11 +69,15 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
         const { id, email: old } = await proofs.own(member, currentPassword);
         if (email === old) throw new Refused('Das ist schon deine E-Mail-Adresse.');
         newAddresses.refuseTooOften(email, network);
-        const known = accounts.byEmail(email);
-        const { code, reply } = newAddresses.ask({ email: old, network }, known ? undefined : { id, email }, 12);
+        const existingAccount = accounts.byEmail(email);
+        const { code, reply } = newAddresses.ask(
+          { email: old, network },
+          existingAccount ? undefined : { id, email },
+          12,
+        );
         mails.count(email, network);
         void mail(oldAddressMail(old, code.slice(0, 6), language));
-        void mail(known ? knownAddressMail(email, language) : newAddressMail(email, code.slice(6), language));
+        void mail(existingAccount ? knownAddressMail(email, language) : newAddressMail(email, code.slice(6), language));
         return {
           ...reply,
           message: 'Zwei E-Mails sind unterwegs: eine an deine bisherige und eine an die neue Adresse.',
@@ -105,14 +109,14 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
         const { id, username, authenticator } = await proofs.own(member, currentPassword);
         if (authenticator) throw new Refused('Für dieses Konto ist schon eine Authenticator-App eingerichtet.', 409);
         const secret = newSecret();
-        begun.set(id, secret);
+        unconfirmedSecrets.set(id, secret);
         return { secret, uri: authenticatorUri(secret, username) };
       },
     },
     'authenticator-confirm': {
       takes: object({ code }),
       run({ code }, { member: { id } }) {
-        const secret = begun.get(id);
+        const secret = unconfirmedSecrets.get(id);
         // After a lost answer it comes again.
         if (secret && secret === accounts.find(id)?.authenticator) return {};
         if (!secret) throw new Refused('Bitte beginne die Einrichtung der Authenticator-App noch einmal.', 403);
@@ -130,7 +134,7 @@ export function ownAccountAnswers({ accounts, clock, mail, proofs }: Ground, mai
         if (account.authenticator === null) return {};
         proofs.authenticator(account, code);
         accounts.change(account.id, { authenticator: null });
-        begun.delete(account.id);
+        unconfirmedSecrets.delete(account.id);
         return {};
       },
     },

@@ -87,15 +87,15 @@ function keyIn(value: Cbor): KeyObject {
 export function checkPasskey(
   { response }: PasskeyAnswer['credential'],
   challenge: string,
-  known: { readonly key: string; readonly counter: number },
+  storedPasskey: { readonly key: string; readonly counter: number },
 ): number {
   const [clientData, data] = [bytesOf(response.clientDataJSON), bytesOf(response.authenticatorData)];
   const { counter } = deviceData(clientData, data, 'webauthn.get', challenge);
-  const key = createPublicKey({ key: Buffer.from(known.key, 'base64'), format: 'der', type: 'spki' });
+  const key = createPublicKey({ key: Buffer.from(storedPasskey.key, 'base64'), format: 'der', type: 'spki' });
   const algorithm = key.asymmetricKeyType === 'ed25519' ? null : 'sha256';
   const signed = Buffer.concat([data, sha256(clientData)]);
-  const counts = counter > 0 || known.counter > 0;
-  if (!verify(algorithm, signed, key, bytesOf(response.signature)) || (counts && counter <= known.counter)) {
+  const counts = counter > 0 || storedPasskey.counter > 0;
+  if (!verify(algorithm, signed, key, bytesOf(response.signature)) || (counts && counter <= storedPasskey.counter)) {
     throw wrongPasskey();
   }
   return counter;

@@ -32,16 +32,16 @@ export interface PasskeyQuestions {
 
 export function createPasskeyQuestions(clock: Clock): PasskeyQuestions {
   const lifetime = HAND_OFF_EXPIRES * 1000;
-  const asked = createExpiringMap<{ readonly challenge: string; readonly whom: string }>(clock, lifetime);
+  const questions = createExpiringMap<{ readonly challenge: string; readonly whom: string }>(clock, lifetime);
   return {
     ask(whom, options) {
       const [challenge, challengeToken] = [randomBytes(32).toString('base64url'), randomBytes(32).toString('hex')];
-      asked.set(challengeToken, { challenge, whom });
+      questions.set(challengeToken, { challenge, whom });
       return { challengeToken, publicKey: { challenge, timeout: lifetime, ...options } };
     },
     answered(challengeToken, whom) {
-      const question = asked.get(challengeToken);
-      asked.delete(challengeToken);
+      const question = questions.get(challengeToken);
+      questions.delete(challengeToken);
       if (question?.whom !== whom) throw wrongPasskey();
       return question.challenge;
     },

@@ -17,30 +17,30 @@ export interface SignedOut {
 /** `end` takes those from before out of the database, as soon as that takes it. */
 export function openSignedOut(folder: string, end: (hash: string) => void): SignedOut {
   const file = join(folder, 'signed-out');
-  const before = rowsIn(file);
-  const all = new Set(before);
-  let next = before.length;
+  const earlierHashes = rowsIn(file);
+  const hashes = new Set(earlierHashes);
+  let nextRow = earlierHashes.length;
   try {
-    for (const hash of all) end(hash);
+    for (const hash of hashes) end(hash);
     // They stay there until others need their room: the database may not be on the disk yet.
-    next = 0;
-    if (before.length === 0) writeFileSync(file, Buffer.alloc(ROW * ROOM), { mode: 0o600 });
+    nextRow = 0;
+    if (earlierHashes.length === 0) writeFileSync(file, Buffer.alloc(ROW * ROOM), { mode: 0o600 });
   } catch (error) {
     if (!isFull(error)) throw error;
   }
   return {
-    has: (hash) => all.has(hash),
+    has: (hash) => hashes.has(hash),
     add(hash) {
-      if (next === ROOM) throw Object.assign(new Error('No sign-out has room any more'), { code: 'ENOSPC' });
+      if (nextRow === ROOM) throw Object.assign(new Error('No sign-out has room any more'), { code: 'ENOSPC' });
       const place = openSync(file, 'r+');
       try {
-        writeSync(place, Buffer.from(hash, 'hex'), 0, ROW, next * ROW);
+        writeSync(place, Buffer.from(hash, 'hex'), 0, ROW, nextRow * ROW);
         fdatasyncSync(place);
       } finally {
         closeSync(place);
       }
-      next++;
-      all.add(hash);
+      nextRow++;
+      hashes.add(hash);
     },
   };
 }

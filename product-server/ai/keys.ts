@@ -69,18 +69,23 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
     development: settings.of('ai-development', plain, NO_KEY),
     feedback: settings.of('ai-feedback', feedback, { ...NO_KEY, enabled: false, model: '', maxDailyCalls: 10 }),
   };
-  const marks = settings.of('ai-fingerprints', object({ sealed: string() }), { sealed: '' });
+  const fingerprintSecret = settings.of('ai-fingerprints', object({ sealed: string() }), { sealed: '' });
 
   function fingerprint(key: string): string {
-    const { revision, values } = marks.now();
+    const { revision, values } = fingerprintSecret.now();
     let secret = unseal(values.sealed);
     if (secret === undefined) {
       secret = randomBytes(32).toString('hex');
-      marks.change(revision, { sealed: seal(secret) });
+      fingerprintSecret.change(revision, { sealed: seal(secret) });
     }
     return createHmac('sha256', secret).update(key).digest('hex').slice(0, 12);
   }
-  function told<Name extends Slot>({ sealed, fingerprint: _, keyChanged, ...rest }: Records[Name]): Told<Name> {
+  function withoutSecrets<Name extends Slot>({
+    sealed,
+    fingerprint: _,
+    keyChanged,
+    ...rest
+  }: Records[Name]): Told<Name> {
     const since = keyChanged > 0 && { keyChanged: new Date(keyChanged).toISOString() };
     return { ...rest, configured: unseal(sealed) !== undefined, ...since };
   }
@@ -102,7 +107,7 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
         keyChanged: clock.now(),
       };
       const { before, after } = slots[slot].change(revision, { ...changes, ...hidden } as never);
-      return { before: told(before), after: told(after) };
+      return { before: withoutSecrets(before), after: withoutSecrets(after) };
     },
   };
 }

@@ -37,19 +37,19 @@ export function openUses({ database, clock }: Pick<Ground, 'database' | 'clock'>
   );
   const forget = database.prepare("DELETE FROM ai_uses WHERE visitor > '' AND period < ?");
   /** `2026-05-04`, or `2026-05`. */
-  const current = (per: Period) => new Date(clock.now()).toISOString().slice(0, per === 'day' ? 10 : 7);
+  const periodNow = (per: Period) => new Date(clock.now()).toISOString().slice(0, per === 'day' ? 10 : 7);
   let tidied = '';
 
   const uses: Uses = {
-    take: (wanted) =>
+    take: (requestedUses) =>
       inTransaction(database, () => {
         const isBeyond = ({ of, per, visitor, most, amount = 1 }: Use) => uses.now(of, per, visitor) + amount > most;
-        if (wanted.some(isBeyond)) return undefined;
-        const today = current('day');
+        if (requestedUses.some(isBeyond)) return undefined;
+        const today = periodNow('day');
         if (tidied !== today) forget.run(today);
         tidied = today;
-        return wanted.map(({ of, per, visitor = '', amount = 1 }) => {
-          const counted = { of, in: current(per), visitor, amount };
+        return requestedUses.map(({ of, per, visitor = '', amount = 1 }) => {
+          const counted = { of, in: periodNow(per), visitor, amount };
           add.run(counted.in, of, visitor, amount);
           return counted;
         });
@@ -60,7 +60,7 @@ export function openUses({ database, clock }: Pick<Ground, 'database' | 'clock'>
         if (really !== undefined) add.run(period, of, visitor, really - amount);
       }
     },
-    now: (of, per, visitor = '') => Number(find.get(current(per), of, visitor)?.amount ?? 0),
+    now: (of, per, visitor = '') => Number(find.get(periodNow(per), of, visitor)?.amount ?? 0),
   };
   return uses;
 }

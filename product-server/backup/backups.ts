@@ -105,7 +105,7 @@ export function openBackups(
 
   /** Also one that is only to end: it tidies up what it had begun when the server was killed. */
   async function run({ id, cancelRequested }: SystemBackupJob): Promise<void> {
-    const own = runBackup(id, {
+    const backup = runBackup(id, {
       folder,
       begun: clock.now(),
       hold: layers.files.hold,
@@ -121,14 +121,14 @@ export function openBackups(
           updated: seconds(clock.now()),
         }),
     });
-    running = own;
-    if (cancelRequested) own.wish('stop');
+    running = backup;
+    if (cancelRequested) backup.wish('stop');
     else note(id, { ...GOES_ON, state: 'running', phase: 'files' });
-    const ending = await own.ended;
+    const ending = await backup.ended;
     running = undefined;
     if (closed) return;
-    const now = list.all().find((job) => job.id === id);
-    if (now) end(now, ending);
+    const currentJob = list.all().find((job) => job.id === id);
+    if (currentJob) end(currentJob, ending);
     look();
   }
 

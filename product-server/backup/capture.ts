@@ -64,56 +64,56 @@ export async function capture(
 ): Promise<Captured> {
   const place = join(folder, 'backups');
   const copy = join(place, 'copy.sqlite');
-  const blocks = openChunks(place, io);
-  for (const name of blocks.due(now())) {
+  const chunks = openChunks(place, io);
+  for (const name of chunks.due(now())) {
     around.mayGoOn('files');
-    blocks.check(name, now());
+    chunks.check(name, now());
   }
-  const unfinished = openUnfinished(place, { id, now: now() }, blocks, io);
-  const kept = new Map<string, KeptFile>();
+  const unfinished = openUnfinished(place, { id, now: now() }, chunks, io);
+  const fileByPath = new Map<string, KeptFile>();
   let phase: Progress['phase'] = 'files';
   let [bytes, fresh] = [0, unfinished.fresh];
   let room = 0;
-  let written = STRIDE;
-  let missing = 0;
+  let writtenSinceLook = STRIDE;
+  let missingUploads = 0;
 
-  const tell = () => around.told({ phase, files: kept.size, bytes, newBytes: fresh });
+  const tell = () => around.told({ phase, files: fileByPath.size, bytes, newBytes: fresh });
   async function look(wanted: number): Promise<void> {
     around.mayGoOn(phase);
-    if (written + wanted >= STRIDE) {
+    if (writtenSinceLook + wanted >= STRIDE) {
       room = await around.room();
-      written = 0;
+      writtenSinceLook = 0;
     }
   }
   function add(file: KeptFile): void {
-    bytes -= kept.get(file.path)?.size ?? 0;
-    kept.set(file.path, file);
+    bytes -= fileByPath.get(file.path)?.size ?? 0;
+    fileByPath.set(file.path, file);
     bytes += file.size;
     tell();
   }
 
   function read(path: string, from: string): KeptFile & { readonly fresh: number } {
     const names: string[] = [];
-    let [size, own] = [0, 0];
+    let [size, newBytes] = [0, 0];
     readChunks(from, (chunk) => {
       const length = path === DATABASE ? PIECE : chunk.length;
       for (let at = 0; at < chunk.length; at += length) {
         const piece = chunk.subarray(at, at + length);
-        if (written + piece.length > room) throw new NoRoom();
+        if (writtenSinceLook + piece.length > room) throw new NoRoom();
         // Without its database, a backup is worth nothing.
-        const { name, isNew } = blocks.keep(piece, path === DATABASE);
+        const { name, isNew } = chunks.keep(piece, path === DATABASE);
         names.push(name);
         size += piece.length;
-        if (isNew) [own, written] = [own + piece.length, written + piece.length];
+        if (isNew) [newBytes, writtenSinceLook] = [newBytes + piece.length, writtenSinceLook + piece.length];
       }
     });
-    fresh += own;
-    return { path, size, blocks: names, fresh: own };
+    fresh += newBytes;
+    return { path, size, blocks: names, fresh: newBytes };
   }
 
   async function takeUpload(name: string, isNeeded: boolean): Promise<void> {
     const path = `files/${name}`;
-    if (kept.has(path)) return;
+    if (fileByPath.has(path)) return;
     const known = unfinished.find(path);
     if (known) return add(known);
     await look(0);
@@ -124,7 +124,7 @@ export async function capture(
     } catch (error) {
       // Deleted meanwhile, or lost long ago.
       if (!isGone(error)) throw error;
-      if (isNeeded) missing++;
+      if (isNeeded) missingUploads++;
     }
   }
   /** These never change either, once they are whole. */
@@ -132,7 +132,7 @@ export async function capture(
     const from = join(folder, path);
     const entry = entryAt(from);
     if (entry?.kind === 'folder') for (const name of namesThere(from)) await takeFolder(`${path}/${name}`);
-    if (entry?.kind !== 'file' || kept.get(path)?.size === entry.size) return;
+    if (entry?.kind !== 'file' || fileByPath.get(path)?.size === entry.size) return;
     const known = unfinished.find(path);
     if (known?.size === entry.size) return add(known);
     await takeOther(path);
@@ -172,17 +172,17 @@ export async function capture(
     for (const path of FOLDERS) await takeFolder(path);
     phase = 'sqlite';
     tell();
-    const named = await around.holding(async () => {
+    const namedPaths = await around.holding(async () => {
       const names = await takeDatabase();
       for (const name of names) await takeUpload(name, true);
       return new Set(names.map((name) => `files/${name}`));
     });
     for (const path of FOLDERS) await takeFolder(path);
     await takeOther(SIGNED_OUT);
-    const files = [...kept.values()].filter(({ path }) => !path.startsWith('files/') || named.has(path));
+    const files = [...fileByPath.values()].filter(({ path }) => !path.startsWith('files/') || namedPaths.has(path));
     const sum = files.reduce((sum, { size }) => sum + size, 0);
-    blocks.settle();
-    const whole: Summary = { format: 1, id, at: now(), files: files.length, bytes: sum, missing };
+    chunks.settle();
+    const whole: Summary = { format: 1, id, at: now(), files: files.length, bytes: sum, missing: missingUploads };
     return { ...writeManifest(place, whole, files, io), summary: whole, lost: unfinished.lost() };
   }
 

@@ -19,34 +19,34 @@ export function check(place: string, manifest: ManifestFile, isLate: () => boole
     if (error instanceof DamagedManifest) return { state: 'damaged', files: 0, damaged: 0 };
     throw error;
   }
-  const known = new Map<string, boolean>();
-  function isSound(block: string): boolean {
-    const before = known.get(block);
+  const soundByChunk = new Map<string, boolean>();
+  function isSound(chunk: string): boolean {
+    const before = soundByChunk.get(chunk);
     if (before !== undefined) return before;
     let sound = true;
     try {
-      readChunk(place, block);
+      readChunk(place, chunk);
     } catch (error) {
       if (!(error instanceof DamagedChunk)) throw error;
-      if (error.isChanged) setAside(place, block);
+      if (error.isChanged) setAside(place, chunk);
       sound = false;
     }
-    known.set(block, sound);
+    soundByChunk.set(chunk, sound);
     return sound;
   }
   let damaged = 0;
-  const told = (otherwise: Check['state']): Check => ({
+  const resultOr = (otherwise: Check['state']): Check => ({
     state: damaged > 0 ? 'damaged' : otherwise,
     files: files.length,
     damaged,
   });
   for (const { blocks } of files) {
     let isWhole = true;
-    for (const block of blocks) {
-      if (isLate()) return told('late');
-      if (!isSound(block)) isWhole = false;
+    for (const chunk of blocks) {
+      if (isLate()) return resultOr('late');
+      if (!isSound(chunk)) isWhole = false;
     }
     if (!isWhole) damaged++;
   }
-  return told('sound');
+  return resultOr('sound');
 }

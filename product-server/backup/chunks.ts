@@ -44,29 +44,29 @@ export interface Chunks {
 }
 
 export function openChunks(place: string, io: Writing = writing): Chunks {
-  const all = join(place, 'blocks');
-  io.mkdirSync(all, { recursive: true, mode: 0o700 });
-  const next = join(all, 'next');
-  const folders = new Set(listFolder(all).filter((name) => name.length === 2));
+  const chunksFolder = join(place, 'blocks');
+  io.mkdirSync(chunksFolder, { recursive: true, mode: 0o700 });
+  const nextFile = join(chunksFolder, 'next');
+  const folders = new Set(listFolder(chunksFolder).filter((name) => name.length === 2));
   /** How long they are, and when they were written or read. */
-  const there = new Map<string, { readonly size: number; readonly changedAt: number }>();
-  for (const name of [...folders].flatMap((folder) => namesIn(join(all, folder)))) {
+  const storedChunks = new Map<string, { readonly size: number; readonly changedAt: number }>();
+  for (const name of [...folders].flatMap((folder) => namesIn(join(chunksFolder, folder)))) {
     const entry = entryAt(chunkAt(place, name));
-    if (entry) there.set(name, { size: entry.size, changedAt: entry.changedAt });
+    if (entry) storedChunks.set(name, { size: entry.size, changedAt: entry.changedAt });
   }
 
   function write(name: string, bytes: Uint8Array): void {
     const folder = name.slice(0, 2);
-    if (!folders.has(folder)) io.mkdirSync(join(all, folder), { recursive: true, mode: 0o700 });
+    if (!folders.has(folder)) io.mkdirSync(join(chunksFolder, folder), { recursive: true, mode: 0o700 });
     folders.add(folder);
-    const file = io.openSync(next, 'w', 0o600);
+    const file = io.openSync(nextFile, 'w', 0o600);
     try {
       writeAll(file, bytes, io);
       io.fsyncSync(file);
     } finally {
       io.closeSync(file);
     }
-    renamePatiently(next, chunkAt(place, name), io);
+    renamePatiently(nextFile, chunkAt(place, name), io);
   }
 
   function isSound(name: string): boolean {
@@ -76,44 +76,44 @@ export function openChunks(place: string, io: Writing = writing): Chunks {
     } catch (error) {
       if (!(error instanceof DamagedChunk)) throw error;
       if (error.isChanged) setAside(place, name);
-      there.delete(name);
+      storedChunks.delete(name);
       return false;
     }
   }
 
   return {
-    isThere: (name) => there.has(name),
+    isThere: (name) => storedChunks.has(name),
     has({ size, blocks }) {
-      if (!blocks.every((name) => there.has(name))) return false;
-      if (blocks.reduce((sum, name) => sum + (there.get(name)?.size ?? 0), 0) === size) return true;
+      if (!blocks.every((name) => storedChunks.has(name))) return false;
+      if (blocks.reduce((sum, name) => sum + (storedChunks.get(name)?.size ?? 0), 0) === size) return true;
       // Only their bytes tell which one it is.
       blocks.forEach(isSound);
       return false;
     },
     keep(bytes, compared = false) {
       const name = sumOf(bytes);
-      const isNew = there.get(name)?.size !== bytes.length || (compared && !isSound(name));
+      const isNew = storedChunks.get(name)?.size !== bytes.length || (compared && !isSound(name));
       if (isNew) {
         write(name, bytes);
-        there.set(name, { size: bytes.length, changedAt: Date.now() });
+        storedChunks.set(name, { size: bytes.length, changedAt: Date.now() });
       }
       return { name, isNew };
     },
     due: (now) =>
-      [...there].flatMap(([name, { changedAt }]) => (Math.abs(now - changedAt) > restOf(name) ? [name] : [])),
+      [...storedChunks].flatMap(([name, { changedAt }]) => (Math.abs(now - changedAt) > restOf(name) ? [name] : [])),
     check(name, now) {
       if (isSound(name)) utimesSync(chunkAt(place, name), now / 1000, now / 1000);
     },
     settle() {
       // Those of a backup that was killed, too.
-      for (const folder of folders) flushFolder(join(all, folder), io);
-      for (const folder of [all, place]) flushFolder(folder, io);
+      for (const folder of folders) flushFolder(join(chunksFolder, folder), io);
+      for (const folder of [chunksFolder, place]) flushFolder(folder, io);
     },
     removeAllBut(used) {
-      for (const name of there.keys()) {
+      for (const name of storedChunks.keys()) {
         if (used.has(name)) continue;
         removePatiently(chunkAt(place, name), io);
-        there.delete(name);
+        storedChunks.delete(name);
       }
       for (const name of namesIn(damagedIn(place)))
         if (!used.has(name)) removePatiently(join(damagedIn(place), name), io);

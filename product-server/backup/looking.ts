@@ -31,15 +31,17 @@ export interface Looking<Found> {
 }
 
 export function look<Kind extends keyof Tasks>(task: Task<Kind>): Looking<Tasks[Kind]['out']> {
-  let last: Tasks[Kind]['out'] | undefined;
+  let latestFinding: Tasks[Kind]['out'] | undefined;
   const worker = new Worker(new URL(import.meta.url), { workerData: task });
   worker.unref();
   const ended = new Promise<Tasks[Kind]['out']>((done, fail) => {
-    worker.on('message', (found) => (last = found));
+    worker.on('message', (found) => (latestFinding = found));
     worker.once('error', fail);
-    worker.once('exit', () => (last === undefined ? fail(new Error('It ended too early')) : done(last)));
+    worker.once('exit', () =>
+      latestFinding === undefined ? fail(new Error('It ended too early')) : done(latestFinding),
+    );
   });
-  return { now: () => last, ended };
+  return { now: () => latestFinding, ended };
 }
 
 /** More than these take too long to count. */
@@ -48,26 +50,26 @@ const MOST = 1_000_000;
 const PACE = 50;
 
 function measure(folder: string, tell: (found: Tasks['measure']['out']) => void): Tasks['measure']['out'] {
-  const found: Record<string, { bytes: number; files: number; complete: boolean }> = {};
-  let told = performance.now();
+  const measured: Record<string, { bytes: number; files: number; complete: boolean }> = {};
+  let toldAt = performance.now();
   for (const name of namesIn(folder)) {
     const sum = { bytes: 0, files: 0, complete: false };
-    found[name] = sum;
-    const open = [join(folder, name)];
-    for (let path = open.pop(); path !== undefined && sum.files < MOST; path = open.pop()) {
+    measured[name] = sum;
+    const pathsToVisit = [join(folder, name)];
+    for (let path = pathsToVisit.pop(); path !== undefined && sum.files < MOST; path = pathsToVisit.pop()) {
       const entry = entryAt(path);
-      if (entry?.kind === 'folder') for (const inside of namesIn(path)) open.push(join(path, inside));
+      if (entry?.kind === 'folder') for (const inside of namesIn(path)) pathsToVisit.push(join(path, inside));
       if (entry?.kind === 'file') {
         sum.files++;
         sum.bytes += entry.size;
       }
-      if (performance.now() - told < PACE) continue;
-      tell(found);
-      told = performance.now();
+      if (performance.now() - toldAt < PACE) continue;
+      tell(measured);
+      toldAt = performance.now();
     }
-    sum.complete = open.length === 0;
+    sum.complete = pathsToVisit.length === 0;
   }
-  return found;
+  return measured;
 }
 
 if (!isMainThread && parentPort) {

@@ -36,20 +36,20 @@ export function restore(place: string, id: string, target: string): readonly str
   const log = join(target, `${DATABASE}-wal`);
   writeFileSafely(log, 'What belongs here is being restored.');
   writeFileSafely(join(target, RESTORED), JSON.stringify({ backup: summary.at }));
-  const lost: string[] = [];
+  const lostFiles: string[] = [];
 
   function write({ path, blocks }: KeptFile): void {
-    const next = join(target, 'next');
-    const file = writing.openSync(next, 'w', 0o600);
+    const nextFile = join(target, 'next');
+    const file = writing.openSync(nextFile, 'w', 0o600);
     try {
-      for (const block of blocks) {
-        writeAll(file, readChunk(place, block), writing);
+      for (const chunk of blocks) {
+        writeAll(file, readChunk(place, chunk), writing);
       }
       writing.fsyncSync(file);
     } finally {
       writing.closeSync(file);
     }
-    renamePatiently(next, join(target, path));
+    renamePatiently(nextFile, join(target, path));
   }
 
   const folders = new Set(files.map(({ path }) => dirname(join(target, path))));
@@ -61,12 +61,12 @@ export function restore(place: string, id: string, target: string): readonly str
     } catch (error) {
       if (!(error instanceof DamagedChunk)) throw error;
       if (file.path === DATABASE) throw new CannotRestore(`The database of this backup is damaged. ${error.message}`);
-      lost.push(file.path);
+      lostFiles.push(file.path);
     }
   }
   for (const each of [log, join(target, 'next')]) writing.rmSync(each, { force: true });
   flushFolder(target);
-  return lost;
+  return lostFiles;
 }
 
 /** As the server's start asks for it: `ID=FOLDER`. Tells how its process ends. */

@@ -42,25 +42,25 @@ export interface Server {
   told(progress: Progress): void;
 }
 
-export function runBackup(id: string, { folder, begun, room, hold, told }: Server): Running {
+export function runBackup(id: string, { folder, begun, room, hold, told: reportProgress }: Server): Running {
   const wish = new Int32Array(new SharedArrayBuffer(4));
   const worker = new Worker(new URL(import.meta.url), { workerData: { id, folder, begun, wish } satisfies Duty });
   worker.unref();
-  let held: ReturnType<typeof hold> | undefined;
+  let heldFiles: ReturnType<typeof hold> | undefined;
   const answers: Readonly<Record<Question, () => unknown>> = {
     room,
     hold() {
-      held = hold();
+      heldFiles = hold();
     },
     release() {
-      held?.release();
-      held = undefined;
+      heldFiles?.release();
+      heldFiles = undefined;
     },
   };
   const ended = new Promise<Ending>((done) => {
     worker.on('message', async (message: Message) => {
       if ('ending' in message) done(message.ending);
-      else if ('progress' in message) told(message.progress);
+      else if ('progress' in message) reportProgress(message.progress);
       else worker.postMessage(await answers[message.asks]());
     });
     worker.once('error', (error) => done({ kind: 'failed', error }));
@@ -95,7 +95,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     });
   // Here, too, it counts from the start of the whole server.
   const start = performance.now();
-  let last = 0;
+  let toldAt = 0;
   let phase: Progress['phase'] | undefined;
   let newest: Progress | undefined;
   const around: Around = {
@@ -115,8 +115,8 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     told(progress) {
       newest = progress;
       const now = performance.now();
-      if (progress.phase === phase && now - last < PACE) return;
-      [last, phase] = [now, progress.phase];
+      if (progress.phase === phase && now - toldAt < PACE) return;
+      [toldAt, phase] = [now, progress.phase];
       tell({ progress });
     },
   };

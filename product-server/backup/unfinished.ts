@@ -33,57 +33,57 @@ export interface Unfinished {
 export function openUnfinished(
   place: string,
   { id, now }: { readonly id: string; readonly now: number },
-  blocks: Chunks,
+  chunks: Chunks,
   io: Writing = writing,
 ): Unfinished {
   const folder = join(place, 'unfinished');
   io.mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const own = `${id}.jsonl`;
+  const ownJournal = `${id}.jsonl`;
   const names = namesThere(folder);
   const notes = new Map(names.map((name) => [name, linesIn(readWhole(join(folder, name))) as Note[]]));
-  const used = new Set([...notes.values()].flat().flatMap((file) => file.blocks));
+  const usedChunks = new Set([...notes.values()].flat().flatMap((file) => file.blocks));
   const manifests = manifestsIn(place);
   // One that was made while the clock was ahead would stay the newest until then.
   const newest = manifests.find(({ name }) => name <= nameAt(now)) ?? manifests[0];
-  let last: readonly KeptFile[] = [];
+  let newestFiles: readonly KeptFile[] = [];
   let isReadable = true;
-  const lacking = new Set<string>();
+  const lackingChunks = new Set<string>();
   // One at a time: together they may be long.
   for (const manifest of manifests) {
     const files = filesOf(manifest);
     if (!files) isReadable = false;
-    else if (manifest === newest) last = files;
+    else if (manifest === newest) newestFiles = files;
     for (const file of files ?? []) {
-      for (const block of file.blocks) used.add(block);
-      if (!blocks.has(file)) for (const block of file.blocks) if (!blocks.isThere(block)) lacking.add(block);
+      for (const block of file.blocks) usedChunks.add(block);
+      if (!chunks.has(file)) for (const block of file.blocks) if (!chunks.isThere(block)) lackingChunks.add(block);
     }
   }
-  const known = new Map([last, ...notes.values()].flat().map((file) => [file.path, file]));
+  const fileByPath = new Map([newestFiles, ...notes.values()].flat().map((file) => [file.path, file]));
   // What no backup needs any more. Where one can't be read, nobody knows what that is.
-  if (!notes.has(own) && isReadable) blocks.removeAllBut(used);
+  if (!notes.has(ownJournal) && isReadable) chunks.removeAllBut(usedChunks);
 
-  const journal = io.openSync(join(folder, own), 'a', 0o600);
+  const journal = io.openSync(join(folder, ownJournal), 'a', 0o600);
   // One that broke off in the middle of a line.
   io.writeSync(journal, Buffer.from('\n'));
   return {
-    fresh: (notes.get(own) ?? []).reduce((sum, { fresh }) => sum + fresh, 0),
+    fresh: (notes.get(ownJournal) ?? []).reduce((sum, { fresh }) => sum + fresh, 0),
     find(path) {
-      const file = known.get(path);
-      return file && blocks.has(file) ? file : undefined;
+      const file = fileByPath.get(path);
+      return file && chunks.has(file) ? file : undefined;
     },
     lost() {
-      const [broken, lost]: [ManifestFile[], Map<string, string>] = [[], new Map()];
-      if (isReadable && [...lacking].every(blocks.isThere)) return { backups: broken, files: lost };
+      const [brokenBackups, lostFiles]: [ManifestFile[], Map<string, string>] = [[], new Map()];
+      if (isReadable && [...lackingChunks].every(chunks.isThere)) return { backups: brokenBackups, files: lostFiles };
       for (const manifest of manifests) {
-        const torn = filesOf(manifest)?.filter((file) => !file.blocks.every(blocks.isThere));
-        if (!torn || torn.some(({ path }) => path === DATABASE)) broken.push(manifest);
-        else for (const { path } of torn) if (!lost.has(path)) lost.set(path, manifest.name);
+        const torn = filesOf(manifest)?.filter((file) => !file.blocks.every(chunks.isThere));
+        if (!torn || torn.some(({ path }) => path === DATABASE)) brokenBackups.push(manifest);
+        else for (const { path } of torn) if (!lostFiles.has(path)) lostFiles.set(path, manifest.name);
       }
-      return { backups: broken, files: lost };
+      return { backups: brokenBackups, files: lostFiles };
     },
     note: (file, fresh) => void io.writeSync(journal, Buffer.from(`${JSON.stringify({ ...file, fresh })}\n`)),
     forget() {
-      for (const name of new Set([own, ...names])) removePatiently(join(folder, name), io);
+      for (const name of new Set([ownJournal, ...names])) removePatiently(join(folder, name), io);
     },
     close: () => io.closeSync(journal),
   };

@@ -30,18 +30,18 @@ const NAME = /^(chromium|firefox)-(\d+(?:\.\d+)*)-([0-9a-f]{64})\.zip$/;
 const MOST = 200;
 
 const nameOf = ({ platform, version, sha256 }: ExtensionPackage) => `${platform}-${version}-${sha256}.zip`;
-const missing = (error: NodeJS.ErrnoException) => {
+const undefinedIfMissing = (error: NodeJS.ErrnoException) => {
   if (error.code !== 'ENOENT') throw error;
   return undefined;
 };
 
 async function filesIn(folder: string) {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(missing);
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(undefinedIfMissing);
   const files = (entries ?? [])
     .filter((entry) => entry.isFile())
     .map(async ({ parentPath, name }) => {
       const path = join(parentPath, name);
-      const { size = 0, mtimeMs } = (await stat(path).catch(missing)) ?? {};
+      const { size = 0, mtimeMs } = (await stat(path).catch(undefinedIfMissing)) ?? {};
       const place = path.slice(folder.length + 1).replaceAll('\\', '/');
       // One that was being written has another name by now.
       return mtimeMs === undefined ? [] : [{ path, name: place, size, mtimeMs }];
@@ -52,9 +52,12 @@ async function filesIn(folder: string) {
 /** `builds` has a folder for each platform. */
 export function openExtensionPackages(folder: string, builds: string | undefined): ExtensionPackages {
   const place = join(folder, 'extension-packages');
-  const packed = new Map<Platform, { readonly look: string; readonly made: Promise<ExtensionPackage | undefined> }>();
+  const packedByPlatform = new Map<
+    Platform,
+    { readonly look: string; readonly made: Promise<ExtensionPackage | undefined> }
+  >();
 
-  async function kept() {
+  async function storedPackages() {
     const found = (await filesIn(place)).sort((one, other) => other.mtimeMs - one.mtimeMs);
     return found.flatMap(({ name, size: bytes }) => {
       const [, platform, version = '', sha256 = ''] = NAME.exec(name) ?? [];
@@ -79,28 +82,28 @@ export function openExtensionPackages(folder: string, builds: string | undefined
     const target = join(place, nameOf(made));
     await writeFile(`${target}.part`, archive, { flush: true });
     await moveFile(`${target}.part`, target);
-    for (const old of (await kept()).slice(MOST)) await rm(join(place, nameOf(old)), { force: true });
+    for (const old of (await storedPackages()).slice(MOST)) await rm(join(place, nameOf(old)), { force: true });
     return made;
   }
 
   return {
-    kept,
+    kept: storedPackages,
     async prepared(platform) {
       if (builds === undefined) return undefined;
       const files = await filesIn(join(builds, platform));
       const look = files.map(({ name, size, mtimeMs }) => `${name} ${size} ${mtimeMs}`).join('\n');
-      const known = packed.get(platform);
+      const known = packedByPlatform.get(platform);
       if (known?.look === look) return known.made;
       const made = pack(platform, files);
-      packed.set(platform, { look, made });
+      packedByPlatform.set(platform, { look, made });
       // It was only just being built.
-      made.catch(() => packed.delete(platform));
+      made.catch(() => packedByPlatform.delete(platform));
       return made;
     },
     async read(wanted) {
-      const bytes = await readFile(join(place, nameOf(wanted))).catch(missing);
+      const bytes = await readFile(join(place, nameOf(wanted))).catch(undefinedIfMissing);
       // Somebody cleared the disk: as long as there is its build, it is packed once more.
-      if (!bytes) packed.delete(wanted.platform);
+      if (!bytes) packedByPlatform.delete(wanted.platform);
       return bytes && sha256(bytes) === wanted.sha256 ? bytes : undefined;
     },
   };

@@ -101,8 +101,8 @@ const listsOf = ({ permissions, sites, data, texts }: PackageContents) => ({
   languages: Object.keys(texts).map((code) => LANGUAGE_NAMES[code as Language] ?? code),
 });
 
-function changesIn(language: Language, before: PackageContents, now: PackageContents): string[] {
-  const [old, fresh] = [listsOf(before), listsOf(now)];
+function changesIn(language: Language, before: PackageContents, after: PackageContents): string[] {
+  const [old, fresh] = [listsOf(before), listsOf(after)];
   const listed = (words: Words, from: readonly string[], without: readonly string[]) => {
     const list = from.filter((each) => !without.includes(each)).join(', ');
     return list ? [fill(words[language], { list })] : [];
@@ -111,18 +111,18 @@ function changesIn(language: Language, before: PackageContents, now: PackageCont
     ...listed(LISTS[kind].more, fresh[kind], old[kind]),
     ...listed(LISTS[kind].less, old[kind], fresh[kind]),
   ]);
-  const [were, are] = [before.texts[language] ?? {}, now.texts[language] ?? {}];
+  const [were, are] = [before.texts[language] ?? {}, after.texts[language] ?? {}];
   const changed = Object.keys({ ...were, ...are }).filter((key) => were[key] !== are[key]);
-  const shown = (words: Words, key: string) =>
+  const lineIfChanged = (words: Words, key: string) =>
     changed.includes(key) && are[key] ? [fill(words[language], { text: are[key] })] : [];
   const count = changed.filter((key) => ![NAME, DESCRIPTION].includes(key)).length;
   const lines = [
     ...lists,
-    ...(before.browser === now.browser
+    ...(before.browser === after.browser
       ? []
-      : [fill(BROWSER[language], { now: now.browser || '—', before: before.browser || '—' })]),
-    ...shown(NEW_NAME, NAME),
-    ...shown(NEW_DESCRIPTION, DESCRIPTION),
+      : [fill(BROWSER[language], { now: after.browser || '—', before: before.browser || '—' })]),
+    ...lineIfChanged(NEW_NAME, NAME),
+    ...lineIfChanged(NEW_DESCRIPTION, DESCRIPTION),
     ...(count > 0 ? [fill(TEXTS[language], { count })] : []),
   ];
   return lines.length > 0 ? lines : [SAME[language]];

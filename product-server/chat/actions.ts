@@ -60,7 +60,7 @@ export const openChat: OpenEndpoint = (ground) => {
   const bring = (connection: Connection, plugins: readonly ClientInfo[] = []) =>
     connections.apps.with(runOf(connection), plugins.slice(0, MOST_PLUGINS));
   /** Who hears of their own message takes that for its confirmation. */
-  async function heard(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
+  async function replyWithEvents(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
     const isOld = answer === undefined && events.length === 0;
     const start = JSON.stringify({ ok: true, session: connection.session, cursor, ...answer });
@@ -96,7 +96,7 @@ export const openChat: OpenEndpoint = (ground) => {
         }
         const account = member ? { account: member } : {};
         connections.tell(connection, newsOf({ type: 'welcome', id: connection.sender, ...account }));
-        return heard(connection, 0);
+        return replyWithEvents(connection, 0);
       },
     },
     poll: {
@@ -106,7 +106,7 @@ export const openChat: OpenEndpoint = (ground) => {
         bring(connection, plugins);
         restrictions.comesFrom(connection.person, network);
         if (!member) guests.stays(connection.person);
-        return heard(connection, since);
+        return replyWithEvents(connection, since);
       },
     },
     dispatch: {
@@ -116,7 +116,7 @@ export const openChat: OpenEndpoint = (ground) => {
         bring(connection, plugins);
         const answer = listen(connection, message);
         if (message.type === 'profile' && !member) guests.calls(connection.person, connection.name);
-        return heard(connection, since, answer);
+        return replyWithEvents(connection, since, answer);
       },
     },
     leave: {

@@ -29,7 +29,7 @@ export function openBlockedPeople({ database, accounts }: Pick<Ground, 'database
   const removeAll = database.prepare('DELETE FROM chat_blocks WHERE owner = ?1 OR target = ?1');
   accounts.whenRemoved((id) => void removeAll.run(`u:${id}`));
   /** Everybody who is named in a list is looked up in it. */
-  const known = createCache(database, {
+  const blockLists = createCache(database, {
     most: MOST,
     changes: [
       { table: 'chat_blocks', at: 'INSERT', keys: ['new.owner', 'new.target'] },
@@ -44,8 +44,8 @@ export function openBlockedPeople({ database, accounts }: Pick<Ground, 'database
   });
   return {
     set: (owner, target, on) => void (on ? add : remove).run(owner, target),
-    of: (owner) => known.get(owner).own,
-    between: (one, other) => known.get(one).apart.has(other),
-    apartFrom: (person) => known.get(person).apart,
+    of: (owner) => blockLists.get(owner).own,
+    between: (one, other) => blockLists.get(one).apart.has(other),
+    apartFrom: (person) => blockLists.get(person).apart,
   };
 }

@@ -69,7 +69,7 @@ const contact = variant('operation', [
 /** What is no message of ours is ignored: newer apps may know more. */
 export function createListener(
   messages: Messages,
-  blocks: BlockedPeople,
+  blockedPeople: BlockedPeople,
   connections: Connections,
   clock: Clock,
   participants: Participants,
@@ -83,15 +83,15 @@ export function createListener(
     ): Hear =>
     (connection, message) =>
       run(connection, checked(takes, message)) ?? {};
-  const joined = ({ rooms }: Connection, room: string) => {
+  const refuseOutside = ({ rooms }: Connection, room: string) => {
     if (!rooms.has(room)) throw new Refused('Dieser Chat ist nicht geöffnet.', 403);
   };
 
-  const ofOne = createRateLimit(clock, PACE.ofOne, PACE.within);
-  const ofNetwork = createRateLimit(clock, PACE.ofNetwork, PACE.within);
-  const left = createRateLimit(clock, MOST_A_DAY, DAY);
-  const leave = (connection: Connection) =>
-    left.pass(isGuest(connection) ? connection.network : connection.person, 'Der Server ist ausgelastet.');
+  const personLimit = createRateLimit(clock, PACE.ofOne, PACE.within);
+  const networkLimit = createRateLimit(clock, PACE.ofNetwork, PACE.within);
+  const dailyLimit = createRateLimit(clock, MOST_A_DAY, DAY);
+  const passDailyLimit = (connection: Connection) =>
+    dailyLimit.pass(isGuest(connection) ? connection.network : connection.person, 'Der Server ist ausgelastet.');
   const toAll = createPages();
   // Apart from the others: what all of them hear would not stand side by side.
   const toAuthors = createPages();
@@ -114,9 +114,9 @@ export function createListener(
           return chats ? [chats.page, chats.site].find(({ id }) => id === room) : undefined;
         };
         const proven = (room: string) => room === GLOBAL_ROOM || placeOf(room) !== undefined;
-        const wanted = new Set(rooms.filter((room) => isLayerId(room) && proven(room)).slice(0, JOINED_ROOMS));
-        for (const room of connection.rooms.keys()) if (!wanted.has(room)) connections.leave(connection, room);
-        for (const room of wanted) {
+        const wantedRooms = new Set(rooms.filter((room) => isLayerId(room) && proven(room)).slice(0, JOINED_ROOMS));
+        for (const room of connection.rooms.keys()) if (!wantedRooms.has(room)) connections.leave(connection, room);
+        for (const room of wantedRooms) {
           if (connection.rooms.has(room)) continue;
           connections.tell(connection, history(connection, room, ''));
           connections.join(connection, room, placeOf(room));
@@ -124,24 +124,24 @@ export function createListener(
       },
     ),
     history: on(object(inRoom), (connection, { room }) => {
-      joined(connection, room);
+      refuseOutside(connection, room);
       connections.tell(connection, history(connection, room, ',"backlog":true'));
     }),
     chat: on(object({ ...inRoom, text, requestId: exactOptional(id) }), (connection, { room, text, requestId }) => {
-      joined(connection, room);
+      refuseOutside(connection, room);
       // Pressed again after a lost answer, it stands there once.
-      const own = requestId === undefined ? undefined : idFor(connection.person, requestId);
-      if (own !== undefined && messages.has(own)) return;
+      const messageId = requestId === undefined ? undefined : idFor(connection.person, requestId);
+      if (messageId !== undefined && messages.has(messageId)) return;
       const { person, network } = connection;
       const account = isGuest(connection) ? undefined : person.slice(2);
       access.refuse(account, room === GLOBAL_ROOM ? 'community-chat' : 'page-chats');
-      ofOne.pass(person);
+      personLimit.pass(person);
       // A crowd of guests doesn't silence the members beside them.
-      ofNetwork.pass(`${person.slice(0, 2)}${network}`);
-      leave(connection);
+      networkLimit.pass(`${person.slice(0, 2)}${network}`);
+      passDailyLimit(connection);
       const author = authorOf(connection);
       const proof = isGuest(connection) ? randomBytes(32).toString('hex') : undefined;
-      const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, own);
+      const message = messages.add(room, author, text, connection.rooms.get(room)?.room.place, proof, messageId);
       // First, or apps would drop others' words for the new one.
       for (const id of messages.makeRoom(room)) connections.spread(room, newsOf({ type: 'message-deleted', room, id }));
       const told = (json: string) => `{"type":"message","message":${json}}`;
@@ -149,7 +149,7 @@ export function createListener(
       connections.spread(room, toAll(told(message)), toOwn || undefined);
     }),
     participants: on(object(inRoom), (connection, { room }) => {
-      joined(connection, room);
+      refuseOutside(connection, room);
       return { participants: participants(connections.members(room), connection) };
     }),
     'message-delete': on(object({ ...inRoom, id: string() }), ({ person }, { room, id }) => {
@@ -161,13 +161,13 @@ export function createListener(
     'guest-contact': on(contact, (connection, message) => {
       const { person } = connection;
       if (message.operation === 'blocked') {
-        return { peerData: { items: blocks.of(person).map((target) => ({ target })) } };
+        return { peerData: { items: blockedPeople.of(person).map((target) => ({ target })) } };
       }
       if (message.operation === 'block') {
-        if (message.value) leave(connection);
-        blocks.set(person, message.peer, message.value);
+        if (message.value) passDailyLimit(connection);
+        blockedPeople.set(person, message.peer, message.value);
       }
-      const blocked = blocks.of(person).includes(message.peer);
+      const blocked = blockedPeople.of(person).includes(message.peer);
       return { peerData: { guestState: '', guestStatus: '', blocked } };
     }),
   };

@@ -18,39 +18,39 @@ export const isGuest = ({ person }: Pick<Connection, 'person'>): boolean => pers
 
 export function createPlaces(): Places {
   /** By network for guests, all of an IPv6 line together, and by person for members. */
-  const taken = new Map<string, { readonly all: Set<Connection>; readonly kept: Kept }>();
+  const connectionsByOwner = new Map<string, { readonly all: Set<Connection>; readonly kept: Kept }>();
   const ownerOf = (connection: Connection) => (isGuest(connection) ? lineOf(connection.network) : connection.person);
   /** In each network: an IPv6 line may be that of many people. */
-  const near = new Map<string, number>();
+  const countByNetwork = new Map<string, number>();
   let guests = 0;
   return {
     take(connection) {
       const owner = ownerOf(connection);
-      const own = taken.get(owner) ?? { all: new Set<Connection>(), kept: { bytes: 0 } };
-      const [first] = own.all;
+      const ownPlaces = connectionsByOwner.get(owner) ?? { all: new Set<Connection>(), kept: { bytes: 0 } };
+      const [oldest] = ownPlaces.all;
       if (isGuest(connection)) {
         const { ofOneNetwork, inAll } = GUESTS;
-        const neighbours = near.get(connection.network) ?? 0;
-        const isFull = neighbours >= ofOneNetwork || own.all.size >= ofOneNetwork * LINE_HAS || guests >= inAll;
+        const neighbours = countByNetwork.get(connection.network) ?? 0;
+        const isFull = neighbours >= ofOneNetwork || ownPlaces.all.size >= ofOneNetwork * LINE_HAS || guests >= inAll;
         if (isFull) throw new Refused('Der Server ist ausgelastet.', 503);
-        near.set(connection.network, neighbours + 1);
+        countByNetwork.set(connection.network, neighbours + 1);
         guests++;
       }
-      taken.set(owner, own);
-      own.all.add(connection);
-      connection.unheard.keepWith(own.kept);
-      return !isGuest(connection) && own.all.size > MOST_OF_ONE_MEMBER ? first : undefined;
+      connectionsByOwner.set(owner, ownPlaces);
+      ownPlaces.all.add(connection);
+      connection.unheard.keepWith(ownPlaces.kept);
+      return !isGuest(connection) && ownPlaces.all.size > MOST_OF_ONE_MEMBER ? oldest : undefined;
     },
     leave(connection) {
       const owner = ownerOf(connection);
-      const own = taken.get(owner)?.all;
+      const own = connectionsByOwner.get(owner)?.all;
       if (!own?.delete(connection)) return;
-      if (own.size === 0) taken.delete(owner);
+      if (own.size === 0) connectionsByOwner.delete(owner);
       if (!isGuest(connection)) return;
       guests--;
-      const left = (near.get(connection.network) ?? 1) - 1;
-      if (left > 0) near.set(connection.network, left);
-      else near.delete(connection.network);
+      const left = (countByNetwork.get(connection.network) ?? 1) - 1;
+      if (left > 0) countByNetwork.set(connection.network, left);
+      else countByNetwork.delete(connection.network);
     },
   };
 }

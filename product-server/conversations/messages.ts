@@ -57,7 +57,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
     `INSERT INTO conversation_given VALUES (?, ?, ?)
       ON CONFLICT DO UPDATE SET sequence = excluded.sequence WHERE sequence < excluded.sequence`,
   );
-  const next = database.prepare(
+  const nextSequence = database.prepare(
     'UPDATE conversations SET last = last + 1, activity = ? WHERE id = ? RETURNING last AS sequence',
   );
   const insert = database.prepare(
@@ -70,14 +70,14 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   const tellOther = database.prepare(
     "UPDATE conversation_members SET status = 'active' WHERE conversation = ? AND status = 'waiting'",
   );
-  const listeners = database.prepare(
+  const findListeners = database.prepare(
     "SELECT account FROM conversation_members WHERE conversation = ? AND account <> ? AND status = 'active' AND muted = 0",
   );
   const erase = database.prepare(
     "UPDATE conversation_messages SET author = NULL, body = '', words = '' WHERE id = ? RETURNING id",
   );
-  const given = database.prepare('SELECT sequence FROM conversation_given WHERE sign_in = ? AND conversation = ?');
-  const read = database.prepare(
+  const lastGiven = database.prepare('SELECT sequence FROM conversation_given WHERE sign_in = ? AND conversation = ?');
+  const markRead = database.prepare(
     'UPDATE conversation_members SET read = max(read, ?) WHERE conversation = ? AND account = ?',
   );
 
@@ -129,8 +129,8 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const offset = offsetOf(wanted, place);
       const items = messagesUntil(place.last - offset, place, reader);
       const headRevision = offset > 0 ? '' : createHash('sha1').update(JSON.stringify(items)).digest('base64url');
-      const given = items.at(-1)?.sequence;
-      if (given !== undefined) give.run(hashOf(token), place.id, given);
+      const newestGiven = items.at(-1)?.sequence;
+      if (newestGiven !== undefined) give.run(hashOf(token), place.id, newestGiven);
       const about = {
         headRevision,
         goneRevision: goneRevision(place, reader),
@@ -141,27 +141,27 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
       const more = (items[0]?.sequence ?? 1) > 1;
       return { items, more, ...(wanted.anchor === undefined ? {} : { offset }), ...about };
     },
-    send({ conversation, body, files: sent, requestId }, { id: author }) {
+    send({ conversation, body, files: fileIds, requestId }, { id: author }) {
       const { id, type } = rights.active(conversation, author);
-      const made = madeBefore.by(author, requestId);
-      if (made !== undefined) return Number(byId.get(made, id)?.sequence ?? 0);
-      if (!body.trim() && sent.length === 0) throw new Refused('Schreibe etwas, oder hänge eine Datei an.');
+      const earlierId = madeBefore.by(author, requestId);
+      if (earlierId !== undefined) return Number(byId.get(earlierId, id)?.sequence ?? 0);
+      if (!body.trim() && fileIds.length === 0) throw new Refused('Schreibe etwas, oder hänge eine Datei an.');
       const other = otherIn(id, author);
       if (type === 'dm' && other === author) throw new Refused('Dieses Konto gibt es nicht.', 403);
       if (type === 'dm') rights.checkMessage(author, other);
-      if (new Set(sent).size < sent.length || !sent.every((file) => ownFile.get(file, author, id))) {
+      if (new Set(fileIds).size < fileIds.length || !fileIds.every((file) => ownFile.get(file, author, id))) {
         throw new Refused('Ein Anhang ist nicht mehr da. Bitte wähle ihn neu.', 409);
       }
       limit.pass(author);
       const message = newId();
       const now = clock.now();
       return inTransaction(database, () => {
-        const sequence = Number(next.all(now, id)[0]?.sequence);
+        const sequence = Number(nextSequence.all(now, id)[0]?.sequence);
         insert.run(message, id, sequence, author, body, small(body), now);
         madeBefore.remember(author, requestId, message);
-        for (const file of sent) files.send(file, message);
+        for (const file of fileIds) files.send(file, message);
         tellOther.run(id);
-        for (const row of listeners.all(id, author)) {
+        for (const row of findListeners.all(id, author)) {
           const account = String(row.account);
           if (rights.silenced(account).has(author)) continue;
           notifications.add({ account, kind: 'messages', actor: author, conversation: id, about: message });
@@ -185,9 +185,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
     },
     read(conversation, { id: member }, token) {
       rights.active(conversation, member);
-      const sequence = Number(given.get(hashOf(token), conversation)?.sequence ?? 0);
+      const sequence = Number(lastGiven.get(hashOf(token), conversation)?.sequence ?? 0);
       inTransaction(database, () => {
-        read.run(sequence, conversation, member);
+        markRead.run(sequence, conversation, member);
         notifications.readTalk(member, conversation, sequence);
       });
     },

@@ -17,17 +17,18 @@ export function createAvatars(ground: Ground) {
       if (!account) return [];
       const { id, username } = account;
       const settings = people.profiles.of(account);
-      const marks = membership.badges.of(id);
-      const there = reader && blockedPeople.between(`u:${reader}`, `u:${id}`) ? undefined : layers.presence.of(id);
+      const badges = membership.badges.of(id);
+      const visiblePresence =
+        reader && blockedPeople.between(`u:${reader}`, `u:${id}`) ? undefined : layers.presence.of(id);
       const face = {
         id,
         username,
-        displayName: displayNameOf(account, settings, marks),
+        displayName: displayNameOf(account, settings, badges),
         avatar: settings.avatar,
-        ...marks,
+        ...badges,
         progress: levels.markOf(id),
       };
-      return there ? { ...face, presence: there } : face;
+      return visiblePresence ? { ...face, presence: visiblePresence } : face;
     });
   };
 }

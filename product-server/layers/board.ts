@@ -83,7 +83,7 @@ export function createBoard({ search, membership: { badges } }: Pick<Ground, 'se
   };
 }
 
-const contentsIn = (rows: Rows, reader: Member | undefined, marks: Badges): LayerContent[] =>
+const contentsIn = (rows: Rows, reader: Member | undefined, badges: Badges): LayerContent[] =>
   rows.map((row) => ({
     id: String(row.id),
     layer: String(row.layer),
@@ -95,7 +95,7 @@ const contentsIn = (rows: Rows, reader: Member | undefined, marks: Badges): Laye
     ...(row.quote === null ? {} : { quote: String(row.quote) }),
     author: String(row.author),
     username: String(row.username),
-    ...marks.of(String(row.author)),
+    ...badges.of(String(row.author)),
     created: seconds(row.created),
     edited: seconds(row.edited),
     files: JSON.parse(String(row.files)).map(mediaFileIn),
@@ -104,12 +104,12 @@ const contentsIn = (rows: Rows, reader: Member | undefined, marks: Badges): Laye
     canDelete: row.author === reader?.id,
   }));
 
-const commentIn = (row: Rows[number], reader: Member | undefined, marks: Badges): LayerComment => ({
+const commentIn = (row: Rows[number], reader: Member | undefined, badges: Badges): LayerComment => ({
   id: String(row.id),
   parent: row.parent === null ? null : String(row.parent),
   ...(row.author === null
     ? {}
-    : { author: String(row.author), username: String(row.username), ...marks.of(String(row.author)) }),
+    : { author: String(row.author), username: String(row.username), ...badges.of(String(row.author)) }),
   created: seconds(row.created),
   edited: seconds(row.edited),
   moderatorRole: row.moderator === 1 && row.author !== null,

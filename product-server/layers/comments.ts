@@ -29,12 +29,12 @@ export interface Comments {
   forget(account: string): void;
 }
 
-const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
+const commentGone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export function openComments({ database, clock }: Pick<Ground, 'database' | 'clock'>): Comments {
   const madeBefore = openIdempotencyKeys(database);
   const byId = database.prepare('SELECT number, id, content, author, body, moderator FROM layer_comments WHERE id = ?');
-  const same = database.prepare(
+  const findSame = database.prepare(
     `SELECT number, id FROM layer_comments
       WHERE author = ? AND created > ? AND content = ? AND parent IS ? AND body = ?`,
   );
@@ -50,15 +50,15 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   );
   const removeAll = database.prepare("UPDATE layer_comments SET author = NULL, body = '', edited = 0 WHERE author = ?");
 
-  function own(id: string, member: Pick<Member, 'id'>) {
+  function ownComment(id: string, member: Pick<Member, 'id'>) {
     const comment = byId.get(id);
-    if (!comment?.author) throw gone();
+    if (!comment?.author) throw commentGone();
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
     return comment;
   }
 
   function change(id: string, member: Pick<Member, 'id'>, body: string, asModerator: boolean): void {
-    const comment = own(id, member);
+    const comment = ownComment(id, member);
     const role = Number(asModerator);
     if (comment.body === body && comment.moderator === role) return;
     const now = clock.now();
@@ -70,8 +70,8 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
   function make({ content, author, parent, body, asModerator = false, requestId }: NewComment) {
     const now = clock.now();
     const answered = parent === null ? undefined : byId.get(parent);
-    if (parent !== null && (!answered?.author || answered.content !== content)) throw gone();
-    const before = requestId === undefined && same.get(author, now - SAME_WRITE, content, parent, body);
+    if (parent !== null && (!answered?.author || answered.content !== content)) throw commentGone();
+    const before = requestId === undefined && findSame.get(author, now - SAME_WRITE, content, parent, body);
     if (before) return before;
     return inTransaction(database, () => {
       stir.run(now, content);
@@ -92,14 +92,14 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
     },
     change(id, member, body, isModerator) {
-      const { content, moderator } = own(id, member);
+      const { content, moderator } = ownComment(id, member);
       // Only a comment that is still being written takes another role.
       change(id, member, body, isModerator && moderator === 1);
       return String(content);
     },
     remove(id, member) {
       if (!byId.get(id)?.author) return false;
-      own(id, member);
+      ownComment(id, member);
       return comments.moderate(id);
     },
     moderate: (id) => remove.run(id).changes > 0,

@@ -21,8 +21,8 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
   const searching = createSearching(ground, board);
   const inLine = createFairQueue(1, LONGEST_LINE);
-  const named = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
-  const guestNamed = database.prepare('SELECT name FROM guests WHERE id = ?');
+  const findNamedRating = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
+  const findGuestName = database.prepare('SELECT name FROM guests WHERE id = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
   function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
@@ -55,7 +55,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       ratings.rate(what, member.id, {});
       if (kind === 'website') reviews.remove(target, member.id);
     };
-    const name = isPublic(what, member.id) && named.get(kind, target, member.id);
+    const name = isPublic(what, member.id) && findNamedRating.get(kind, target, member.id);
     if (name) copies.remove({ kind: 'rating', id: String(name.id), by: member.id, role: 'author' }, take);
     else take();
   }
@@ -93,7 +93,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
             return account ? [{ id: account.id, username: account.username }] : [];
           }),
           guests: people.flatMap((id) => {
-            const guest = guestNamed.get(id);
+            const guest = findGuestName.get(id);
             return guest ? [{ id, name: String(guest.name) }] : [];
           }),
         };

@@ -73,7 +73,7 @@ export function openNotifications(
   }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'membership'>,
   preferences: Preferences,
 ): Notifications {
-  const concerned = database.prepare(`SELECT author AS account FROM layer_contents WHERE id = ?1
+  const findConcerned = database.prepare(`SELECT author AS account FROM layer_contents WHERE id = ?1
     UNION SELECT author FROM layer_comments WHERE id = ?2 AND author IS NOT NULL
     UNION SELECT account FROM layer_marks WHERE content = ?1 AND kind = 'follow'`);
   const muted = database.prepare("SELECT 1 FROM layer_marks WHERE account = ? AND content = ? AND kind = 'muted'");
@@ -97,17 +97,17 @@ export function openNotifications(
     `SELECT count(*) AS count, count(content) AS inLayers FROM notices LEFT JOIN layer_contents AS item ON item.id = content
       WHERE account = ?1 AND seen = 0 AND ${HEARD}`,
   );
-  const read = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
-  const answered = database.prepare(
+  const markRead = database.prepare('UPDATE notices SET seen = 1 WHERE account = ? AND id = ?');
+  const markAnswered = database.prepare(
     "UPDATE notices SET seen = 1 WHERE about = ? AND about <> '' AND account = ? AND seen = 0",
   );
-  const readTalk = database.prepare(
+  const markTalkRead = database.prepare(
     `UPDATE notices SET seen = 1 WHERE account = ?1 AND conversation = ?2 AND seen = 0 AND
       ifnull((SELECT sequence FROM conversation_messages WHERE id = about), 0) <= ?3`,
   );
-  const forgetTalk = database.prepare('DELETE FROM notices WHERE account = ? AND conversation = ?');
+  const deleteOfTalk = database.prepare('DELETE FROM notices WHERE account = ? AND conversation = ?');
 
-  function of(account: string, offset: number): LayerActions['notifications']['out'] {
+  function pageOf(account: string, offset: number): LayerActions['notifications']['out'] {
     const news = unread.get(account);
     const rows = list.all(account, offset);
     return {
@@ -140,7 +140,7 @@ export function openNotifications(
       { table: 'chat_blocks', at: 'INSERT', keys: ['substr(new.owner, 3)'] },
       { table: 'chat_blocks', at: 'DELETE', keys: ['substr(old.owner, 3)'] },
     ],
-    find: (account) => new ReadyJson([Buffer.from(JSON.stringify({ ok: true, ...of(account, 0) }))], true),
+    find: (account) => new ReadyJson([Buffer.from(JSON.stringify({ ok: true, ...pageOf(account, 0) }))], true),
   });
 
   function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
@@ -171,19 +171,19 @@ export function openNotifications(
         }
       };
       // Who is named in an answer is told of that alone.
-      const named = mentionsIn(text)
+      const mentioned = mentionsIn(text)
         .slice(0, MOST_NAMED)
         .flatMap((name) => accounts.named(name)?.id ?? []);
-      tell(named, 'mentions');
+      tell(mentioned, 'mentions');
       if (!comment || changed) return;
-      const involved = concerned.all(content, parent).map(({ account }) => String(account));
+      const involved = findConcerned.all(content, parent).map(({ account }) => String(account));
       tell(involved, 'replies');
     },
-    of,
+    of: pageOf,
     newest: newest.get,
-    read: (account, id) => void read.run(account, id),
-    answered: (account, about) => void answered.run(about, account),
-    readTalk: (account, conversation, until) => void readTalk.run(account, conversation, until),
-    forgetTalk: (account, conversation) => void forgetTalk.run(account, conversation),
+    read: (account, id) => void markRead.run(account, id),
+    answered: (account, about) => void markAnswered.run(about, account),
+    readTalk: (account, conversation, until) => void markTalkRead.run(account, conversation, until),
+    forgetTalk: (account, conversation) => void deleteOfTalk.run(account, conversation),
   };
 }

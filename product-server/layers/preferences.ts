@@ -24,15 +24,15 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
   const read = database.prepare('SELECT preferences FROM layer_preferences WHERE account = ?');
   const write = database.prepare('INSERT OR REPLACE INTO layer_preferences VALUES (?, ?)');
   /** Asked for everybody who is there, each time somebody looks who is. */
-  const known = createExpiringMap<LayerPreferences>(clock, MINUTE);
+  const cachedPreferences = createExpiringMap<LayerPreferences>(clock, MINUTE);
 
   const preferences: Preferences = {
     of(account) {
-      const before = known.get(account);
+      const before = cachedPreferences.get(account);
       if (before) return before;
       const row = read.get(account);
       const all = row ? { ...ALL, ...JSON.parse(String(row.preferences)) } : ALL;
-      known.set(account, all);
+      cachedPreferences.set(account, all);
       return all;
     },
     change(account, changes) {
@@ -41,7 +41,7 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
       const seen = changes.websiteVisible || changes.layerVisible ? { visible: true } : {};
       const all = { ...preferences.of(account), ...changes, ...seen };
       write.run(account, JSON.stringify(all));
-      known.set(account, all);
+      cachedPreferences.set(account, all);
       return all;
     },
   };

@@ -49,22 +49,22 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   const accounts = createExpiringMap<Map<string, Device>>(clock, LIFETIME);
   /** Who has told of each page. Some have left it since: who asks looks at what they tell now. */
   let visitors = new Map<string, Set<string>>();
-  let gathered = clock.steady();
-  const seen = createExpiringMap<true>(clock, MINUTE);
+  let gatheredAt = clock.steady();
+  const recentlySeen = createExpiringMap<true>(clock, MINUTE);
 
-  function keep(account: string, device: string, told: Omit<Device, 'until'>): void {
+  function keep(account: string, device: string, reported: Omit<Device, 'until'>): void {
     const devices = accounts.get(account) ?? new Map<string, Device>();
     // The map stays in the order of its times.
     devices.delete(device);
     for (const [key, { until }] of devices) {
       if (until <= clock.steady() || devices.size >= MOST_DEVICES) devices.delete(key);
     }
-    devices.set(device, { ...told, until: clock.steady() + LIFETIME });
+    devices.set(device, { ...reported, until: clock.steady() + LIFETIME });
     accounts.set(account, devices);
-    if (clock.steady() - gathered > LIFETIME) gather();
-    else visit(account, told.report);
-    if (reports(account).length > 0) seen.set(account, true);
-    else seen.delete(account);
+    if (clock.steady() - gatheredAt > LIFETIME) gather();
+    else visit(account, reported.report);
+    if (reports(account).length > 0) recentlySeen.set(account, true);
+    else recentlySeen.delete(account);
   }
   function visit(account: string, { website, layer }: Partial<PresenceReport> = {}): void {
     for (const page of [...(website ?? []), ...(layer ?? [])]) {
@@ -76,7 +76,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   /** Anew from time to time, or those who left would fill it. */
   function gather(): void {
     visitors = new Map();
-    gathered = clock.steady();
+    gatheredAt = clock.steady();
     for (const [account, devices] of accounts.all()) {
       for (const { report } of devices.values()) visit(account, report);
     }
@@ -104,14 +104,14 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       keep(account, device, { signIn, anonymous, report });
     },
     of(account) {
-      const told = reports(account);
-      if (told.length === 0) return undefined;
+      const visibleReports = reports(account);
+      if (visibleReports.length === 0) return undefined;
       const { websiteVisible, layerVisible } = preferences.of(account);
       return {
         online: true,
-        website: websiteVisible && told.some(({ website }) => website.length > 0),
-        layer: layerVisible && told.some(({ layer }) => layer.length > 0),
-        chat: websiteVisible && told.some(({ chatOnline }) => chatOnline),
+        website: websiteVisible && visibleReports.some(({ website }) => website.length > 0),
+        layer: layerVisible && visibleReports.some(({ layer }) => layer.length > 0),
+        chat: websiteVisible && visibleReports.some(({ chatOnline }) => chatOnline),
       };
     },
     activity(account) {
@@ -127,7 +127,8 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       return asked.length > 0 && asked.every(({ report }) => !report);
     },
     online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
-    lately: () => new Set(Array.from(seen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
+    lately: () =>
+      new Set(Array.from(recentlySeen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
     counts(place) {
       const counts = new Map<string, number>();
       for (const { account, told } of all()) {
@@ -154,7 +155,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
     },
     forget(account) {
       accounts.delete(account);
-      seen.delete(account);
+      recentlySeen.delete(account);
     },
   };
 }

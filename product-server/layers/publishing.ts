@@ -68,7 +68,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     }
   }
 
-  function own(id: string, member: Member) {
+  function rowOfOwn(id: string, member: Member) {
     const row = item.get(id);
     if (row && row.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
     return row;
@@ -101,7 +101,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     },
     edit(submission, member) {
       const { id, rating: stars, attachments } = submission;
-      const before = own(id, member);
+      const before = rowOfOwn(id, member);
       if (!before || before.layer !== submission.layer) throw contentGone();
       const type = String(before.type);
       const words = checked(submission, type);
@@ -119,7 +119,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       });
     },
     remove(id, member) {
-      if (!own(id, member)) return;
+      if (!rowOfOwn(id, member)) return;
       contents.remove(id);
       tidy();
     },

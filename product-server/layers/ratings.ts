@@ -23,7 +23,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
   const PLACE = 'kind = ? AND target = ? AND account = ?';
   const insert = database.prepare('INSERT INTO layer_ratings VALUES (?, ?, ?, ?, ?)');
   const remove = database.prepare(`DELETE FROM layer_ratings WHERE ${PLACE}`);
-  const mine = database.prepare(`SELECT criterion, stars FROM layer_ratings WHERE ${PLACE}`);
+  const findMine = database.prepare(`SELECT criterion, stars FROM layer_ratings WHERE ${PLACE}`);
   const mean = database.prepare(`SELECT avg(stars) AS stars FROM layer_ratings WHERE ${PLACE}`);
   const level = database.prepare(`UPDATE layer_ratings SET stars = ? WHERE ${PLACE}`);
   const removeAbout = database.prepare("DELETE FROM layer_ratings WHERE kind = 'user' AND target = ?");
@@ -47,7 +47,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
     },
     mine: ({ kind, target }, account) =>
       Object.fromEntries(
-        mine.all(kind, target, account).map(({ criterion, stars }) => [String(criterion), Number(stars)]),
+        findMine.all(kind, target, account).map(({ criterion, stars }) => [String(criterion), Number(stars)]),
       ),
     starsOf({ kind, target }, account) {
       const stars = mean.get(kind, target, account)?.stars;

@@ -49,7 +49,7 @@ export function createSearching(
 ): Searching {
   const { badges } = membership;
   /** What was found is looked up in the same place: nobody who opens a board waits behind that either. */
-  const finds = createBoard({ search: find, membership });
+  const foundBoard = createBoard({ search: find, membership });
   async function wayTo(parts: string, since: number): Promise<string> {
     const isKnown = parts !== '' && layers.words.isWhole();
     if (isKnown && Number((await find(COUNT, parts))[0]?.count) < MANY) return WAYS.index;
@@ -72,7 +72,7 @@ export function createSearching(
         parts,
       );
       const shown = rows.slice(0, PAGE);
-      const contents = await finds.find(
+      const contents = await foundBoard.find(
         shown.map(({ content }) => String(content)),
         reader,
       );

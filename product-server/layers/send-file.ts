@@ -5,7 +5,7 @@ import { sendPart } from '../send-part.ts';
 import type { Files, StoredFile } from './files.ts';
 import { type FileRights, maySeeFile } from './rights.ts';
 
-const gone = () => new Refused('Diese Datei ist nicht verfügbar.', 404);
+const fileGone = () => new Refused('Diese Datei ist nicht verfügbar.', 404);
 
 export async function sendFile(
   files: Files,
@@ -14,7 +14,7 @@ export async function sendFile(
   rights: FileRights,
 ): Promise<Reply> {
   const stored = files.find(url.searchParams.get('file') ?? '');
-  if (!stored || !maySeeFile(stored, member, rights)) throw gone();
+  if (!stored || !maySeeFile(stored, member, rights)) throw fileGone();
   return sendStored(files, stored, headers.range);
 }
 
@@ -38,7 +38,7 @@ export async function sendStored(
   return sendPart({ size, range, headers }, async (part) => {
     const file = await files.open(id).catch((error) => {
       // It was deleted a moment ago.
-      throw error.code === 'ENOENT' ? gone() : error;
+      throw error.code === 'ENOENT' ? fileGone() : error;
     });
     return file.createReadStream(part);
   });

@@ -33,8 +33,8 @@ const place = object({ layer: layerId, requestId: exactOptional(id), draftId: ex
 type Place = InferOutput<typeof place>;
 const talk = object({ conversation: id, requestId: exactOptional(id) });
 type Talk = InferOutput<typeof talk>;
-const told = object({ profileKind: picklist(['avatar', 'cover', 'post']), requestId: exactOptional(id) });
-type Told = InferOutput<typeof told>;
+const profileFields = object({ profileKind: picklist(['avatar', 'cover', 'post']), requestId: exactOptional(id) });
+type ProfileFields = InferOutput<typeof profileFields>;
 type Sender = Pick<Caller<'member'>, 'member' | 'token'>;
 const caption = object({
   title: pipe(
@@ -112,7 +112,7 @@ export function createUploads(
   }
 
   /** Private until a profile shows it. */
-  async function storeForProfile(form: Form, { profileKind, requestId }: Told, member: Member) {
+  async function storeForProfile(form: Form, { profileKind, requestId }: ProfileFields, member: Member) {
     return await files.store(async (id, file) => {
       // How somebody looks is theirs to change at any level.
       const { size, head } = await write(form.file, file, profileKind === 'post' ? refuseFor(member) : typeOf);
@@ -129,7 +129,7 @@ export function createUploads(
 
   function placeOf(form: Form, member: Member) {
     if (form.fields.profileKind !== undefined) {
-      const where = check(told, form.fields);
+      const where = check(profileFields, form.fields);
       return { ...where, storeThere: () => storeForProfile(form, where, member) };
     }
     if (form.fields.conversation !== undefined) {

@@ -41,29 +41,30 @@ export function partsOf(words: readonly string[], layer = '', kind = 'all'): str
 
 export function openWordIndex(database: DatabaseSync): WordIndex {
   const state = database.prepare('SELECT number FROM layer_index_from');
-  const next = database.prepare(`SELECT number, indexed(words, layer, iif(comment IS NULL, type, 'comment')) AS words
+  const nextRows =
+    database.prepare(`SELECT number, indexed(words, layer, iif(comment IS NULL, type, 'comment')) AS words
     FROM layer_words JOIN layer_contents ON id = content WHERE number < ? ORDER BY number DESC LIMIT ${PIECE}`);
   const add = database.prepare('INSERT OR REPLACE INTO layer_index (rowid, words) VALUES (?, ?)');
-  const goOn = database.prepare('UPDATE layer_index_from SET number = ?');
-  let from = Number(state.get()?.number);
+  const saveNumber = database.prepare('UPDATE layer_index_from SET number = ?');
+  let nextNumber = Number(state.get()?.number);
 
   function takeIn(): void {
     if (!database.isOpen) return;
     let pause = PAUSE;
     try {
-      from = inTransaction(database, () => {
-        const rows = next.all(from);
+      nextNumber = inTransaction(database, () => {
+        const rows = nextRows.all(nextNumber);
         for (const { number, words } of rows) add.run(number ?? null, words ?? null);
         const last = Number(rows.at(-1)?.number ?? 0);
-        goOn.run(last);
+        saveNumber.run(last);
         return last;
       });
     } catch (error) {
       if (!isFull(error)) throw error;
       pause = RETRY;
     }
-    if (from > 0) setTimeout(takeIn, pause).unref();
+    if (nextNumber > 0) setTimeout(takeIn, pause).unref();
   }
-  if (from > 0) takeIn();
-  return { isWhole: () => from === 0 };
+  if (nextNumber > 0) takeIn();
+  return { isWhole: () => nextNumber === 0 };
 }

@@ -77,7 +77,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     'SELECT points, iif(day = level_day(), today, 0) AS today, seen, settings FROM level_members WHERE account = ?',
   );
   const write = database.prepare('UPDATE level_members SET settings = ? WHERE account = ?');
-  const see = database.prepare('UPDATE level_members SET seen = ? WHERE account = ?');
+  const saveSeen = database.prepare('UPDATE level_members SET seen = ? WHERE account = ?');
   const book = database.prepare('INSERT INTO level_earnings (account, kind, thing) VALUES (?, ?, ?)');
   const booked = database.prepare('SELECT thing FROM level_points WHERE account = ? AND kind = ?');
   const workOf = database.prepare(
@@ -105,7 +105,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     ],
     find: (account) => markOf(memberIn(account).level),
   });
-  const shown = ({ label, url, note }: ShowcasePlace) => ({ label, url, note });
+  const shownPlace = ({ label, url, note }: ShowcasePlace) => ({ label, url, note });
   const fits = (list: readonly (FavouriteCollection | ShowcasePlace)[] | undefined, most: number) =>
     (list?.length ?? 0) <= most;
 
@@ -114,7 +114,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
     shownOn(account, reader, audiences) {
       const { points, settings } = memberIn(account);
       const progress = reader ? standingAt(points) : { ...standingAt(points), guide: guide(0) };
-      const showcase = settings.showcase.filter(({ audience }) => audiences.includes(audience)).map(shown);
+      const showcase = settings.showcase.filter(({ audience }) => audiences.includes(audience)).map(shownPlace);
       if (settings.title !== null) return { progress, rewards: { title: LEVEL_NAMES[settings.title] ?? '', showcase } };
       return showcase.length > 0 ? { progress, rewards: { showcase } } : { progress };
     },
@@ -143,20 +143,20 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       const next = { ...settings, ...changes, title: title === level ? null : title };
       write.run(JSON.stringify(next), account);
     },
-    confirm(account, wanted, unseen) {
+    confirm(account, confirmedLevel, unseen) {
       const { level, seen, settings } = memberIn(account);
-      if (wanted > level) throw tooFew();
-      if (wanted <= seen) return false;
+      if (confirmedLevel > level) throw tooFew();
+      if (confirmedLevel <= seen) return false;
       inTransaction(database, () => {
-        see.run(wanted, account);
-        const reached = Array.from({ length: wanted - seen }, (_, index) => seen + 1 + index);
+        saveSeen.run(confirmedLevel, account);
+        const reached = Array.from({ length: confirmedLevel - seen }, (_, index) => seen + 1 + index);
         const isTold = !unseen && settings.publicMilestones && levelUps.setting.now().values.enabled;
-        if (isTold) levelUps.tell(account, reached, wanted);
+        if (isTold) levelUps.tell(account, reached, confirmedLevel);
         else levelUps.keepQuiet(account, reached);
       });
       return true;
     },
-    keepQuiet: (account) => void see.run(HIGHEST_LEVEL, account),
+    keepQuiet: (account) => void saveSeen.run(HIGHEST_LEVEL, account),
     book: (account, kind, thing = '') => void book.run(account, kind, thing),
     booked: (account, kind) => booked.all(account, kind).map(({ thing }) => String(thing)),
     weights,

@@ -70,7 +70,7 @@ const orders = object({
     }),
   ),
 });
-const told = object({ at: number(), report: nullable(pcReport) });
+const receivedReport = object({ at: number(), report: nullable(pcReport) });
 
 /** They begin work, for which there are hours. */
 const WAIT_FOR_HOURS: readonly MirrorOrder[] = ['start', 'resume', 'verify'];
@@ -95,16 +95,16 @@ type Parts = Pick<Ground, 'settings' | 'clock'> & {
   has?(snapshotId: string): boolean;
 };
 
-export function openMirror({ settings: all, clock, pc, policy, has = () => true }: Parts): Mirror {
-  const settings = all.of('mirror', mirrorValues, START);
-  const control = all.of('mirror-orders', orders, { held: false, waiting: null, last: null });
-  const heard = all.of('mirror-report', told, { at: 0, report: null });
-  const now = () => seconds(clock.now());
+export function openMirror({ settings: allSettings, clock, pc, policy, has = () => true }: Parts): Mirror {
+  const settings = allSettings.of('mirror', mirrorValues, START);
+  const control = allSettings.of('mirror-orders', orders, { held: false, waiting: null, last: null });
+  const latestReport = allSettings.of('mirror-report', receivedReport, { at: 0, report: null });
+  const currentSeconds = () => seconds(clock.now());
   /** The PC may have this order, and nobody knows. */
-  let handedOver: string | undefined;
+  let handedOverOrder: string | undefined;
   let asking: Promise<void> | undefined;
 
-  const isExpired = ({ at }: { readonly at: number }) => now() - at > DAY;
+  const isExpired = ({ at }: { readonly at: number }) => currentSeconds() - at > DAY;
   const mustWait = (action: MirrorOrder) => WAIT_FOR_HOURS.includes(action) && !policy?.().eligible;
   const change = (changes: Parameters<typeof control.change>[1]) =>
     void control.change(control.now().revision, changes);
@@ -112,29 +112,32 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
   function takeBack({ commandId }: MirrorCommand): void {
     const { waiting } = control.now().values;
     if (!waiting || waiting.id !== commandId) throw changedMeanwhile();
-    if (handedOver === waiting.id) {
+    if (handedOverOrder === waiting.id) {
       throw Refused.of('Der PC hat diesen Auftrag vielleicht schon. Warte auf seine nächste Meldung.', 409);
     }
     const { id, action, held } = waiting;
-    change({ held, waiting: null, last: { id, action, state: 'cancelled-before-delivery', at: now() } });
+    change({ held, waiting: null, last: { id, action, state: 'cancelled-before-delivery', at: currentSeconds() } });
   }
 
   function hear(report: PcReport): void {
-    heard.change(heard.now().revision, { at: now(), report });
+    latestReport.change(latestReport.now().revision, { at: currentSeconds(), report });
     const { waiting, last } = control.now().values;
     const { answer } = report;
     const answered = answer && [waiting, last].find((each) => each?.id === answer.id);
     if (!answered || (last?.id === answer.id && last.state === answer.state)) return;
     const { id, action } = answered;
-    change({ waiting: waiting?.id === id ? null : waiting, last: { id, action, state: answer.state, at: now() } });
+    change({
+      waiting: waiting?.id === id ? null : waiting,
+      last: { id, action, state: answer.state, at: currentSeconds() },
+    });
   }
 
   async function ask(pc: AskPc): Promise<void> {
     const { held, waiting } = control.now().values;
     const goes = waiting && !isExpired(waiting) && !mustWait(waiting.action) ? waiting : undefined;
     const { revision, values } = settings.now();
-    const before = handedOver;
-    handedOver = goes?.id ?? before;
+    const orderBefore = handedOverOrder;
+    handedOverOrder = goes?.id ?? orderBefore;
     const order = goes && {
       id: goes.id,
       action: goes.action,
@@ -142,7 +145,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
     };
     const report = await pc({ settings: { ...values, revision }, policy: policy?.(), held, order });
     // Not there: it got nothing now.
-    if (!report) handedOver = before;
+    if (!report) handedOverOrder = orderBefore;
     else hear(check(pcReport, report));
   }
 
@@ -155,7 +158,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
     state() {
       const { revision, values } = control.now();
       const { held, waiting, last } = values;
-      const { at, report } = heard.now().values;
+      const { at, report } = latestReport.now().values;
       const isLate = waiting ? isExpired(waiting) : false;
       const saved = settings.now();
       return {
@@ -165,7 +168,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
         ...(policy && { executionPolicy: policy() }),
         settings: { ...saved.values, revision: saved.revision },
         ...(report?.worker && { worker: report.worker }),
-        fresh: at > 0 && isFresh(at, now()),
+        fresh: at > 0 && isFresh(at, currentSeconds()),
         ...(at > 0 && { lastSeenAt: at }),
         manualHold: held,
         ...(waiting && { desired: { action: waiting.action, issuedAt: waiting.at, commandId: waiting.id } }),
@@ -176,10 +179,10 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
       };
     },
     local() {
-      const { at, report } = heard.now().values;
+      const { at, report } = latestReport.now().values;
       const { volumes = [], groups = [] } = report ?? {};
       return {
-        fresh: at > 0 && isFresh(at, now()),
+        fresh: at > 0 && isFresh(at, currentSeconds()),
         at: at || null,
         volumes: volumes.map((volume) => ({ ...volume, health: healthOfSpace(volume.freePercent) })),
         groups,
@@ -192,7 +195,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
       const { command: action, snapshotId } = command;
       const { held, waiting } = values;
       if (waiting && !isExpired(waiting)) throw Refused.of('Es wartet schon ein Auftrag auf den PC.', 409);
-      const worker = heard.now().values.report?.worker;
+      const worker = latestReport.now().values.report?.worker;
       const isSame =
         command.jobId === (worker?.jobId ?? null) &&
         command.revision === (worker?.revision ?? null) &&
@@ -207,7 +210,7 @@ export function openMirror({ settings: all, clock, pc, policy, has = () => true 
       const goesOn = action === 'start' || action === 'resume';
       change({
         held: isStop || (held && !goesOn),
-        waiting: { id: newId(), action, at: now(), ...(snapshotId && { snapshotId }), held },
+        waiting: { id: newId(), action, at: currentSeconds(), ...(snapshotId && { snapshotId }), held },
       });
     },
     look() {

@@ -9,7 +9,7 @@ import { seconds } from '../seconds.ts';
 import type { PeopleRights } from './rights.ts';
 
 const PAGE = 50;
-const gone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
+const commentGone = () => new Refused('Dieser Kommentar ist nicht mehr da.', 404);
 
 export interface ProfileComments {
   /** In a preview, the post's author also sees what others read of somebody whom they have blocked. */
@@ -47,7 +47,7 @@ export function createProfileComments(
 
   function change(id: string, body: string, member: Member): void {
     const comment = byId.get(id);
-    if (!comment) throw gone();
+    if (!comment) throw commentGone();
     rights.post(String(comment.post), member.id);
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
     if (comment.body !== body) update.run(body, clock.now(), Number(roleOf(member) !== 'user'), id);

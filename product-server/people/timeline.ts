@@ -32,7 +32,7 @@ export function createTimeline(
   const update = database.prepare('UPDATE people_posts SET audience = ?, body = ?, files = ?, edited = ? WHERE id = ?');
   const tidy = () => void layers.files.tidy().catch(console.error);
 
-  function own(id: string, member: Member) {
+  function ownPost(id: string, member: Member) {
     const post = byId.get(id);
     if (post?.author !== member.id) throw postGone();
     return post;
@@ -47,35 +47,35 @@ export function createTimeline(
   }
 
   const timeline: Timeline = {
-    save({ id: changed, body, audience, files, requestId }, member) {
-      const made = changed === undefined ? madeBefore.by(member.id, requestId) : undefined;
+    save({ id: changedId, body, audience, files, requestId }, member) {
+      const made = changedId === undefined ? madeBefore.by(member.id, requestId) : undefined;
       // Deleted since, it stays away.
       if (made !== undefined && !byId.get(made)) return made;
-      const id = changed ?? made;
-      const all = [...new Set(files)];
-      const list = JSON.stringify(all);
-      const before = id === undefined ? undefined : own(id, member);
-      if (!body.trim() && all.length === 0 && !before?.speaks) {
+      const id = changedId ?? made;
+      const fileIds = [...new Set(files)];
+      const list = JSON.stringify(fileIds);
+      const earlierPost = id === undefined ? undefined : ownPost(id, member);
+      if (!body.trim() && fileIds.length === 0 && !earlierPost?.speaks) {
         throw new Refused('Schreibe etwas, oder wähle ein Foto oder Video.');
       }
       const written =
         id === undefined && requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, body, list);
       if (written) return String(written.id);
-      checkFiles(all, member, id ?? null);
-      if (id === undefined || !before) {
+      checkFiles(fileIds, member, id ?? null);
+      if (id === undefined || !earlierPost) {
         return inTransaction(database, () => {
-          const post = posts.add({ author: member.id, audience, body, files: all });
-          for (const file of all) layers.files.show(file, post);
+          const post = posts.add({ author: member.id, audience, body, files: fileIds });
+          for (const file of fileIds) layers.files.show(file, post);
           madeBefore.remember(member.id, requestId, post);
           return post;
         });
       }
       // Nobody has edited what is merely sent again.
-      if (before.audience === audience && before.body === body && before.files === list) return id;
+      if (earlierPost.audience === audience && earlierPost.body === body && earlierPost.files === list) return id;
       inTransaction(database, () => {
         update.run(audience, body, list, clock.now(), id);
-        for (const file of filesOf(before)) if (!all.includes(file)) layers.files.remove(file);
-        for (const file of all) layers.files.show(file, id);
+        for (const file of filesOf(earlierPost)) if (!fileIds.includes(file)) layers.files.remove(file);
+        for (const file of fileIds) layers.files.show(file, id);
       });
       tidy();
       return id;
@@ -98,7 +98,7 @@ export function createTimeline(
     remove(id, member) {
       // What isn't there any more stays away.
       if (!byId.get(id)) return;
-      own(id, member);
+      ownPost(id, member);
       posts.remove(id);
       tidy();
     },

@@ -36,39 +36,39 @@ export function openApprovals({
   accounts,
   operators,
 }: Pick<Ground, 'settings' | 'clock' | 'accounts' | 'operators'>): Approvals {
-  const kept = settings.of('page-approvals', SHAPE, { state: '', ticks: {}, last: {}, automatic: {} });
-  const now = () => kept.now().values;
+  const approvalSetting = settings.of('page-approvals', SHAPE, { state: '', ticks: {}, last: {}, automatic: {} });
+  const currentValues = () => approvalSetting.now().values;
   const isOwner = (id: string) => operators.rightsOf({ id }).role === 'owner';
 
   function revisionIn(text: string): number {
     if (!/^\d{1,15}$/.test(text)) throw new Refused('Ungültige Anfrage.');
     return Number(text);
   }
-  const change = (changes: Parameters<typeof kept.change>[1], revision = kept.now().revision) =>
-    void kept.change(revision, changes);
+  const change = (changes: Parameters<typeof approvalSetting.change>[1], revision = approvalSetting.now().revision) =>
+    void approvalSetting.change(revision, changes);
 
   accounts.whenRemoved((id) => {
-    const automatic = Object.entries(now().automatic).filter(([, owner]) => owner !== id);
+    const automatic = Object.entries(currentValues().automatic).filter(([, owner]) => owner !== id);
     change({ automatic: Object.fromEntries(automatic) });
   });
 
   const approvals: Approvals = {
     get revision() {
-      return String(kept.now().revision);
+      return String(approvalSetting.now().revision);
     },
     begin(state) {
-      if (now().state !== state) change({ state, ticks: {} });
+      if (currentValues().state !== state) change({ state, ticks: {} });
     },
-    isApproved: (item) => now().ticks[keyOf(item)] ?? approvals.automaticBy(item.area) !== undefined,
-    lastTick: (item) => now().last[keyOf(item)],
+    isApproved: (item) => currentValues().ticks[keyOf(item)] ?? approvals.automaticBy(item.area) !== undefined,
+    lastTick: (item) => currentValues().last[keyOf(item)],
     automaticBy(area) {
-      const owner = now().automatic[area];
+      const owner = currentValues().automatic[area];
       return owner !== undefined && isOwner(owner) ? owner : undefined;
     },
     tick(revision, changes, approved) {
-      const { state, ticks, last } = now();
-      const given = changes.filter((item) => approvals.isApproved(item) !== approved);
-      const keys = given.map((item) => [keyOf(item), item] as const);
+      const { state, ticks, last } = currentValues();
+      const changedItems = changes.filter((item) => approvals.isApproved(item) !== approved);
+      const keys = changedItems.map((item) => [keyOf(item), item] as const);
       const added = keys.map(([key, { test }]) => [key, { at: clock.now(), state, test }] as const);
       change(
         {
@@ -80,14 +80,16 @@ export function openApprovals({
     },
     switch(revision, area, owner) {
       // What was taken back before is ticked again: that is what they ask for now.
-      const ticks = Object.entries(now().ticks).filter(([key, ticked]) => ticked || !key.startsWith(`${area}/`));
-      const { [area]: _, ...others } = now().automatic;
+      const ticks = Object.entries(currentValues().ticks).filter(
+        ([key, ticked]) => ticked || !key.startsWith(`${area}/`),
+      );
+      const { [area]: _, ...others } = currentValues().automatic;
       const isOn = approvals.automaticBy(area) !== undefined;
       if (isOn === (owner !== undefined)) return;
       const automatic = owner === undefined ? others : { ...others, [area]: owner };
       change({ automatic, ...(owner && { ticks: Object.fromEntries(ticks) }) }, revisionIn(revision));
     },
-    remembered: () => Object.values(now().last).map(({ state }) => state),
+    remembered: () => Object.values(currentValues().last).map(({ state }) => state),
   };
   return approvals;
 }

@@ -22,21 +22,21 @@ export interface Audits {
 }
 
 export function createAudits(work: FileWork): Audits {
-  let known = new Map<string, PageAudit>();
+  let auditsByDigest = new Map<string, PageAudit>();
 
   async function find({ digest, files, folder }: Lying, isBusy: boolean): Promise<PageAudit | undefined> {
-    const before = known.get(digest);
+    const before = auditsByDigest.get(digest);
     if (before || isBusy) return before;
     // Somebody may build there just now: then it is looked at again.
     const found = await work({ kind: 'audit', folder, files }).catch(() => undefined);
-    if (found?.audit) known.set(digest, found.audit);
+    if (found?.audit) auditsByDigest.set(digest, found.audit);
     return found?.audit;
   }
 
   return {
     async of({ served, working, isBusy }) {
       const digests = [served?.digest, working?.digest];
-      known = new Map([...known].filter(([digest]) => digests.includes(digest)));
+      auditsByDigest = new Map([...auditsByDigest].filter(([digest]) => digests.includes(digest)));
       return {
         served: served && (await find(served, isBusy)),
         working: working && (await find(working, isBusy)),

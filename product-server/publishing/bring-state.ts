@@ -44,7 +44,7 @@ export async function bringState(
   if (over !== undefined && working.now().state?.digest !== over)
     throw Refused.of('Inzwischen gibt es einen neueren Arbeitsstand.', 409);
   // What is built meanwhile comes after it.
-  const seen = working.seen();
+  const seenBuild = working.seen();
   const id = states.newId();
   const folder = states.folderOf(id);
   for (const { path, content } of changed) {
@@ -63,6 +63,6 @@ export async function bringState(
     if (kept && kept.wrong.length === 0) states.keep(replaced.id, true);
     const design = designOf(states.served(), files);
     const state = { digest: sha256(textOf(files)), files, builtAt: clock.now(), design, origin, notes };
-    return states.add({ ...state, seen }, id);
+    return states.add({ ...state, seen: seenBuild }, id);
   });
 }

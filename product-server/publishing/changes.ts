@@ -123,14 +123,14 @@ export interface ChangedPage {
 export function pagesOf(changes: readonly Pick<Change, 'id'>[], files: FileList): ChangedPage[] {
   const documents = Object.keys(files).filter((file) => file.endsWith('.html'));
   const home = documents.find((file) => file === 'index.html');
-  const found = changes.flatMap(({ id }) => {
+  const changedDocuments = changes.flatMap(({ id }) => {
     // In German it has the shortest name.
     const [own = home] = documents
       .filter((file) => placeOf(file).page[0] === id)
       .sort((one, other) => one.length - other.length);
     return own ?? [];
   });
-  return [...new Set(found)].map((file) => ({ title: placeOf(file).page[1], file }));
+  return [...new Set(changedDocuments)].map((file) => ({ title: placeOf(file).page[1], file }));
 }
 
 /** What the owner ticked last, and when. */

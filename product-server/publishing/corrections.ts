@@ -111,13 +111,13 @@ export function openCorrections({
 
   /** One job; tells whether there may be more. */
   async function next(): Promise<boolean> {
-    const found = jobs.next();
+    const waitingJob = jobs.next();
     const key = ai.keys.open('feedback');
-    if (!found || !implement || !key || corrections.waits(found.job)) return false;
+    if (!waitingJob || !implement || !key || corrections.waits(waitingJob.job)) return false;
     const { state: base, from, isBuilding } = working.now();
     if (!base || isBuilding || publication.open()) return false;
-    const { ticket, state } = found.job;
-    const { title, description, diff = '' } = found.proposal;
+    const { ticket, state } = waitingJob.job;
+    const { title, description, diff = '' } = waitingJob.proposal;
     const { model, maxDailyCalls: most } = ai.keys.now('feedback');
     const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
     const texts = Object.keys(base.files).filter((path) => TEXTS.test(path));

@@ -19,38 +19,38 @@ const PACE = 200;
 const PATIENCE = 30_000;
 
 export function openFileThread(): { readonly work: FileWork; close(): Promise<void> } {
-  const waiting = new Map<number, (answer: Answer) => void>();
+  const callbacks = new Map<number, (answer: Answer) => void>();
   let count = 0;
   let worker: Worker | undefined;
-  let rest: ReturnType<typeof setTimeout> | undefined;
+  let idleTimer: ReturnType<typeof setTimeout> | undefined;
 
   async function end(): Promise<void> {
-    clearTimeout(rest);
+    clearTimeout(idleTimer);
     const ended = worker;
     worker = undefined;
     ended?.ref();
     await ended?.terminate();
   }
   function begin(): Worker {
-    const begun = new Worker(new URL(import.meta.url));
-    begun.unref();
-    begun.on('message', (answer: Answer) => waiting.get(answer.id)?.(answer));
-    begun.on('error', (error) => {
-      if (worker === begun) worker = undefined;
-      for (const [id, answer] of waiting) answer({ id, error });
+    const newWorker = new Worker(new URL(import.meta.url));
+    newWorker.unref();
+    newWorker.on('message', (answer: Answer) => callbacks.get(answer.id)?.(answer));
+    newWorker.on('error', (error) => {
+      if (worker === newWorker) worker = undefined;
+      for (const [id, answer] of callbacks) answer({ id, error });
     });
-    return begun;
+    return newWorker;
   }
 
   return {
     work: (task, tell) =>
       new Promise((done, fail) => {
-        clearTimeout(rest);
+        clearTimeout(idleTimer);
         const id = ++count;
-        waiting.set(id, (answer) => {
+        callbacks.set(id, (answer) => {
           if ('done' in answer) return tell?.(answer.done);
-          waiting.delete(id);
-          if (waiting.size === 0) rest = setTimeout(() => void end(), PATIENCE).unref();
+          callbacks.delete(id);
+          if (callbacks.size === 0) idleTimer = setTimeout(() => void end(), PATIENCE).unref();
           if ('found' in answer) done(answer.found);
           else fail(answer.error);
         });
@@ -64,10 +64,10 @@ export function openFileThread(): { readonly work: FileWork; close(): Promise<vo
 if (!isMainThread && parentPort) {
   const port = parentPort;
   port.on('message', ({ id, task }: Question) => {
-    let told = 0;
+    let toldAt = 0;
     const tell = (done: Done) => {
-      if (performance.now() - told < PACE) return;
-      told = performance.now();
+      if (performance.now() - toldAt < PACE) return;
+      toldAt = performance.now();
       port.postMessage({ id, done } satisfies Answer);
     };
     try {

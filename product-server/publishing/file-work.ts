@@ -105,7 +105,7 @@ export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done
   const wrong: string[] = [];
   const unfound: { file: string; loads: string }[] = [];
   if (kind === 'audit') return { wrong, unfound, audit: auditOf(folder, files) };
-  let done = 0;
+  let doneFiles = 0;
   let bytes = 0;
   for (const [file, expected] of Object.entries(files)) {
     const path = join(folder, file);
@@ -124,7 +124,7 @@ export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done
     for (const loads of isPage ? loadedBy(file, Buffer.concat(pieces).toString()) : [])
       if (!isSent(loads, files[loads]?.size ?? Number.POSITIVE_INFINITY)) unfound.push({ file, loads });
     bytes += expected.size;
-    tell({ file, files: ++done, bytes });
+    tell({ file, files: ++doneFiles, bytes });
   }
   if (kind !== 'check')
     for (const each of new Set([

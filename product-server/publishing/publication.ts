@@ -52,7 +52,7 @@ export function openPublication(
   let running: Running | undefined;
   let closed = false;
 
-  function further(now: PublicationProgress, more: PublicationProgress): PublicationProgress {
+  function progressAfter(now: PublicationProgress, more: PublicationProgress): PublicationProgress {
     const next = { ...now, ...more, updated: seconds(clock.now()), sequence: (now.sequence ?? 0) + 1 };
     const band = PUBLICATION_STAGES.find(({ id }) => id === next.phase)?.band;
     return band
@@ -72,31 +72,31 @@ export function openPublication(
       after: after && { version: after },
     });
 
-  async function publish(open: PublicationRow, state: PageState, from: string, mine: Running): Promise<void> {
+  async function publish(openRow: PublicationRow, state: PageState, folder: string, thisRun: Running): Promise<void> {
     const tell = (more: PublicationProgress) => {
       if (closed) return;
-      const { updated } = mine.now;
-      mine.now = further(mine.now, more);
+      const { updated } = thisRun.now;
+      thisRun.now = progressAfter(thisRun.now, more);
       // Whoever finds it interrupted tells nothing older than what was seen.
-      if (mine.now.updated !== updated) records.keep(open, mine.now, true);
+      if (thisRun.now.updated !== updated) records.keep(openRow, thisRun.now, true);
     };
-    const { served, steps, isBaseWhole } = stepsOf(state, from, parts, tell);
+    const { served, steps, isBaseWhole } = stepsOf(state, folder, parts, tell);
     function finalize(): void {
       const changes = changesOf(served, state).map(({ area, id, title }) => ({ area, item: id, title }));
-      mine.now = inTransaction(database, () => {
+      thisRun.now = inTransaction(database, () => {
         states.publish(state.id, changes);
         if (served && !isBaseWhole()) states.keep(served.id, false);
         const version = states.served()?.published?.version ?? '';
         const all = { phase: 'complete', version, stagePercent: 100, operationPercent: 100 } as const;
-        const end = further(mine.now, { ...all, ...ENDED });
-        records.keep(open, end, false);
-        logEnd(open, 'ok', served?.published?.version, version);
+        const end = progressAfter(thisRun.now, { ...all, ...ENDED });
+        records.keep(openRow, end, false);
+        logEnd(openRow, 'ok', served?.published?.version, version);
         return end;
       });
     }
     for (const { id: phase } of PUBLICATION_STAGES) {
       tell(progressAt(phase, state));
-      records.keep(open, mine.now, true);
+      records.keep(openRow, thisRun.now, true);
       await { ...steps, finalize }[phase]();
       if (closed) return;
     }
@@ -105,24 +105,24 @@ export function openPublication(
   }
 
   /** What it had told stays, but for where it was. */
-  function fail(open: PublicationRow, now: PublicationProgress, reason: string): void {
+  function fail(openRow: PublicationRow, now: PublicationProgress, reason: string): void {
     const stage = PUBLICATION_STAGES.find(({ id }) => id === (now.failedPhase ?? now.phase))?.id;
     const failed = { phase: 'failed', message: reason, ...ENDED, ...(stage && { failedPhase: stage }) } as const;
-    const record = further(now, failed);
+    const record = progressAfter(now, failed);
     inTransaction(database, () => {
-      records.keep(open, record, false);
-      logEnd(open, 'failed');
+      records.keep(openRow, record, false);
+      logEnd(openRow, 'failed');
     });
   }
 
   const publication: Publication = {
     progress() {
-      const found = records.last();
-      if (!found) return undefined;
+      const lastRow = records.last();
+      if (!lastRow) return undefined;
       const serverNow = seconds(clock.now());
       if (running) return { ...running.now, serverNow };
-      const { phase, ...record } = found.record;
-      if (!found.isOpen) return { ...found.record, serverNow };
+      const { phase, ...record } = lastRow.record;
+      if (!lastRow.isOpen) return { ...lastRow.record, serverNow };
       return {
         ...record,
         phase: 'interrupted',
@@ -159,17 +159,17 @@ export function openPublication(
         void running.end?.then(() => publication.run(from));
         return;
       }
-      const open = records.last();
-      const state = open && states.find(open.state);
-      if (!open?.isOpen || !state || closed) return;
-      const mine: Running = { now: { ...open.record, running: true, workerState: 'active' } };
-      running = mine;
-      mine.end = publish(open, state, from, mine)
+      const openRow = records.last();
+      const state = openRow && states.find(openRow.state);
+      if (!openRow?.isOpen || !state || closed) return;
+      const thisRun: Running = { now: { ...openRow.record, running: true, workerState: 'active' } };
+      running = thisRun;
+      thisRun.end = publish(openRow, state, from, thisRun)
         .catch((error) => {
           if (closed) return;
           if (!(error instanceof Refused)) console.error(error);
           const full = isFull(error) && 'Auf dem Server ist kein Platz mehr.';
-          fail(open, mine.now, error instanceof Refused ? error.message : full || 'Serverfehler');
+          fail(openRow, thisRun.now, error instanceof Refused ? error.message : full || 'Serverfehler');
         })
         .catch(console.error)
         .finally(() => {

@@ -58,10 +58,10 @@ export interface Publishing {
 
 type Needs = Pick<Ground, 'database' | 'clock' | 'folder' | 'settings' | 'accounts' | 'operators' | 'disk'>;
 
-export function openPublishing(ground: Needs, pages?: string, given?: FileWork): Publishing {
+export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWork): Publishing {
   const { database, clock, operators } = ground;
   const thread = openFileThread();
-  const work = given ?? thread.work;
+  const work = givenWork ?? thread.work;
   const states = openStates(ground);
   const approvals = openApprovals(ground);
   const tidy = () => states.tidy(approvals.remembered());
@@ -69,14 +69,14 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   const review = createReview({ clock, states, approvals, publication, working, work });
-  let turn: Promise<unknown> = Promise.resolve();
+  let lastTurn: Promise<unknown> = Promise.resolve();
   let closed = false;
-  let next: Promise<void> | undefined;
+  let nextLook: Promise<void> | undefined;
   const audits = createAudits(work);
 
   function inTurn<T>(run: () => Promise<T>): Promise<T> {
-    const mine = turn.then(run);
-    turn = mine.catch(() => {});
+    const mine = lastTurn.then(run);
+    lastTurn = mine.catch(() => {});
     return mine;
   }
 
@@ -84,12 +84,12 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     if (closed) return;
     // Without space for a copy, they are shown from where they were built.
     await start.take().catch(console.error);
-    const found = working.now();
+    const workingState = working.now();
     const open = publication.open();
-    if (open && !open.isRunning && !found.isBuilding && open.state !== found.state?.id)
+    if (open && !open.isRunning && !workingState.isBuilding && open.state !== workingState.state?.id)
       publication.giveUp('Der Arbeitsstand wurde inzwischen neu gebaut.');
-    if (found.state && !open?.isRunning) approvals.begin(found.state.id);
-    await review.check(found);
+    if (workingState.state && !open?.isRunning) approvals.begin(workingState.state.id);
+    await review.check(workingState);
     if (!closed) publishAutomatically();
   }
 
@@ -113,15 +113,15 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     publishing.run();
   }
 
-  let seen: string | undefined;
+  let seenBuild: string | undefined;
   const watching = scheduleEvery(
     async () => {
       if (!start.isTaken) return inTurn(start.take);
       const now = working.seen();
       const isWanted = AREAS.some(({ id }) => approvals.automaticBy(id) !== undefined);
       // What is built during a publication has its turn after it.
-      if (now === seen || !isWanted || publication.open()?.isRunning) return;
-      seen = now;
+      if (now === seenBuild || !isWanted || publication.open()?.isRunning) return;
+      seenBuild = now;
       await publishing.look();
     },
     () => PACE,
@@ -135,11 +135,11 @@ export function openPublishing(ground: Needs, pages?: string, given?: FileWork):
     publication,
     review: review.now,
     look() {
-      next ??= inTurn(() => {
-        next = undefined;
+      nextLook ??= inTurn(() => {
+        nextLook = undefined;
         return lookOnce();
       });
-      return next;
+      return nextLook;
     },
     matching: review.matching,
     audit() {

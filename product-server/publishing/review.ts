@@ -105,9 +105,9 @@ export function createReview({ clock, states, approvals, publication, working, w
     return compared.changes;
   }
 
-  function now(): Review {
-    const found = working.now();
-    const { state, isBuilding } = found;
+  function currentReview(): Review {
+    const workingNow = working.now();
+    const { state, isBuilding } = workingNow;
     const served = states.served();
     const isPublished = state !== undefined && state.id === served?.id;
     const changes = state && !isPublished ? changesTo(state, served) : [];
@@ -117,22 +117,23 @@ export function createReview({ clock, states, approvals, publication, working, w
       const isApproved = items.length > 0 && items.every(approvals.isApproved);
       return { id, items, isApproved, faults: isPublished ? [] : faults, automaticBy: approvals.automaticBy(id) };
     });
-    const changed = areas.filter(({ items }) => items.length > 0);
-    const isWhole = areas.every(({ faults }) => faults.length === 0) && changed.every(({ isApproved }) => isApproved);
+    const changedAreas = areas.filter(({ items }) => items.length > 0);
+    const isWhole =
+      areas.every(({ faults }) => faults.length === 0) && changedAreas.every(({ isApproved }) => isApproved);
     return {
-      ...found,
+      ...workingNow,
       served,
       areas,
       isPublished,
-      isReady: changed.length > 0 && isWhole && !isBuilding && !publication.open(),
+      isReady: changedAreas.length > 0 && isWhole && !isBuilding && !publication.open(),
       // What nobody built, such as an earlier state, somebody looks at first.
       isAutomatic:
         state?.origin === 'build' &&
-        changed.length > 0 &&
-        changed.every(({ automaticBy }) => automaticBy !== undefined),
+        changedAreas.length > 0 &&
+        changedAreas.every(({ automaticBy }) => automaticBy !== undefined),
       base: checked?.base,
     };
   }
 
-  return { now, check, matching };
+  return { now: currentReview, check, matching };
 }

@@ -24,7 +24,7 @@ export function createStartPages(
   states: States,
   work: FileWork,
 ): StartPages {
-  const brought = settings.of('pages-from-start', object({ digest: string() }), { digest: '' });
+  const broughtDigest = settings.of('pages-from-start', object({ digest: string() }), { digest: '' });
   const isThere = () => {
     const served = states.served();
     return (
@@ -32,16 +32,17 @@ export function createStartPages(
       Object.keys(served.files).every((file) => existsSync(join(states.folderOf(served.id), file)))
     );
   };
-  let shown = isThere() ? undefined : pages;
+  let shownFolder = isThere() ? undefined : pages;
   /** What was published last when that began: whatever comes after it is shown in their place. */
-  let under = states.served()?.id;
+  let publishedBefore = states.served()?.id;
   let isTaken = false;
   /** The digest of those that this start has brought. */
-  let taken: string | undefined;
+  let takenDigest: string | undefined;
   // Who publishes others while these can't be copied wants those, after the next start as well.
   states.whenPublished(() => {
-    const { revision, values } = brought.now();
-    if (taken !== undefined && taken !== values.digest) brought.change(revision, { digest: taken });
+    const { revision, values } = broughtDigest.now();
+    if (takenDigest !== undefined && takenDigest !== values.digest)
+      broughtDigest.change(revision, { digest: takenDigest });
   });
 
   async function copy(from: string, { digest, files, builtAt }: BuiltState): Promise<void> {
@@ -55,7 +56,7 @@ export function createStartPages(
 
   return {
     get shown() {
-      return states.served()?.id === under ? shown : undefined;
+      return states.served()?.id === publishedBefore ? shownFolder : undefined;
     },
     get isTaken() {
       return isTaken;
@@ -64,19 +65,19 @@ export function createStartPages(
       const list = pages === undefined || isTaken ? undefined : readList(pages);
       if (!pages || !list) return;
       isTaken = true;
-      taken = list.digest;
-      if (shown === undefined && list.digest === brought.now().values.digest) return;
-      if (shown === undefined && list.digest === states.served()?.digest) {
-        brought.change(brought.now().revision, { digest: list.digest });
+      takenDigest = list.digest;
+      if (shownFolder === undefined && list.digest === broughtDigest.now().values.digest) return;
+      if (shownFolder === undefined && list.digest === states.served()?.digest) {
+        broughtDigest.change(broughtDigest.now().revision, { digest: list.digest });
         return;
       }
       try {
         // Until all are there, everybody gets those from before: never a page of one state and a script of another.
         await copy(pages, list);
-        shown = undefined;
+        shownFolder = undefined;
       } catch (error) {
-        shown = pages;
-        under = states.served()?.id;
+        shownFolder = pages;
+        publishedBefore = states.served()?.id;
         throw error;
       }
     },

@@ -91,12 +91,12 @@ export interface States {
 
 export function openStates({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): States {
   migrate(database, 'page-states', STEPS);
-  const all = join(folder, 'pages');
+  const pagesFolder = join(folder, 'pages');
   const select = (rest: string) => database.prepare(`SELECT * FROM page_states ${rest}`);
   const published = select('WHERE place IS NOT NULL ORDER BY place DESC LIMIT ?');
   const newest = select('ORDER BY number DESC LIMIT 1');
   const byId = select('WHERE id = ?');
-  const since =
+  const findSince =
     database.prepare(`SELECT id FROM page_states WHERE place IS NULL AND number > ifnull((SELECT number FROM page_states WHERE place IS NOT NULL
     ORDER BY place DESC LIMIT 1), 0) ORDER BY number DESC`);
   const points = database.prepare(`SELECT * FROM (SELECT * FROM page_states WHERE point IS NOT NULL
@@ -104,8 +104,8 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     ORDER BY point DESC, number DESC`);
   const released = database.prepare(`SELECT id, origin, version, published, changes FROM page_states
     WHERE place IS NOT NULL ORDER BY place DESC`);
-  const mark = database.prepare('UPDATE page_states SET point = ? WHERE id = ?');
-  const places = database.prepare('SELECT ifnull(max(place) + 1, 0) AS next FROM page_states');
+  const setPoint = database.prepare('UPDATE page_states SET point = ? WHERE id = ?');
+  const findNextPlace = database.prepare('SELECT ifnull(max(place) + 1, 0) AS next FROM page_states');
   const insert = database.prepare(`INSERT INTO page_states (id, digest, files, built, design, origin, notes, seen)
     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   const publish = database.prepare(
@@ -118,16 +118,16 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     "UPDATE page_states SET files = '{}' WHERE place IS NOT NULL AND id NOT IN (SELECT value FROM json_each(?))",
   );
 
-  const coming = new Set<string>();
+  const unfinishedIds = new Set<string>();
   const followers: ((state: PageState) => void)[] = [];
   /** Lists are long, and asked for with every page. */
-  let known = new Map<string, { readonly row: string; readonly state: PageState }>();
+  let cachedStates = new Map<string, { readonly row: string; readonly state: PageState }>();
   type Row = NonNullable<ReturnType<typeof byId.get>>;
   function stateOf(row: Row | undefined): PageState | undefined {
     if (!row) return undefined;
     const id = String(row.id);
     const version = `${row.place} ${row.point} ${String(row.files).length}`;
-    const before = known.get(id);
+    const before = cachedStates.get(id);
     if (before?.row === version) return before.state;
     const state: PageState = {
       id,
@@ -147,12 +147,12 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
         },
       }),
     };
-    if (known.size > REMEMBERED) known = new Map();
-    known.set(id, { row: version, state });
+    if (cachedStates.size > REMEMBERED) cachedStates = new Map();
+    cachedStates.set(id, { row: version, state });
     return state;
   }
   const statesOf = (rows: readonly Row[]) => rows.flatMap((row) => stateOf(row) ?? []);
-  const next = () => Number(places.get()?.next);
+  const nextPlace = () => Number(findNextPlace.get()?.next);
   const versionAt = (place: number) => [...releaseInfo.version.split('.').slice(0, 2), place].join('.');
 
   const states: States = {
@@ -161,8 +161,8 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     newest: () => stateOf(newest.get()),
     find: (id) => stateOf(byId.get(id)),
     history: () => statesOf(points.all(KEPT)),
-    keep: (id, isPoint) => void mark.run(isPoint ? clock.now() : null, id),
-    since: () => since.all().map(({ id }) => String(id)),
+    keep: (id, isPoint) => void setPoint.run(isPoint ? clock.now() : null, id),
+    since: () => findSince.all().map(({ id }) => String(id)),
     released: () =>
       released.all().map(({ id, origin, version, published, changes }) => ({
         id: String(id),
@@ -173,23 +173,23 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
       })),
     newId() {
       const id = `stand-${newId().slice(0, 12)}`;
-      coming.add(id);
+      unfinishedIds.add(id);
       return id;
     },
     add({ digest, files, builtAt, design, origin, notes = {}, seen }, id = states.newId()) {
       const texts = [JSON.stringify(files), Math.floor(builtAt), design, origin, JSON.stringify(notes), seen] as const;
       insert.run(id, digest, ...texts);
-      coming.delete(id);
+      unfinishedIds.delete(id);
       return states.find(id) as PageState;
     },
-    nextVersion: () => versionAt(next()),
+    nextVersion: () => versionAt(nextPlace()),
     publish(id, changes) {
-      const place = next();
+      const place = nextPlace();
       publish.run(place, versionAt(place), clock.now(), JSON.stringify(changes), id);
       const state = states.find(id);
       if (state) for (const run of followers) run(state);
     },
-    folderOf: (id) => join(all, id),
+    folderOf: (id) => join(pagesFolder, id),
     whenPublished: (run) => void followers.push(run),
     async tidy(remembered) {
       const shown = [states.served(), states.before(), states.newest(), ...states.history()];
@@ -197,8 +197,9 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
       const json = JSON.stringify([...kept, ...remembered]);
       forget.run(REMEMBERED, json);
       empty.run(json);
-      for (const name of namesIn(all))
-        if (!kept.includes(name) && !coming.has(name)) await rm(join(all, name), { recursive: true, force: true });
+      for (const name of namesIn(pagesFolder))
+        if (!kept.includes(name) && !unfinishedIds.has(name))
+          await rm(join(pagesFolder, name), { recursive: true, force: true });
     },
   };
   return states;

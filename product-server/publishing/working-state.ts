@@ -24,21 +24,21 @@ export interface WorkingState {
 }
 
 export function createWorkingState(states: States, candidate: string | undefined): WorkingState {
-  let read: { readonly mark: string; readonly list: BuiltState | undefined } | undefined;
-  const seen = () => (candidate && fingerprint(join(candidate, LIST))) || '';
+  let lastRead: { readonly mark: string; readonly list: BuiltState | undefined } | undefined;
+  const buildMark = () => (candidate && fingerprint(join(candidate, LIST))) || '';
   function built(): BuiltState | undefined {
-    const mark = seen();
-    if (read?.mark !== mark) read = { mark, list: mark && candidate ? readList(candidate) : undefined };
-    return read.list;
+    const mark = buildMark();
+    if (lastRead?.mark !== mark) lastRead = { mark, list: mark && candidate ? readList(candidate) : undefined };
+    return lastRead.list;
   }
 
   return {
-    seen,
+    seen: buildMark,
     now() {
       const served = states.served();
       const newest = states.newest();
-      const next = newest?.published ? undefined : newest;
-      const at = (state: PageState | undefined, buildingAt?: number): Working => ({
+      const unpublished = newest?.published ? undefined : newest;
+      const workingAt = (state: PageState | undefined, buildingAt?: number): Working => ({
         state,
         from: state?.origin === 'build' && !state.published ? (candidate ?? '') : states.folderOf(state?.id ?? ''),
         isBuilding: buildingAt !== undefined,
@@ -46,17 +46,19 @@ export function createWorkingState(states: States, candidate: string | undefined
       });
       const isOwn = newest?.origin === 'restored' || newest?.origin === 'feedback';
       // Restored, what people see is no news.
-      if (isOwn && newest.seen === seen()) return at(newest.digest === served?.digest ? served : newest);
+      if (isOwn && newest.seen === buildMark()) return workingAt(newest.digest === served?.digest ? served : newest);
       const list = built();
       if (!candidate || !list) {
         const folder = candidate === undefined ? undefined : entryAt(candidate);
-        return at(folder && next?.origin === 'build' ? next : served, folder?.changedAt);
+        return workingAt(folder && unpublished?.origin === 'build' ? unpublished : served, folder?.changedAt);
       }
       const isOlder = served?.origin === 'start' && list.builtAt < served.builtAt;
-      if (!served || isOlder || list.digest === served.digest) return at(served);
-      if (next?.origin === 'build' && next.digest === list.digest) return at(next);
+      if (!served || isOlder || list.digest === served.digest) return workingAt(served);
+      if (unpublished?.origin === 'build' && unpublished.digest === list.digest) return workingAt(unpublished);
       const { digest, files, builtAt } = list;
-      return at(states.add({ digest, files, builtAt, origin: 'build', design: designOf(served, files), seen: seen() }));
+      return workingAt(
+        states.add({ digest, files, builtAt, origin: 'build', design: designOf(served, files), seen: buildMark() }),
+      );
     },
   };
 }

@@ -15,7 +15,7 @@ type ShareAction = 'public-share-link' | 'public-share-resolve';
 const share = object({ kind: picklist(SHARE_KINDS), id: string() });
 const TITLE_LENGTH = 160;
 
-const gone = () => new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
+const sharedItemGone = () => new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
 
 export function shareAnswers(
   ground: Ground,
@@ -48,7 +48,7 @@ export function shareAnswers(
     ...more,
   });
   /** With the start of the page that holds it. */
-  function said(row: Readonly<Record<string, unknown>> | undefined, comment: string) {
+  function targetOfComment(row: Readonly<Record<string, unknown>> | undefined, comment: string) {
     const position = Number(row?.position);
     return [String(row?.item), { comment, commentsOffset: position - (position % COMMENT_PAGE) }] as const;
   }
@@ -61,7 +61,7 @@ export function shareAnswers(
     const row = message.get(id);
     if (row?.room === GLOBAL_ROOM) return { type: 'public-chat', scope: 'global', url: '', id };
     // Older ones don't know any more where they were said.
-    if (!row?.url) throw gone();
+    if (!row?.url) throw sharedItemGone();
     return { type: 'public-chat', scope: row.scope === 'site' ? 'site' : 'page', url: String(row.url), id };
   }
 
@@ -72,17 +72,17 @@ export function shareAnswers(
     'rating-website': (id) => layer(id, { rating: { kind: 'website', target: id } }),
     content: (id) => content(id),
     'rating-content': (id) => content(id, { rating: { kind: 'content', target: id } }),
-    comment: (id, reader) => content(...said(comment.get(reader, id), id)),
+    comment: (id, reader) => content(...targetOfComment(comment.get(reader, id), id)),
     'profile-post': (id) => post(id),
     'rating-profile-post': (id) => post(id, { rating: { kind: 'profile-post', target: id } }),
-    'profile-comment': (id, reader) => post(...said(profileComment.get(reader, id), id)),
+    'profile-comment': (id, reader) => post(...targetOfComment(profileComment.get(reader, id), id)),
     media: medium,
     chat,
   };
 
   function resolve({ kind, id }: { readonly kind: ShareKind; readonly id: string }, reader = '') {
     const item = find(kind, id, undefined);
-    if (!item) throw gone();
+    if (!item) throw sharedItemGone();
     return { item, target: TARGETS[kind](id, reader) };
   }
   return {

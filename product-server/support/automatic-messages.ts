@@ -58,7 +58,7 @@ export function openAutomaticMessages({
   const insert = database.prepare(
     `INSERT INTO service_notices (id, scope, client, code, content, published, expires) VALUES (?, ?, ?, ?, ?, ?, ?)`,
   );
-  const own = database.prepare(
+  const findOwn = database.prepare(
     `SELECT ${COLUMNS} FROM service_notices WHERE scope = ? AND client = ? AND published > ?`,
   );
   const resolve = database.prepare(
@@ -72,13 +72,16 @@ export function openAutomaticMessages({
     for (const each of forget) each.run(scopeOf(id, ''));
     return undefined;
   });
-  const old = 'SELECT id FROM service_notices WHERE published < ?';
+  const oldMessages = 'SELECT id FROM service_notices WHERE published < ?';
   const forgetOld = [
-    ...['service_message_receipts', 'service_message_sums'].map((table) => `${table} WHERE message IN (${old})`),
+    ...['service_message_receipts', 'service_message_sums'].map(
+      (table) => `${table} WHERE message IN (${oldMessages})`,
+    ),
     'service_notices WHERE published < ?',
   ].map((rows) => database.prepare(`DELETE FROM ${rows}`));
 
-  const since = ({ scope, client }: Asker, time: number) => own.all(scope, client, clock.now() - time).map(messageIn);
+  const messagesSince = ({ scope, client }: Asker, time: number) =>
+    findOwn.all(scope, client, clock.now() - time).map(messageIn);
   return {
     report({ id, code, resolved }, asker, { rules, templates, maxAutomaticPerHour }) {
       const now = clock.now();
@@ -88,8 +91,8 @@ export function openAutomaticMessages({
       const rule = rules[code];
       const template = templates[rule?.template ?? ''];
       if (!rule?.enabled || !template || !rule.platforms.includes(platform)) return;
-      if (since(asker, rule.cooldownSeconds * 1000).some((message) => message.code === code)) return;
-      if (since(asker, HOUR).length >= maxAutomaticPerHour) return;
+      if (messagesSince(asker, rule.cooldownSeconds * 1000).some((message) => message.code === code)) return;
+      if (messagesSince(asker, HOUR).length >= maxAutomaticPerHour) return;
       const { texts, severity, action } = template;
       const content = JSON.stringify({ texts, severity, action });
       insert.run(newId(), scope, client, code, content, now, now + rule.ttlSeconds * 1000);
@@ -99,7 +102,7 @@ export function openAutomaticMessages({
       for (const each of forgetOld) each.run(clock.now() - KEPT);
     },
     resolve: (code, { scope, client }) => void resolve.run(scope, client, code),
-    of: (asker) => since(asker, DAY).filter(({ resolved, expires }) => !resolved && expires > clock.now()),
+    of: (asker) => messagesSince(asker, DAY).filter(({ resolved, expires }) => !resolved && expires > clock.now()),
     latest: (count) => latest.all(count).map(messageIn),
     errors: () =>
       errors

@@ -60,26 +60,26 @@ export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf })
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');
       const form = await readFields(body, headers['content-type'] ?? '');
       if ('file' in form && (await isNearlyFull(disk))) throw cannotStore();
-      const given = check(report, form.fields);
-      if (!isSendable(given)) {
+      const fields = check(report, form.fields);
+      if (!isSendable(fields)) {
         throw new Refused('Bitte Bereich, Kommentar und gegebenenfalls E-Mail-Adresse prüfen.');
       }
       const arrival = {
-        category: given.category as FeedbackCategory,
-        text: given.text.trim(),
-        email: given.email.trim(),
-        version: given.version.slice(0, VERSION_LENGTH),
-        diagnostics: given.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(given.diagnostics))) : null,
+        category: fields.category as FeedbackCategory,
+        text: fields.text.trim(),
+        email: fields.email.trim(),
+        version: fields.version.slice(0, VERSION_LENGTH),
+        diagnostics: fields.diagnosticsConsent ? JSON.stringify(diagnostics(recordIn(fields.diagnostics))) : null,
         screenshot: 'file' in form ? await pngIn(form.file) : null,
-        wantsReceipt: given.receipt,
+        wantsReceipt: fields.receipt,
         language: languageAsked(headers['accept-language'], 'de'),
       };
       // After a lost answer people press once more, and may have written on.
-      const before = arrivals.renew(given.requestId, arrival);
+      const before = arrivals.renew(fields.requestId, arrival);
       if (!before && reports.isReached(network)) {
         throw new Refused('Danke für so viele Hinweise! Bitte sende den nächsten in einer Stunde.', 429);
       }
-      const ticket = before ?? arrivals.take(given.requestId, arrival);
+      const ticket = before ?? arrivals.take(fields.requestId, arrival);
       if (!before) reports.count(network);
       rounds.go();
       return { body: { ok: true, ticket } };

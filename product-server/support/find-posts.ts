@@ -27,7 +27,7 @@ const foundIn = (some: string) => `SELECT found.content AS id, title, body,
   ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
 /** In one line, and without what would be read as bold or code. */
-function cut(text: unknown): string {
+function plainQuote(text: unknown): string {
   const plain = String(text ?? '')
     .replace(/[*`]/g, '')
     .replace(/\s+/g, ' ')
@@ -60,19 +60,19 @@ export function openPosts(
       const some = parts.length > 0 && ground.layers.words.isWhole() ? HOLDING : NEWEST;
       const any = parts.map((each) => `(${each})`).join(' OR ');
       const rows = await ground.find(foundIn(some), reader?.id ?? '', JSON.stringify(words), offset, any);
-      const shown = rows.slice(0, PAGE).map(({ id, title, body }) => {
-        const name = cut(title) || cut(body);
-        return { id: String(id), name, quote: title ? cut(body) : '' };
+      const shownPosts = rows.slice(0, PAGE).map(({ id, title, body }) => {
+        const name = plainQuote(title) || plainQuote(body);
+        return { id: String(id), name, quote: title ? plainQuote(body) : '' };
       });
-      if (shown.length === 0) return undefined;
-      const quotes = shown.map(({ name, quote }) => `- **${name}**${quote ? `: ${quote}` : ''}`);
+      if (shownPosts.length === 0) return undefined;
+      const quotes = shownPosts.map(({ name, quote }) => `- **${name}**${quote ? `: ${quote}` : ''}`);
       return {
         answer: [say('Das haben andere dazu geschrieben:', language), ...quotes].join('\n'),
         mode: 'limited',
         localOnly: true,
-        links: shown.map(({ id, name }) => ({ path: `/public-share.php?type=content&id=${id}`, title: name })),
+        links: shownPosts.map(({ id, name }) => ({ path: `/public-share.php?type=content&id=${id}`, title: name })),
         sourceWatch: {
-          token: shown.map(({ id }) => id).join('.'),
+          token: shownPosts.map(({ id }) => id).join('.'),
           fallbackAnswer: say(
             'Dazu gab es öffentliche Beiträge. Frag gern noch einmal nach dem heutigen Stand.',
             language,

@@ -64,15 +64,17 @@ function best(word: string, words: ReadonlyMap<string, number>): number {
 }
 
 /** The share of a question's weight that another one has, and the other way round. */
-function overlap(asked: ReadonlyMap<string, number>, known: readonly string[]): number {
-  if (known.length === 0) return 0;
+function overlap(questionWeights: ReadonlyMap<string, number>, guideWords: readonly string[]): number {
+  if (guideWords.length === 0) return 0;
   let [shared, all] = [0, 0];
-  for (const [word, weight] of asked) {
+  for (const [word, weight] of questionWeights) {
     all += weight;
-    shared += weight * Math.max(...known.map((other) => likeness(word, other)));
+    shared += weight * Math.max(...guideWords.map((other) => likeness(word, other)));
   }
-  const back = known.filter((other) => [...asked.keys()].some((word) => likeness(word, other) > 0)).length;
-  return all ? (shared / all) * Math.sqrt(back / known.length) : 0;
+  const back = guideWords.filter((other) =>
+    [...questionWeights.keys()].some((word) => likeness(word, other) > 0),
+  ).length;
+  return all ? (shared / all) * Math.sqrt(back / guideWords.length) : 0;
 }
 
 export interface Found {
@@ -85,20 +87,20 @@ export function findSections(question: string, language: Language): readonly Fou
   const index = indexOf(language);
   const words = [...new Set(plainWords(question, language))];
   /** How much each tells: rare words the most. One that the guide doesn't have may be anything. */
-  const asked = new Map(
+  const wordWeights = new Map(
     words.map((word) => {
       const having = index.filter((each) => best(word, each.words) > 0).length;
       return [word, having ? Math.log((index.length + 1) / having) : UNKNOWN] as const;
     }),
   );
   const clear = words.some((word) => !index.some((each) => best(word, each.words) > 0)) ? CLEARER : CLEAR;
-  const most = [...asked.values()].reduce((sum, weight) => sum + weight, 0);
+  const totalWeight = [...wordWeights.values()].reduce((sum, weight) => sum + weight, 0);
   return index
     .map(({ section, words: known, questions }) => {
       let held = 0;
-      for (const [word, weight] of asked) held += weight * best(word, known);
-      const closest = Math.max(...questions.map((each) => overlap(asked, each)));
-      return { section, score: most ? held / most + closest : 0, held };
+      for (const [word, weight] of wordWeights) held += weight * best(word, known);
+      const closest = Math.max(...questions.map((each) => overlap(wordWeights, each)));
+      return { section, score: totalWeight ? held / totalWeight + closest : 0, held };
     })
     .filter(({ score, held }) => score >= ENOUGH && held >= clear)
     .sort((a, b) => b.score - a.score);

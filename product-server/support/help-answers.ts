@@ -57,13 +57,13 @@ const turn: GenericSchema<unknown, HelpTurn> = object({
   role: picklist(['user', 'assistant']),
   content: pipe(string(), maxLength(LONGEST_REMEMBERED)),
 });
-const asked = object({
+const questionFields = object({
   language,
   question: union([text, object({ sourceChecks: tokens })]),
   history: pipe(array(turn), maxLength(HISTORY)),
   communityCursor: exactOptional(pipe(string(), regex(/^\d{1,6}$/))),
 });
-const spoken = object({ language, audioWavBase64: pipe(string(), regex(/^[A-Za-z0-9+/]+={0,2}$/)) });
+const recordingFields = object({ language, audioWavBase64: pipe(string(), regex(/^[A-Za-z0-9+/]+={0,2}$/)) });
 
 /** Nothing for what are no questions to the help. */
 export type AnswerHelp = (
@@ -88,7 +88,7 @@ export function openHelp(ground: Ground): AnswerHelp {
 
   async function answer(
     question: string,
-    { history, language, communityCursor }: Omit<InferOutput<typeof asked>, 'question'>,
+    { history, language, communityCursor }: Omit<InferOutput<typeof questionFields>, 'question'>,
     visitor: Visitor,
     member: Member | undefined,
   ): Promise<HelpAnswer> {
@@ -97,13 +97,13 @@ export function openHelp(ground: Ground): AnswerHelp {
       const more = await posts.find(question, language, Number(communityCursor), member);
       return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };
     }
-    const found = findSections(question, language);
-    const alike = found.filter(({ score }) => score >= ALIKE * (found[0]?.score ?? 0));
+    const sections = findSections(question, language);
+    const alike = sections.filter(({ score }) => score >= ALIKE * (sections[0]?.score ?? 0));
     const links = alike.slice(0, 2).map(({ section }) => linkTo(section.id, language));
-    const guide = found.slice(0, 3).map(({ section }) => guideText(section, language));
+    const guide = sections.slice(0, 3).map(({ section }) => guideText(section, language));
     const told = await outside.answer({ question, history, language, guide }, visitor);
     if (told !== undefined) return { answer: told, mode: 'ai', links, sourceWatch: null };
-    const [best] = found;
+    const [best] = sections;
     if (best) {
       const steps = guideText(best.section, language);
       return { answer: member ? afterName(steps) : steps, mode: 'guide', links, sourceWatch: null };
@@ -120,7 +120,7 @@ export function openHelp(ground: Ground): AnswerHelp {
   }
 
   async function transcribe(fields: unknown, visitor: Visitor): Promise<{ readonly text: string }> {
-    const { audioWavBase64, language } = check(spoken, fields);
+    const { audioWavBase64, language } = check(recordingFields, fields);
     return { text: await outside.transcribe(Buffer.from(audioWavBase64, 'base64'), language, visitor) };
   }
 
@@ -134,19 +134,19 @@ export function openHelp(ground: Ground): AnswerHelp {
 
   async function react(request: Request, action: string, fields: Readonly<Record<string, unknown>>): Promise<Reply> {
     refuseForeign(request);
-    const known = COOKIE.exec(request.headers.cookie ?? '')?.[1];
-    const conversation = known ?? randomBytes(24).toString('hex');
+    const knownConversation = COOKIE.exec(request.headers.cookie ?? '')?.[1];
+    const conversation = knownConversation ?? randomBytes(24).toString('hex');
     const csrf = wordFor(conversation);
-    const headers = known ? {} : { 'Set-Cookie': `${HELP_COOKIE}=${conversation}; ${COOKIE_RULES}` };
+    const headers = knownConversation ? {} : { 'Set-Cookie': `${HELP_COOKIE}=${conversation}; ${COOKIE_RULES}` };
     if (action === 'help-assistant-status') return { headers, body: { ok: true, ...status(), csrf } };
-    if (!known || !isSame(request.headers['x-tivora-help-csrf'], csrf)) {
+    if (!knownConversation || !isSame(request.headers['x-tivora-help-csrf'], csrf)) {
       const error = 'Bitte versuche es noch einmal.';
       // With what the next attempt needs.
       return { status: 403, headers, body: { ok: false, error, csrf } };
     }
-    const given = action === 'help-assistant-ask' ? check(asked, fields) : undefined;
-    if (typeof given?.question === 'object') {
-      return { body: { ok: true, current: given.question.sourceChecks.map(posts.isCurrent) } };
+    const checkedFields = action === 'help-assistant-ask' ? check(questionFields, fields) : undefined;
+    if (typeof checkedFields?.question === 'object') {
+      return { body: { ok: true, current: checkedFields.question.sourceChecks.map(posts.isCurrent) } };
     }
     const network = networkOf(request);
     if (inConversation.isReached(conversation) || fromPlace.isReached(network)) {
@@ -154,8 +154,8 @@ export function openHelp(ground: Ground): AnswerHelp {
     }
     inConversation.count(conversation);
     fromPlace.count(network);
-    const out = given
-      ? await answer(String(given.question), given, { conversation, network }, memberIn(request))
+    const out = checkedFields
+      ? await answer(String(checkedFields.question), checkedFields, { conversation, network }, memberIn(request))
       : await transcribe(fields, { conversation, network });
     return { body: { ok: true, ...out } };
   }

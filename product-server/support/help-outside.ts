@@ -42,10 +42,11 @@ function ofVisitor({ conversation, network }: Visitor, use: Omit<Use, 'per' | 'v
 }
 
 export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'help' | 'settings'>): HelpOutside {
-  const set = helpSettingsOf(settings);
+  const helpSettings = helpSettingsOf(settings);
   const keyFor = (slot: 'help' | 'help-voice', isOn: boolean) => (isOn ? ai.keys.open(slot) : undefined);
-  const answering = () => keyFor('help', help !== undefined && set.now().values.enabled);
-  const listening = () => keyFor('help-voice', help?.transcribe !== undefined && set.now().values.voiceEnabled);
+  const answering = () => keyFor('help', help !== undefined && helpSettings.now().values.enabled);
+  const listening = () =>
+    keyFor('help-voice', help?.transcribe !== undefined && helpSettings.now().values.voiceEnabled);
 
   return {
     get isOn() {
@@ -54,12 +55,12 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
     get listens() {
       return listening() !== undefined;
     },
-    async answer(asked, visitor) {
+    async answer(question, visitor) {
       const key = answering();
       if (!help || !key) return undefined;
-      const { model, maxOutputTokens, maxDailyCalls, perVisitorDaily, monthlyTokenLimit } = set.now().values;
+      const { model, maxOutputTokens, maxDailyCalls, perVisitorDaily, monthlyTokenLimit } = helpSettings.now().values;
       // No token is shorter than a byte.
-      const maxTokens = Buffer.byteLength(JSON.stringify(asked)) + maxOutputTokens;
+      const maxTokens = Buffer.byteLength(JSON.stringify(question)) + maxOutputTokens;
       const counted = ai.uses.take([
         { of: 'help', per: 'day', most: maxDailyCalls },
         ...ofVisitor(visitor, { of: 'help', most: perVisitorDaily }),
@@ -67,14 +68,15 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
       ]);
       if (!counted) return undefined;
       // What the service doesn't tell of its use stays counted as the most that it was allowed.
-      return withTimeout(help.answer(asked, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(
+      return withTimeout(help.answer(question, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(
         () => undefined,
       );
     },
     async transcribe(recording, language, visitor) {
       const key = listening();
       if (!help?.transcribe || !key) throw new Refused('Spracheingabe ist derzeit nicht eingerichtet.', 503);
-      const { voiceModel, voiceDailySeconds, voiceVisitorDailySeconds, voiceMonthlySeconds } = set.now().values;
+      const { voiceModel, voiceDailySeconds, voiceVisitorDailySeconds, voiceMonthlySeconds } =
+        helpSettings.now().values;
       const amount = secondsOfWav(recording);
       if (amount === undefined) throw notUnderstood(415);
       const counted = ai.uses.take([

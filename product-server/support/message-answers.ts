@@ -56,7 +56,7 @@ const urgentFirst = (one: Waiting, other: Waiting) =>
 
 export function messageAnswers({
   clock,
-  messages: { written, automatic, receipts, receivers, settings },
+  messages: { written: writtenMessages, automatic, receipts, receivers, settings },
 }: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
   /** What pages leave here: anybody can make up pages and errors. */
   const traces = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
@@ -72,7 +72,7 @@ export function messageAnswers({
     expires: seconds(expires),
   });
   const writtenFor = (asker: OperatorClientInfo, member: Member | undefined): Waiting[] =>
-    written
+    writtenMessages
       .current()
       .filter(({ targets }) => isFor(targets, asker, member?.id))
       .map((message) => {
@@ -98,16 +98,16 @@ export function messageAnswers({
         const { revision, values } = settings.now();
         const { enabled, websiteEnabled, rules, templates, pollSeconds, maxAutomaticPerHour } = values;
         const scope = scopeOf(member?.id, asker.client);
-        const own = { ...asker, scope };
-        const on = enabled && (asker.platform !== 'website' || websiteEnabled);
+        const scopedAsker = { ...asker, scope };
+        const isOn = enabled && (asker.platform !== 'website' || websiteEnabled);
         const isCounted = mayLeave(reported.length, asker.client, member?.id ?? network);
         const events = isCounted ? reported : [];
         if (isCounted) receivers.heard(asker, member?.id, events.at(-1)?.code);
         // The errors of a day count also while nothing is said about them.
-        for (const each of events) automatic.report(each, own, on ? values : { ...values, rules: {} });
+        for (const each of events) automatic.report(each, scopedAsker, isOn ? values : { ...values, rules: {} });
         const over = events.flatMap((event) => (event.resolved ? event.code : []));
-        for (const each of new Set([...resolved, ...over])) automatic.resolve(each, own);
-        const waiting = on ? [...writtenFor(asker, member), ...madeFor(own)] : [];
+        for (const each of new Set([...resolved, ...over])) automatic.resolve(each, scopedAsker);
+        const waiting = isOn ? [...writtenFor(asker, member), ...madeFor(scopedAsker)] : [];
         const messages = waiting
           .filter(({ id }) => !receipts.has(id, scope, 'acknowledged'))
           .sort(urgentFirst)
@@ -116,10 +116,10 @@ export function messageAnswers({
         if (isCounted) for (const message of messages) receipts.count(message.id, scope, 'offered');
         return {
           scope,
-          enabled: on,
+          enabled: isOn,
           pollSeconds,
           messages,
-          revoked: written.withdrawn(),
+          revoked: writtenMessages.withdrawn(),
           settingsRevision: revision,
           ...(revision !== settingsRevision && { rules, templates }),
           maxAutomaticPerHour,

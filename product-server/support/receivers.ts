@@ -26,14 +26,14 @@ export interface Receivers {
 }
 
 export function createReceivers(clock: Clock): Receivers {
-  const known = createExpiringMap<Receiver>(clock, DAY);
+  const receiversByClient = createExpiringMap<Receiver>(clock, DAY);
   return {
-    isKnown: (client) => known.get(client) !== undefined,
+    isKnown: (client) => receiversByClient.get(client) !== undefined,
     heard({ client, platform, version, capabilities: { appRepair } }, account, error) {
-      const lastError = error ?? known.get(client)?.lastError ?? '';
-      known.set(client, { account, platform, version, appRepair, lastError, seen: clock.now() });
+      const lastError = error ?? receiversByClient.get(client)?.lastError ?? '';
+      receiversByClient.set(client, { account, platform, version, appRepair, lastError, seen: clock.now() });
     },
-    all: () => [...known.all()],
+    all: () => [...receiversByClient.all()],
     isFresh: ({ seen }) => clock.now() - seen <= FRESH,
   };
 }

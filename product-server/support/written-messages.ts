@@ -54,7 +54,7 @@ export function openWrittenMessages({
   const latestOf = database.prepare(
     `SELECT ${COLUMNS} FROM service_messages WHERE writer = ? ORDER BY number DESC LIMIT ?`,
   );
-  const same = database.prepare(
+  const findSame = database.prepare(
     'SELECT id FROM service_messages WHERE writer = ? AND content = ? AND published IS NULL AND withdrawn IS NULL',
   );
   const insert = database.prepare(
@@ -63,9 +63,9 @@ export function openWrittenMessages({
   const update = database.prepare('UPDATE service_messages SET revision = revision + 1, content = ? WHERE id = ?');
   const publish = database.prepare('UPDATE service_messages SET published = ? WHERE id = ?');
   const withdraw = database.prepare('UPDATE service_messages SET withdrawn = ? WHERE id = ?');
-  const tell = database.prepare('INSERT OR IGNORE INTO withdrawn_messages VALUES (?, ?)');
+  const noteWithdrawal = database.prepare('INSERT OR IGNORE INTO withdrawn_messages VALUES (?, ?)');
   const current = database.prepare(`SELECT ${COLUMNS} FROM service_messages WHERE published > ? AND withdrawn IS NULL`);
-  const gone = database.prepare(
+  const findWithdrawn = database.prepare(
     `SELECT id FROM withdrawn_messages WHERE at > ? ORDER BY at DESC LIMIT ${MOST_WITHDRAWN}`,
   );
   const forgetReaders = database.prepare(
@@ -87,7 +87,7 @@ export function openWrittenMessages({
     return undefined;
   });
 
-  const known = (id: string) => messageIn(find.get(id) ?? {});
+  const storedMessage = (id: string) => messageIn(find.get(id) ?? {});
   return {
     find(id) {
       const row = find.get(id);
@@ -95,22 +95,22 @@ export function openWrittenMessages({
     },
     latest: (count, writer) => (writer === undefined ? latest.all(count) : latestOf.all(writer, count)).map(messageIn),
     add(writer, content) {
-      const before = same.get(writer, textOf(content));
-      if (before) return known(String(before.id));
+      const before = findSame.get(writer, textOf(content));
+      if (before) return storedMessage(String(before.id));
       const id = newId();
       insert.run(id, writer, textOf(content), clock.now());
-      return known(id);
+      return storedMessage(id);
     },
     change(draft, revision, content) {
       if (textOf(draft) === textOf(content)) return draft;
       if (draft.revision !== revision) throw changedMeanwhile();
       update.run(textOf(content), draft.id);
-      return known(draft.id);
+      return storedMessage(draft.id);
     },
     publish: (id) => void publish.run(clock.now(), id),
     withdraw(id) {
       withdraw.run(clock.now(), id);
-      tell.run(id, clock.now());
+      noteWithdrawal.run(id, clock.now());
     },
     current: () =>
       current
@@ -118,7 +118,7 @@ export function openWrittenMessages({
         .map(messageIn)
         .filter((message) => expiryOf(message) > clock.now()),
     forgetReaders: () => void forgetReaders.run(clock.now() - WEEK),
-    withdrawn: () => gone.all(clock.now() - WEEK).map(({ id }) => String(id)),
+    withdrawn: () => findWithdrawn.all(clock.now() - WEEK).map(({ id }) => String(id)),
   };
 }
 

@@ -37,7 +37,7 @@ const SLICE = 10;
 const MOST_OTHERS = 100;
 
 export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clock'>, jobs: FeedbackJobs): Arrivals {
-  const known = database.prepare('SELECT ticket, receipt FROM feedback WHERE request = ?');
+  const findByRequest = database.prepare('SELECT ticket, receipt FROM feedback WHERE request = ?');
   const insert = database.prepare(
     `INSERT INTO feedback (ticket, request, created, category, text, email, version, diagnostics, receipt, language)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -45,27 +45,29 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
   const reword = database.prepare(
     'UPDATE feedback SET category = ?, text = ?, email = ?, version = ?, diagnostics = ?, receipt = ? WHERE ticket = ?',
   );
-  const show = database.prepare('INSERT INTO feedback_pictures VALUES (?, ?)');
-  const unshow = database.prepare('DELETE FROM feedback_pictures WHERE ticket = ?');
-  const others = database.prepare(
+  const addPicture = database.prepare('INSERT INTO feedback_pictures VALUES (?, ?)');
+  const removePicture = database.prepare('DELETE FROM feedback_pictures WHERE ticket = ?');
+  const countSimilar = database.prepare(
     `SELECT count(*) AS count FROM (SELECT 1 FROM feedback
       WHERE category = ? AND version = ? AND created BETWEEN ? AND ? AND ticket <> ? LIMIT ${MOST_OTHERS})`,
   );
-  const mailed = database.prepare(
+  const findRecentMail = database.prepare(
     `SELECT 1 FROM feedback WHERE email <> '' AND lower(email) = lower(?) AND created > ?
       AND receipt IN ('pending', 'sending', 'sent', 'unknown') LIMIT 1`,
   );
-  const look = database.prepare('UPDATE feedback SET analysis = ?, analysed = ? WHERE ticket = ?');
+  const saveAnalysis = database.prepare('UPDATE feedback SET analysis = ?, analysed = ? WHERE ticket = ?');
   const byTicket = database.prepare(
     `SELECT *, (SELECT length(png) FROM feedback_pictures WHERE feedback_pictures.ticket = feedback.ticket) AS picture
       FROM feedback WHERE ticket = ?`,
   );
-  const older = database.prepare('SELECT ticket FROM feedback WHERE analysis IS NULL ORDER BY number DESC LIMIT ?');
+  const findUnassessed = database.prepare(
+    'SELECT ticket FROM feedback WHERE analysis IS NULL ORDER BY number DESC LIMIT ?',
+  );
 
   function assess(ticket: string): void {
     const { category, text, version, email, diagnostics, created, picture } = byTicket.get(ticket) ?? {};
     const at = Number(created);
-    const named = version ? others.get(String(category), version, at - WEEK, at, ticket) : undefined;
+    const similar = version ? countSimilar.get(String(category), version, at - WEEK, at, ticket) : undefined;
     const analysis = assessByRules({
       category: category as FeedbackCategory,
       text: String(text),
@@ -73,29 +75,29 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       hasAddress: email !== '',
       hasDiagnostics: diagnostics !== null,
       pictureBytes: picture === null ? undefined : Number(picture),
-      others: Number(named?.count ?? 0),
+      others: Number(similar?.count ?? 0),
     });
-    look.run(JSON.stringify(analysis), clock.now(), ticket);
+    saveAnalysis.run(JSON.stringify(analysis), clock.now(), ticket);
     jobs.add(ticket);
   }
 
   /** One mail an hour: anybody can enter a stranger's address. */
   function receiptFor({ email, wantsReceipt }: Arrival): string {
     if (!email || !wantsReceipt) return 'none';
-    return mailed.get(email, clock.now() - HOUR) ? 'suppressed' : 'pending';
+    return findRecentMail.get(email, clock.now() - HOUR) ? 'suppressed' : 'pending';
   }
 
   return {
     renew(request, arrival) {
-      const before = request ? known.get(request) : undefined;
+      const before = request ? findByRequest.get(request) : undefined;
       if (!before) return undefined;
       const { category, text, email, version, diagnostics, screenshot } = arrival;
       const ticket = String(before.ticket);
       inTransaction(database, () => {
         const receipt = before.receipt === 'none' ? receiptFor(arrival) : String(before.receipt);
         reword.run(category, text, email, version, diagnostics, receipt, ticket);
-        unshow.run(ticket);
-        if (screenshot) show.run(ticket, screenshot);
+        removePicture.run(ticket);
+        if (screenshot) addPicture.run(ticket, screenshot);
         assess(ticket);
       });
       return ticket;
@@ -117,20 +119,20 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
           receipt,
           language,
         );
-        if (screenshot) show.run(ticket, screenshot);
+        if (screenshot) addPicture.run(ticket, screenshot);
         assess(ticket);
       });
       return ticket;
     },
     assessOlder(most) {
-      const begun = clock.steady();
+      const begunAt = clock.steady();
       return inTransaction(database, () => {
         let count = 0;
-        for (const { ticket } of older.all(most)) {
+        for (const { ticket } of findUnassessed.all(most)) {
           assess(String(ticket));
           count++;
           // At least one: on a busy machine, even the way to it may take that long.
-          if (clock.steady() - begun > SLICE) break;
+          if (clock.steady() - begunAt > SLICE) break;
         }
         return count;
       });

@@ -48,13 +48,13 @@ export function assessByRules(report: AssessedReport): TicketAnalysis {
   const { category, text, version, others, pictureBytes, hasAddress, hasDiagnostics } = report;
   const language = languageOf(text);
   const words = wordsOf(text, language);
-  const found = TOPICS.flatMap((topic) => {
+  const matchedTopics = TOPICS.flatMap((topic) => {
     const telling = words.filter(({ plain }) => begins(plain, topic.words[language])).map(({ word }) => word);
     return telling.length > 0 ? [{ topic, telling }] : [];
   });
   const isIdea = category === 'idea';
-  const isPraise = found.length === 0 && words.some(({ plain }) => begins(plain, PRAISE[language]));
-  const isUrgent = !isIdea && !isPraise && (found.some(({ topic }) => topic.isUrgent) || others >= MANY);
+  const isPraise = matchedTopics.length === 0 && words.some(({ plain }) => begins(plain, PRAISE[language]));
+  const isUrgent = !isIdea && !isPraise && (matchedTopics.some(({ topic }) => topic.isUrgent) || others >= MANY);
   const hasSteps = STEPS.test(text);
 
   const missing = [
@@ -68,13 +68,13 @@ export function assessByRules(report: AssessedReport): TicketAnalysis {
           ...(hasDiagnostics ? [] : ['Welches Gerät es ist: Technische Angaben fehlen']),
         ]),
   ];
-  const about = isIdea ? 'Wunsch' : (found[0]?.topic.name ?? (isPraise ? 'Lob' : 'Hinweis'));
+  const about = isIdea ? 'Wunsch' : (matchedTopics[0]?.topic.name ?? (isPraise ? 'Lob' : 'Hinweis'));
   const named = `${about} im Bereich „${CATEGORY_NAMES[category]}“`;
   return {
     priority: isUrgent ? 'high' : isIdea || isPraise ? 'low' : 'normal',
     summary: `${named}${hasSteps && !isIdea ? ', mit Schritten beschrieben' : ''}.${others > 0 ? ` ${othersIn(others)}` : ''}`,
     confidence: 'Nach festen Regeln beurteilt, nicht von einer KI.',
-    signals: found.map(
+    signals: matchedTopics.map(
       ({ topic, telling }) =>
         `${topic.name}: ${telling
           .slice(0, QUOTED)
@@ -85,7 +85,7 @@ export function assessByRules(report: AssessedReport): TicketAnalysis {
     nextSteps: [
       ...(hasSteps && !isIdea ? ['Die beschriebenen Schritte nachstellen'] : []),
       ...(pictureBytes ? ['Den Screenshot ansehen'] : []),
-      ...(isIdea ? [] : found.flatMap(({ topic }) => topic.step ?? [])),
+      ...(isIdea ? [] : matchedTopics.flatMap(({ topic }) => topic.step ?? [])),
       ...(others > 0 ? ['Mit den anderen Meldungen zu diesem Bereich vergleichen'] : []),
       ...(missing.length > 0 && hasAddress ? ['Bei der angegebenen Adresse nachfragen'] : []),
     ],

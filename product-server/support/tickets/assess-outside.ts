@@ -45,24 +45,25 @@ export function createOutsideAssessment(
   jobs: FeedbackJobs,
   tell: TellEvent,
 ): OutsideAssessment {
-  const told = database.prepare(`UPDATE feedback SET analysis = json_set(analysis, '$.summary', ?, '$.confidence', ?,
+  const saveSummary =
+    database.prepare(`UPDATE feedback SET analysis = json_set(analysis, '$.summary', ?, '$.confidence', ?,
     '$.engine', ?) WHERE ticket = ? AND analysis IS NOT NULL`);
   let lastRun: FeedbackWorkerStatus['lastRun'] = {};
   /** With another key or model it may well go on. */
   let failed: { readonly at: number; readonly revision: number } | undefined;
-  const ran = (ok: boolean, message: string) => {
+  const noteRun = (ok: boolean, message: string) => {
     lastRun = { at: seconds(clock.now()), ok, message };
   };
 
-  function keep(ticket: string, given: Assessment): void {
-    const { success, output } = safeParse(answer, given);
+  function keep(ticket: string, assessment: Assessment): void {
+    const { success, output } = safeParse(answer, assessment);
     if (!success) {
       jobs.lost(ticket, UNREADABLE);
       return;
     }
     jobs.assessed(ticket, output);
     const confidence = 'Zusammengefasst von einer KI, alles andere nach festen Regeln. Beide können irren.';
-    told.run(output.summary, confidence, 'Regeln des Servers und KI-Dienst', ticket);
+    saveSummary.run(output.summary, confidence, 'Regeln des Servers und KI-Dienst', ticket);
     tell(ticket, 'Von einer KI außerhalb beurteilt');
   }
 
@@ -83,12 +84,12 @@ export function createOutsideAssessment(
       const key = ai.keys.open('feedback');
       if (!assess || !key || !outside.isOn()) return false;
       if (outside.isResting()) {
-        ran(false, 'Der Dienst hat nicht geantwortet und wird in spätestens einer Stunde wieder gefragt');
+        noteRun(false, 'Der Dienst hat nicht geantwortet und wird in spätestens einer Stunde wieder gefragt');
         return false;
       }
       const waiting = jobs.unassessed();
       if (!waiting) {
-        ran(true, 'Keine neuen Rückmeldungen');
+        noteRun(true, 'Keine neuen Rückmeldungen');
         return false;
       }
       const { ticket, ...report } = waiting;
@@ -107,9 +108,9 @@ export function createOutsideAssessment(
       });
       if (end === 'outcome-unknown') jobs.lost(ticket, LOST);
       else if (end !== 'done') jobs.putBack(ticket);
-      if (end === 'done') ran(true, 'Eine Rückmeldung beurteilt');
-      else if (end === 'limit') ran(true, 'Tageslimit erreicht; der Rest wartet auf morgen');
-      else ran(false, 'Der Dienst hat nicht geantwortet');
+      if (end === 'done') noteRun(true, 'Eine Rückmeldung beurteilt');
+      else if (end === 'limit') noteRun(true, 'Tageslimit erreicht; der Rest wartet auf morgen');
+      else noteRun(false, 'Der Dienst hat nicht geantwortet');
       return end === 'done' || end === 'outcome-unknown';
     },
   };

@@ -72,7 +72,7 @@ function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean)
   };
 }
 
-const gone = () => Refused.of('Diese Rückmeldung gibt es nicht mehr.', 404);
+const ticketGone = () => Refused.of('Diese Rückmeldung gibt es nicht mehr.', 404);
 
 export function openDesk(
   { database, search, find }: Pick<Ground, 'database' | 'search' | 'find'>,
@@ -104,7 +104,7 @@ export function openDesk(
     },
     async history(id) {
       const rows = await search(EVENTS, id);
-      if (rows.length === 0) throw gone();
+      if (rows.length === 0) throw ticketGone();
       return rows.map(({ at, detail }) => ({ created: seconds(at), detail: String(detail) }));
     },
     async image(id) {
@@ -116,18 +116,20 @@ export function openDesk(
       const target = { kind: 'feedback', id };
       log(target);
       const before = byId.get(id);
-      if (!before) throw gone();
-      const [was, replaced] = [before.status as TicketState, String(before.note)];
+      if (!before) throw ticketGone();
+      const [statusBefore, noteBefore] = [before.status as TicketState, String(before.note)];
       const note = typed.trim();
-      if (was !== status || replaced !== note) {
-        if (seen && (seen.status !== was || seen.note !== replaced)) throw changedMeanwhile();
+      if (statusBefore !== status || noteBefore !== note) {
+        if (seen && (seen.status !== statusBefore || seen.note !== noteBefore)) throw changedMeanwhile();
         update.run(status, note, id);
-        if (was !== status) jobs.close(id, status === 'resolved');
-        const moved = was === status ? '' : `${TICKET_STATE_NAMES[status]}, davor ${TICKET_STATE_NAMES[was]}. `;
-        const noted = replaced === note ? '' : replaced ? `Notiz geändert, davor: „${replaced}“` : 'Notiz geschrieben.';
+        if (statusBefore !== status) jobs.close(id, status === 'resolved');
+        const moved =
+          statusBefore === status ? '' : `${TICKET_STATE_NAMES[status]}, davor ${TICKET_STATE_NAMES[statusBefore]}. `;
+        const noted =
+          noteBefore === note ? '' : noteBefore ? `Notiz geändert, davor: „${noteBefore}“` : 'Notiz geschrieben.';
         tell(id, `${moved}${noted}`.trim());
       }
-      log(target, { status: was }, { status });
+      log(target, { status: statusBefore }, { status });
     },
   };
   return desk;

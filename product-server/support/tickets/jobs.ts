@@ -109,7 +109,7 @@ const IN_VIEW: readonly JobState[] = [
 ];
 const CARRIED_OUT: readonly JobState[] = ['approved', 'auto-preparing'];
 
-const gone = () => Refused.of('Diesen Feedbackvorgang gibt es nicht mehr.', 404);
+const jobGone = () => Refused.of('Diesen Feedbackvorgang gibt es nicht mehr.', 404);
 
 function jobIn(row: Readonly<Record<string, unknown>>): FeedbackJob {
   const { revision, mode, implemented, published, archived } = row;
@@ -144,9 +144,9 @@ export function openFeedbackJobs({
     database.prepare(
       `SELECT ${COLUMNS} WHERE archived IS NULL AND state = '${state}' ORDER BY changed ${order} LIMIT ${limit}`,
     );
-  const shown = IN_VIEW.map((state) => inState(state, 'DESC', SHOWN));
-  const waiting = CARRIED_OUT.map((state) => inState(state, 'ASC', 1));
-  const wanted = database.prepare(
+  const findShown = IN_VIEW.map((state) => inState(state, 'DESC', SHOWN));
+  const findWaiting = CARRIED_OUT.map((state) => inState(state, 'ASC', 1));
+  const findWanted = database.prepare(
     `SELECT 1 FROM feedback_jobs WHERE ticket = ? AND archived IS NULL AND state IN ('${CARRIED_OUT.join("', '")}')`,
   );
   const unassessed = inState('queued', 'DESC', 1);
@@ -174,18 +174,18 @@ export function openFeedbackJobs({
 
   function find(ticket: string) {
     const row = byTicket.get(ticket);
-    if (!row) throw gone();
+    if (!row) throw jobGone();
     return { job: jobIn(row), chosen: row.chosen };
   }
-  const to = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
+  const moveTo = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
   /** Who deferred it meanwhile doesn't find it again. */
-  const goOn = (state: JobState, ticket: string) => {
-    if (find(ticket).job.state !== 'deferred') to(state, ticket);
+  const moveUnlessDeferred = (state: JobState, ticket: string) => {
+    if (find(ticket).job.state !== 'deferred') moveTo(state, ticket);
   };
 
   return {
     open: () =>
-      shown
+      findShown
         .flatMap((rows) => rows.all())
         .slice(0, SHOWN)
         .map(jobIn),
@@ -211,24 +211,24 @@ export function openFeedbackJobs({
         );
       }
       choose.run(proposal, ticket);
-      to('approved', ticket);
+      moveTo('approved', ticket);
     },
     defer(ticket) {
       const { job } = find(ticket);
-      if (job.state !== 'deferred') to('deferred', ticket);
+      if (job.state !== 'deferred') moveTo('deferred', ticket);
     },
     next() {
-      const [row] = waiting.flatMap((rows) => rows.all());
+      const [row] = findWaiting.flatMap((rows) => rows.all());
       const job = row && jobIn(row);
       const proposal = job?.proposals.find(({ id }) => id === row?.chosen);
       return job && proposal && { job, proposal };
     },
-    isStillWanted: (ticket) => wanted.get(ticket) !== undefined,
+    isStillWanted: (ticket) => findWanted.get(ticket) !== undefined,
     prepared(ticket, { revision, operations }) {
       const { job } = find(ticket);
       const mode = job.level < ASKS_FROM ? 'automatic' : 'owner-approved';
       prepare.run(revision, mode, JSON.stringify(operations), clock.now(), ticket);
-      goOn('prepared', ticket);
+      moveUnlessDeferred('prepared', ticket);
     },
     published(tickets, version) {
       for (const ticket of tickets) publish.run(version, clock.now(), ticket);
@@ -250,11 +250,11 @@ export function openFeedbackJobs({
       const asks = level >= ASKS_FROM;
       const [first] = named;
       keep.run(title, summary, reason, level, JSON.stringify(named), (!asks && first?.id) || null, ticket);
-      goOn(!first ? 'ready-for-developer' : asks ? 'needs-approval' : 'auto-preparing', ticket);
+      moveUnlessDeferred(!first ? 'ready-for-developer' : asks ? 'needs-approval' : 'auto-preparing', ticket);
     },
     lost(ticket, reason) {
       explain.run(reason, ticket);
-      goOn('needs-review', ticket);
+      moveUnlessDeferred('needs-review', ticket);
     },
   };
 }
