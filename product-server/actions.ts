@@ -36,7 +36,7 @@ export const noAccount = () => new Refused('Dieses Konto gibt es nicht.', 404);
 export const forbidden = () => new Refused('Dafür fehlen dir die Rechte.', 403);
 /** In characters. Some endpoints take more, for the sake of a single action. */
 const USUAL_LENGTH = 524_288;
-/** The same of who isn't signed in, and in bytes for all that they send. */
+/** The same for senders who aren't signed in, and in bytes for all that they send. */
 export const SHORT = 65_536;
 
 /** The fields as they have to be. A shape's own messages reach the user, all others read the same. */

@@ -1,5 +1,5 @@
-// Background work: what the server does without being asked, as long as it runs. Whoever has such work on its ground
-// gets a line here; what belongs to one group of actions alone begins and closes with its endpoint.
+// Background work: what the server does without being asked, as long as it runs. Each module of the ground with such
+// work gets a line here; what belongs to one group of actions alone begins and closes with its endpoint.
 import type { Fetch } from '../platform/network/client.ts';
 import type { Ground } from './endpoint.ts';
 

@@ -78,7 +78,7 @@ function load(now: number, folder: string, name: string): Issued | undefined {
     const certificate = readFileSync(join(folder, `${name}.pem`), 'utf8');
     const key = createPrivateKey(readFileSync(join(folder, `${name}.key`)));
     const parsed = new X509Certificate(certificate);
-    // Who was killed between the two files left a pair that doesn't match.
+    // A server that was killed between the two files left a pair that doesn't match.
     const fits = parsed.checkPrivateKey(key);
     // One from a time when the clock was ahead isn't valid yet.
     const isInTime = Date.parse(parsed.validFrom) <= now && Date.parse(parsed.validTo) > now + LEAST;

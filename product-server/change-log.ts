@@ -59,7 +59,7 @@ export const migrateLog = (database: Ground['database']): void => migrate(databa
 
 export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
   migrateLog(database);
-  // Who left meanwhile doesn't come back by the end of what they began.
+  // People who left meanwhile don't come back by the end of what they began.
   const write = database.prepare(
     `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, before, after)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)

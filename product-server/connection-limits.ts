@@ -1,5 +1,5 @@
-// What a connection may do, and how many of them a network may hold. Whoever takes more loses them: no answer waits for what
-// strangers send as fast as they can.
+// What a connection may do, and how many of them a network may hold. Anyone who takes more loses them: no answer waits
+// for what strangers send as fast as they can.
 import { IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { TLSSocket } from 'node:tls';
@@ -120,7 +120,7 @@ export function readInSteps(socket: TLSSocket): void {
   });
 }
 
-/** What arrives in one piece may be cut up by its sender, too. Who reads the body would get all that by the thousand. */
+/** What arrives in one piece may be cut up by its sender, too. Its reader would get all that by the thousand. */
 export class Incoming extends IncomingMessage {
   readonly #pieces = new Pieces();
 
@@ -149,8 +149,8 @@ interface Held {
 }
 
 /**
- * One network has half of all connections at most. Then a new one takes the place of one that says nothing: whoever holds
- * them open keeps nobody out, not even their neighbours.
+ * One network has half of all connections at most. Then a new one takes the place of one that says nothing: anyone who
+ * holds them open keeps nobody out, not even their neighbours.
  */
 export function createPlaces(networkOf: NetworkOf, files = mostOpenFiles()): (socket: Socket) => void {
   const most = Math.min(MOST_OF_ONE, Math.floor(files / 2));

@@ -24,7 +24,7 @@ export const diskOf =
     );
   };
 
-/** Whoever fills the rest keeps everybody from writing and signing up. */
+/** Uploads that fill the rest would keep everybody from writing and signing up. */
 export async function isNearlyFull(disk: Disk): Promise<boolean> {
   const space = await disk();
   return space !== undefined && healthOfSpace(space.percent) === 'critical';

@@ -68,7 +68,7 @@ test('a change is confirmed once it is on the disk, and who only reads waits for
   const order: string[] = [];
   const said = say('Hallo').then(() => order.push('said'));
   await until(() => disk.flushes === 1);
-  // Whoever hears their own message takes it for confirmed.
+  // Authors who hear their own message take it for confirmed.
   const heard = ask({ action: 'poll', session, since: cursor }).then(() => order.push('heard'));
   await ask({ action: 'poll', session: reader.session, since: reader.cursor });
   assert.deepEqual(order, []);

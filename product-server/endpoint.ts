@@ -82,7 +82,7 @@ export interface Endpoint {
   readonly hosts?: readonly string[];
   /** The most bytes that a request may bring. */
   readonly limit: number;
-  /** The same of who isn't signed in, where they may send more than usual. */
+  /** The same for senders who aren't signed in, where they may send more than usual. */
   readonly guestLimit?: number;
   /** The same of a form with a file. */
   readonly formLimit?: number;
@@ -115,7 +115,7 @@ export interface Ground extends AiFunctions {
   readonly backups: Backups;
   readonly clock: Clock;
   readonly accounts: Accounts;
-  /** Whoever has to show again that it is them. All wrong passwords of an account count together. */
+  /** Checks people who have to show again that it is them. All wrong passwords of an account count together. */
   readonly proofs: Proofs;
   /** Nobody is asked for addresses without one. */
   readonly addresses?: AddressService | undefined;
@@ -149,7 +149,7 @@ export interface Ground extends AiFunctions {
   readonly operators: Operators;
   /** The web pages: what people see, and what comes next. */
   readonly publishing: Publishing;
-  /** What they set, for who does it. */
+  /** What they set, for those who do it. */
   readonly settings: Settings;
   /** What the service itself tells users. */
   readonly messages: Messages;
@@ -171,7 +171,7 @@ export interface Ground extends AiFunctions {
   /** The pace of each member's writing, whatever it is that others then see. */
   readonly writing: RateLimit;
   /**
-   * Whether the letter went out. Who answers somebody that isn't signed in doesn't wait for it, or the time that this
+   * Whether the letter went out. An answer to somebody who isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.
    */
   mail(letter: Letter): Promise<boolean>;

@@ -1,5 +1,5 @@
-// A fair queue for work that takes long, and of which only so much is done at once. Who waits stands in a line, and the
-// lines take turns: one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the
+// A fair queue for work that takes long, and of which only so much is done at once. Those who wait stand in a line, and
+// the lines take turns: one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the
 // same.
 import { Refused } from './endpoint.ts';
 import { LINE_HAS, lineOf } from './networks.ts';

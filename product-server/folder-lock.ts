@@ -9,7 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 const PATIENCE = 10_000;
 const PACE = 100;
 
-/** For who started it. */
+/** For the one who started it. */
 export class FolderInUse extends Error {
   constructor(folder: string) {
     super(`The server doesn't start: another one runs on its folder, and each folder has only one.

@@ -17,7 +17,7 @@ const tooLong = () => new Refused('Die Anfrage ist zu groß.', 413);
 
 export async function* streamBody(incoming: IncomingMessage, limit: number): AsyncGenerator<Buffer> {
   let length = 0;
-  // The connection outlives whoever stops reading, or no refusal would arrive.
+  // The connection outlives a reader that stops, or no refusal would arrive.
   for await (const part of incoming.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
     length += part.length;
     if (length > limit) throw tooLong();
@@ -85,7 +85,7 @@ function sendInPieces(response: ServerResponse, parts: readonly Uint8Array[]): v
       const fits = part.subarray(0, room);
       room -= fits.length;
       part = fits.length < part.length ? part.subarray(fits.length) : rest.next().value;
-      // Who has left meanwhile gets no more.
+      // If the client has left meanwhile, it gets no more.
       if (room === 0 && part) return void response.write(fits, (error) => error || sendNext());
       response.write(fits);
     }

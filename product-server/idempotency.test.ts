@@ -66,7 +66,7 @@ test('pressed again after a lost answer, and however late, it is there once, wit
     assert.deepEqual(await send('alt', one), first, what);
     assert.deepEqual(await send('neu', one), first, what);
     assert.deepEqual((await read()).toSorted(), [...before, kept].toSorted(), what);
-    // Whoever says the same once more means it.
+    // If somebody says the same once more, they mean it.
     for (const request of [other, id('fedcb'.charAt(number)).replace(/^./, '0')]) await send('noch eins', request);
     assert.equal((await read()).length, before.length + 3, what);
   }

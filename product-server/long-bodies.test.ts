@@ -68,7 +68,7 @@ test('of one network two long ones are read at a time, and nobody else waits for
   assert.deepEqual(read.slice(0, 2).sort(), ['elsewhere 100000', 'short 1000']);
   assert.deepEqual(read.slice(2), ['second 100000', 'third 100000', 'first 100000']);
 
-  // Whoever leaves while they wait takes no place with them.
+  // A client that leaves while it waits takes no place with it.
   const places = ['one', 'two'].map((name) => send(name, 'a school'));
   const impatient = ['three', 'four'].map((name) => send(name, 'a school'));
   const last = send('last', 'a school');

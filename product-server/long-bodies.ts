@@ -9,7 +9,7 @@ import { tokenOf } from './page-sign-in.ts';
 
 /** Of one network. The others wait, and nothing of them is read. */
 const AT_A_TIME = 2;
-/** Whoever sends nothing for so long loses their turn. */
+/** A sender that is silent for so long loses its turn. */
 const STANDSTILL = 15_000;
 /** Lists of thousands of pages have fewer. Reading a text takes as long as it has parts, whatever its length. */
 const MOST_PARTS = 50_000;
@@ -76,7 +76,7 @@ function createTurns(): InTurn {
     try {
       return await work();
     } finally {
-      // Whoever waits takes over the place.
+      // The next in line takes over the place.
       const next = networkPlaces.waiting.shift();
       if (next) next();
       else if (--networkPlaces.taken === 0) places.delete(name);
@@ -85,7 +85,7 @@ function createTurns(): InTurn {
 
   return (network, work) => {
     const line = lineOf(network);
-    // Whoever waits for their own network's place takes none of their line's.
+    // A request that waits for its own network's place takes none of its line's.
     const next = line === network ? work : () => within(line, AT_A_TIME * LINE_HAS, work);
     return within(network, AT_A_TIME, next);
   };

@@ -57,7 +57,7 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
   let written = true;
 
   async function write(): Promise<void> {
-    // Whoever stops the server in between leaves the file as it was.
+    // If the server is stopped in between, the file stays as it was.
     const next = `${file}.next`;
     while (!written) {
       written = true;

@@ -15,7 +15,7 @@ export function migrate(database: DatabaseSync, subject: string, steps: readonly
   });
 }
 
-/** Who is killed in between, or fails, finds everything as it was. Within another one, that one decides. */
+/** If it is killed in between, or fails, everything is as it was. Within another one, that one decides. */
 export function inTransaction<T>(database: DatabaseSync, change: () => T): T {
   if (database.isTransaction) return change();
   database.exec('BEGIN IMMEDIATE');

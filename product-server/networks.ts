@@ -41,7 +41,7 @@ export function lineIn(key: string): string | undefined {
   return counted === key ? undefined : counted;
 }
 
-/** Not in the database: who has a copy of that could try out all addresses. */
+/** Not in the database: anyone with a copy of that could try out all addresses. */
 function keyIn(file: string): Buffer {
   try {
     const key = readFileSync(file);

@@ -1,5 +1,5 @@
 // Operating settings, how the service runs: one record for all of it, which owners change in the console, a group at a
-// time. A new group is a row below: who does the thing reads `operatingOf(settings).now().values`, and
+// time. A new group is a row below: the code that does the thing reads `operatingOf(settings).now().values`, and
 // `admin-feature-save` changes it.
 import { boolean, type GenericSchema, literal, object } from 'valibot';
 import { DISPLAY_BOUNDS } from '../app/shared/console/display-settings.ts';
@@ -20,7 +20,7 @@ export interface Group {
   readonly guarded?: readonly string[];
   /** What is wrong with its values, where each alone is right. */
   wrong?(values: Readonly<Record<string, boolean | number>>): string | undefined;
-  /** From when on a change counts, for who made it. */
+  /** From when on a change counts, for the one who made it. */
   readonly applies: string;
 }
 

@@ -29,7 +29,7 @@ export function refuseForeign({ headers, host }: Pick<Request, 'headers' | 'host
 /** Known to our own pages alone. */
 export const wordFor = (token: string) => createHmac('sha256', token).update('csrf').digest('hex');
 
-/** Whoever guesses doesn't learn from the time how much of it was right. */
+/** Somebody who guesses doesn't learn from the time how much of it was right. */
 export function isSame(given: string | undefined, expected: string): boolean {
   const [a, b] = [Buffer.from(given ?? ''), Buffer.from(expected)];
   return a.length === b.length && timingSafeEqual(a, b);

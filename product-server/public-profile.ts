@@ -10,7 +10,7 @@ export function displayNameOf(
   { displayNameMode }: ProfileSettings,
   { organization }: PersonBadges,
 ): string {
-  // Who speaks for nobody any more has their own name again.
+  // Members who speak for nobody any more have their own name again.
   if (displayNameMode === 'company') return organization?.name ?? username;
   return displayNameMode === 'real' ? `${profile.firstName} ${profile.lastName}` : username;
 }

@@ -20,7 +20,7 @@ interface Answer {
 }
 
 const TIDY = 1000;
-/** In milliseconds. Whoever waits for a quick answer doesn't wait for a longer one that was asked for at the same time. */
+/** In milliseconds. A quick question doesn't wait for a longer one that was asked for at the same time. */
 const QUICK = 1;
 
 interface Duty {

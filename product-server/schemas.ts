@@ -35,7 +35,7 @@ export function asMailed(address: string): string {
   const domain = address.slice(at);
   return at > 0 && /\P{ASCII}/u.test(domain) ? address.slice(0, at) + (domainToASCII(domain) || domain) : address;
 }
-/** Whoever has an account with it can use it everywhere. */
+/** Anyone who has an account with it can use it everywhere. */
 export const mailAddress = pipe(
   string(),
   transform(asMailed),

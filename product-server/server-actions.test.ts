@@ -31,7 +31,7 @@ test('each action answers those that it is for, and nobody else', async () => {
   const expected: typeof asked = [];
   for (const [name, trait] of Object.entries(SERVER_ACTIONS) as [Action, Trait][]) {
     const from = trait.for === 'operator' ? trait.from : trait.for === 'moderator' ? 'moderator' : 'user';
-    // The fields come after the rights: without any, who may ask is told so, or served.
+    // The fields come after the rights: without any, those who may ask are told so, or served.
     for (const [who, as, anonymous, refused] of [
       ['guest', undefined, false, trait.for !== 'anybody' && 401],
       ['ended', ended, false, 401],

@@ -83,7 +83,7 @@ interface Options extends AiFunctions {
   readonly appPages?: string;
   /** The folder with the extension's builds, one for each kind of browser. */
   readonly extensions?: string;
-  /** Proposes postal addresses to who agreed to it. */
+  /** Proposes postal addresses to those who agreed to it. */
   readonly addresses?: AddressService;
   /** The owner's PC, which keeps a copy of the backups. */
   readonly pc?: AskPc;

@@ -13,8 +13,8 @@ export interface Setting<Values extends object> {
     readonly changed: number;
   };
   /**
-   * Of all values, those that are given. Refuses who looked at an older revision; after a lost answer the same change
-   * comes again, and finds nothing to do.
+   * Of all values, those that are given. Refuses those who looked at an older revision; after a lost answer the same
+   * change comes again, and finds nothing to do.
    */
   change(revision: number, changes: Partial<Values>): { readonly before: Values; readonly after: Values };
 }

@@ -37,7 +37,7 @@ after(async () => {
 /** The most that the server ever took, in megabytes. */
 const memory = () => Number(/VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))?.[1]) / 1000;
 
-/** How long somebody waits who comes in anew, in milliseconds. */
+/** How long a newcomer waits, in milliseconds. */
 async function wait(): Promise<number> {
   const from = performance.now();
   const headers = { Host: MAKER_HOST };
@@ -49,7 +49,7 @@ async function wait(): Promise<number> {
   return performance.now() - from;
 }
 
-/** Whoever comes doesn't wait until others were answered. Nine of ten waited no longer. */
+/** Newcomers don't wait until others were answered. Nine of ten waited no longer. */
 async function waits(): Promise<number> {
   const all: Promise<number>[] = [];
   const until = performance.now() + MEASURED;

@@ -127,7 +127,7 @@ export function createWebPages(site: Site, valuesByName: Known, change = (docume
 const inEach = (values: Values, change: (text: string) => string) =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 
-/** Where no pages were built. It exists all the same: whoever opens its Second Layer is told so. */
+/** Where no pages were built. It exists all the same: anyone who opens its Second Layer is told so. */
 const bareHome = (language: Language) => page('', `<a href="/${guideFile(language)}">Tivora</a>`, language);
 
 const missing = (language: Language): Reply => {

@@ -106,7 +106,7 @@ test('nobody learns who has an account', async () => {
   // Nor does a machine that fills in every field.
   const trapped = await ask('register-code', { ...registration('Jonas', 'm@post.example'), honeypot: 'cheap!' });
   assert.deepEqual(told(trapped), told(await ask('register-code', registration('Jonas', 'n@post.example'))));
-  // Who registers again gets to know what the matter is, but no code.
+  // Anyone who registers again gets to know what the matter is, but no code.
   assert.deepEqual(
     letters.map(({ to, code }) => [to, code?.length]),
     [
@@ -321,7 +321,7 @@ test('a new password or address ends every other sign-in', async () => {
   };
   const another = { password: 'Noch anders!', passwordConfirmation: 'Noch anders!' };
   const confirm = async (more = {}) => (await ask('password-reset-confirm', { ...confirmed, ...more })).status;
-  // The second answer is for who never got the first.
+  // The second answer is for anyone who never got the first.
   assert.deepEqual([await confirm(), await confirm(), await confirm(another)], [200, 200, 403]);
   assert.deepEqual(await alive(moved.token), [401]);
   assert.equal((await ask('login', { email: next, password: 'Wieder neu!' })).status, 200);

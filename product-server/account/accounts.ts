@@ -53,7 +53,7 @@ export interface Accounts {
   /** For a day after an account was deleted or shut out, those who were signed in there hear what became of it. */
   endOf(token: string): 'deleted' | { readonly shutOut: string } | undefined;
   readonly forgetting: BackgroundWork;
-  /** May refuse whoever has shown that they are this account's owner. */
+  /** May refuse somebody who has shown that they are this account's owner. */
   whenSigningIn(check: (account: Account) => void): void;
 
   recordOf(account: Account): AccountRecord;
@@ -64,7 +64,7 @@ export interface Accounts {
   signOut(token: string): void;
   /** Together with these changes, every sign-in ends. */
   signOutEverywhere(id: string, changes: Changes): void;
-  /** The same for whoever isn't to come in again. */
+  /** The same for somebody who isn't to come in again. */
   shutOut(id: string): void;
   /** As `signOutEverywhere`, and a new one begins. */
   signInAnew(id: string, changes: Changes): SignedIn;

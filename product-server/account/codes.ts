@@ -1,5 +1,5 @@
 // Mailed codes: six digits, ten minutes, once. They live in memory alone: so few digits would be guessed at once
-// by who reads them in a file, however they are kept there.
+// by anyone who reads them in a file, however they are kept there.
 import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { CODE_EXPIRES } from '../../app/shared/account/account-limits.ts';
 import type { Clock } from '../../platform/time/clock.ts';

@@ -1,5 +1,5 @@
-// A page signs in the app beside it, or the app a page. Who sent somebody the page's link gains nothing from the id in it: the token goes
-// to whoever knows the verifier, and that never leaves the app but for the server.
+// A page signs in the app beside it, or the app a page. Anyone who sent somebody the page's link gains nothing from the
+// id in it: the token goes to whoever knows the verifier, and that never leaves the app but for the server.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
@@ -87,7 +87,7 @@ export function handOffAnswers({
       takes: object({ ticket: challenge, verifier: string() }),
       run({ ticket, verifier }) {
         const found = tickets.get(hashOf(ticket));
-        // Whoever tries with a wrong verifier has used it up.
+        // A try with a wrong verifier uses it up.
         tickets.delete(hashOf(ticket));
         const account = found && proves(verifier, found.challenge) ? proofs.still(found.account) : undefined;
         if (!account) throw signInExpired();

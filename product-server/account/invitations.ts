@@ -60,7 +60,7 @@ export function invitationAnswers({
   const removeAll = database.prepare('DELETE FROM invitations WHERE account = ?');
   accounts.whenRemoved((id) => void removeAll.run(id));
 
-  /** Who got no letter wasn't invited: somebody may try again. */
+  /** Without a letter, nobody was invited: somebody may try again. */
   function notSent(account: string, request: string, key: string): void {
     if (!database.isOpen) return;
     inTransaction(database, () => {

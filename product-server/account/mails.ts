@@ -19,7 +19,7 @@ export const resetMail = withCode(RESET);
 export const oldAddressMail = withCode(OLD_ADDRESS);
 export const newAddressMail = withCode(NEW_ADDRESS);
 
-/** For who asks for an account, or a new address, where there is an account already. */
+/** For anyone who asks for an account, or a new address, where there is an account already. */
 export const knownAddressMail = (to: string, language: Language): Letter => ({
   to,
   ...wordsIn(KNOWN_ADDRESS, language),

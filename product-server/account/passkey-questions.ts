@@ -1,4 +1,4 @@
-// What devices are asked to sign. Each question counts once, for who was asked, and not for long.
+// What devices are asked to sign. Each question counts once, for the one who was asked, and not for long.
 import { randomBytes } from 'node:crypto';
 import { exactOptional, nullable, object, string } from 'valibot';
 import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';

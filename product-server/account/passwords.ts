@@ -1,4 +1,4 @@
-// Passwords are kept so that guessing takes long, also for who has the database. That work runs on threads of
+// Passwords are kept so that guessing takes long, also for anyone who has the database. That work runs on threads of
 // Node's own: the chat goes on meanwhile.
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { createFairQueue } from '../fair-queue.ts';

@@ -1,4 +1,5 @@
-// Who says to be somebody has to prove it: here passwords and authenticator codes are looked at, and guessing ends.
+// Anyone who claims to be somebody has to prove it: here passwords and authenticator codes are looked at, and guessing
+// ends.
 
 import { randomBytes } from 'node:crypto';
 import type { AuthenticatorChallenge, SignedIn } from '../../app/shared/account/account-actions.ts';
@@ -26,7 +27,7 @@ export interface Proofs {
   /** Somebody who is signed in shows again that it is them, by one of these. */
   own(member: Member, ...passwords: readonly string[]): Promise<Account>;
   authenticator(account: Account, code: string): void;
-  /** For who has shown a password or a mailed code: a sign-in, or the question for the authenticator's. */
+  /** For anyone who has shown a password or a mailed code: a sign-in, or the question for the authenticator's. */
   enter(account: Account): SignedIn | AuthenticatorChallenge;
   answer(challenge: string, code: string): SignedIn;
   giveUp(challenge: string): void;
@@ -50,9 +51,9 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
   };
 
   /**
-   * One after another for each `key` and `place`, by which wrong ones are counted: who sends many at once has no more of
-   * them. It is the address and the network for who signs in, and the account alone for who has: no stranger's guesses
-   * lock its owner's settings.
+   * One after another for each `key` and `place`, by which wrong ones are counted: anyone who sends many at once has no
+   * more of them. It is the address and the network for people who sign in, and the account alone for those who have:
+   * no stranger's guesses lock its owner's settings.
    */
   const check = (key: string, place: string, email: string, passwords: readonly string[], refusal: Text) =>
     inTurn(`${key} ${place}`, async (): Promise<Account> => {

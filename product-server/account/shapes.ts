@@ -57,7 +57,7 @@ const plain = pipe(
 );
 const name = pipe(
   plain,
-  // Whoever shows their name shows it in place of the user name.
+  // Members who show their name show it in place of the user name.
   check((text) => cleanName(text, PERSONAL_LENGTH) !== '', 'Bitte Vor- und Nachnamen angeben.' satisfies Text),
 );
 export const profile = object({

@@ -1,4 +1,4 @@
-// Whoever outside assesses what people report. Address, screenshot and diagnostics stay here.
+// The service outside that assesses what people report. Address, screenshot and diagnostics stay here.
 import type { OnceAccess } from './functions.ts';
 
 export interface AssessedTicket {

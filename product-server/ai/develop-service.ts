@@ -1,4 +1,4 @@
-// Whoever outside prepares a change of the source. It gets the files of the job, and nothing else.
+// The service outside that prepares a change of the source. It gets the files of the job, and nothing else.
 import type { OnceAccess } from './functions.ts';
 
 export interface DevelopmentTask {

@@ -1,4 +1,4 @@
-// Whoever outside answers questions about Tivora. It is asked only where the operators have one.
+// The service outside that answers questions about Tivora. It is asked only where the operators have one.
 
 import type { HelpTurn } from '../../app/shared/support/help.ts';
 import type { Language } from '../../app/shared/texts/language.ts';

@@ -1,4 +1,5 @@
-// Whoever outside carries out on the web pages what feedback proposes. It gets the pages, and nothing of who asked for it.
+// The service outside that carries out on the web pages what feedback proposes. It gets the pages, and nothing of who
+// asked for it.
 import type { AppliedOperation } from '../../app/shared/console/feedback-jobs.ts';
 import type { OnceAccess } from './functions.ts';
 

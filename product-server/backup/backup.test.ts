@@ -82,7 +82,7 @@ test('a backup gives back every byte, and the next one writes only what is new',
     [two.id, one.id],
   );
 
-  // Whoever needs room removes a list by hand: its blocks go with the next backup.
+  // If somebody removes a list by hand to make room, its chunks go with the next backup.
   rmSync(two.path);
   database.exec(`DELETE FROM layer_files WHERE id = '${picture}'`);
   await next();

@@ -107,7 +107,7 @@ test('backups rest outside their hours, go on in them, and begin by themselves w
     [systemBackup?.executionStatus, systemBackup?.ageWarning],
     [{ state: 'paused', pauseReason: 'NIGHT_WINDOW_CLOSED' }, true],
   );
-  // Whoever asks for it again has it begun at once.
+  // If somebody asks for it again, it begins at once.
   now = Date.parse('2026-05-05T00:00:00Z');
   server.backups.look();
   const { id, executionState, newBytes, bytes } = await until(() => newest('completed'));

@@ -79,7 +79,7 @@ export function openBackups(
     return nextAllowedAt === undefined ? at : nextAllowedAt * 1000;
   }
 
-  /** Nothing waits for it; who is told too little looks into the server's own output. */
+  /** Nothing waits for it; anyone who is told too little looks into the server's own output. */
   const note = (id: string, changes: Parameters<typeof list.change>[1]) =>
     void list.change(id, { updated: seconds(clock.now()), ...changes }).catch(console.error);
 
@@ -89,7 +89,7 @@ export function openBackups(
     if (before !== state) note(id, { state, executionState: 'paused', pauseReason });
   }
 
-  /** Whoever reads that a backup is complete can restore it. What one lacked may have come back. */
+  /** A backup that is shown as complete can be restored. What one lacked may have come back. */
   function judge(broken: ReadonlySet<string>): void {
     for (const { id, state: before, manifestSha256 } of list.all()) {
       const state = broken.has(id) ? 'failed' : 'completed';

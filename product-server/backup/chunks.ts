@@ -148,7 +148,7 @@ export function setAside(place: string, name: string): void {
     ensureFolder(damagedIn(place));
     renamePatiently(chunkAt(place, name), join(damagedIn(place), name));
   } catch (error) {
-    // Whoever looks for damage is told of it all the same.
+    // The check for damage tells of it all the same.
     console.error(error);
   }
 }

@@ -4,7 +4,7 @@ import { closeSync, fdatasyncSync, openSync } from 'node:fs';
 import { backup, DatabaseSync } from 'node:sqlite';
 import { removePatiently } from '../../platform/files/safe-write.ts';
 
-/** Some four megabytes: whoever needs one of the process's few threads for files soon has it. */
+/** Some four megabytes: other work that needs one of the process's few threads for files soon has it. */
 const PAGES = 1000;
 
 /** Bytes. */
@@ -29,7 +29,7 @@ export async function copyDatabase(from: string, to: string): Promise<void> {
   const source = new DatabaseSync(from, { timeout: 5000 });
   try {
     source.exec('PRAGMA query_only = ON; BEGIN; SELECT count(*) FROM sqlite_schema');
-    // Once the system has much to bring onto the disk, whoever writes has to wait for all of it.
+    // Once the system has much to bring onto the disk, every writer has to wait for all of it.
     await backup(source, to, { rate: PAGES, progress: () => flushFile(to) });
   } finally {
     source.close();

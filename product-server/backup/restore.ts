@@ -9,7 +9,7 @@ import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } f
 /** Tells the server that begins there when the backup was made. */
 export const RESTORED = 'restored.json';
 
-/** For whoever started it. */
+/** For the one who started it. */
 export class CannotRestore extends Error {}
 
 /** No list leads out of the folder that it fills. */

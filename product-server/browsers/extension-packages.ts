@@ -78,7 +78,7 @@ export function openExtensionPackages(folder: string, builds: string | undefined
     const archive = await buffer(zip(entries));
     const made = { platform, version, sha256: sha256(archive), bytes: archive.length };
     await makeFolder(place);
-    // Whoever reads it meanwhile has the old one whole.
+    // Anyone who reads it meanwhile has the old one whole.
     const target = join(place, nameOf(made));
     await writeFile(`${target}.part`, archive, { flush: true });
     await moveFile(`${target}.part`, target);

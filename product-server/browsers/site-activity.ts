@@ -29,7 +29,7 @@ const CONTENTS = 'SELECT type, count(*) AS number FROM layer_contents WHERE laye
 const COMMENTS = `SELECT count(*) AS number FROM layer_comments JOIN layer_contents ON layer_contents.id = content
   WHERE layer = ? AND layer_comments.author IS NOT NULL`;
 
-/** Whoever names a page by other names than we do speaks of another page, or of one that isn't public. */
+/** A request that names a page by other names than we do speaks of another page, or of one that isn't public. */
 function isPublic({ layer, page, site, url }: PageNames): boolean {
   const chats = classifyURL(url).allowed ? chatsFor(url) : null;
   return chats?.page.id === page && chats.site.id === site && layerFor(url)?.id === layer;

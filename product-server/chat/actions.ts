@@ -59,7 +59,7 @@ export const openChat: OpenEndpoint = (ground) => {
   }
   const bring = (connection: Connection, plugins: readonly ClientInfo[] = []) =>
     connections.apps.with(runOf(connection), plugins.slice(0, MOST_PLUGINS));
-  /** Who hears of their own message takes that for its confirmation. */
+  /** Authors who hear of their own message take that for its confirmation. */
   async function replyWithEvents(connection: Connection, since: number, answer?: object): Promise<ReadyJson> {
     const { events, cursor } = await connections.take(connection, since);
     const isOld = answer === undefined && events.length === 0;

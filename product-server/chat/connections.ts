@@ -12,7 +12,7 @@ import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
 const SILENCE = 30_000;
-/** Who leaves so much unheard has to come again, and then gets the histories. */
+/** A client that leaves so much unheard has to come again, and then gets the histories. */
 const MOST_WAITING = 5000;
 
 /** The page or the site that a room belongs to. */
@@ -95,7 +95,8 @@ export function createConnections(clock: Clock = systemClock): Connections {
   return {
     apps,
     open(person, app = '', version = '', network = '', platform = '') {
-      // An app has one connection: who comes again lost the one before, and would count twice until its silence tells.
+      // An app has one connection: one that comes again has lost the one before, and would count twice until its
+      // silence tells.
       if (app) {
         for (const before of sessions.values()) if (before.app === app && before.person === person) end(before);
       }

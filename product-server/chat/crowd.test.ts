@@ -37,7 +37,7 @@ test('one machine empties no chat, however many guests it makes up; a class fill
   const reader = await come('reader');
   /** As an app does that was there all the time: it shows the newest ones. */
   let shown: readonly ChatMessage[] = [];
-  /** How many there are for who was there, and for who comes now. */
+  /** How many there are for those who were there, and for those who come now. */
   async function find(text: string): Promise<readonly number[]> {
     for (const event of (await reader.call('poll')).events as ServerMessage[]) {
       if (event.type === 'message') shown = [...shown, event.message].slice(-KEPT_MESSAGES);

@@ -16,13 +16,16 @@ export interface Guests {
   calls(guest: string, name: string): void;
   /** Came before. */
   isKnown(guest: string): boolean;
-  /** Who signed in has this guest's key in their app. */
+  /** This member has the guest's key in their app. */
   belongs(guest: string, account: string): void;
 }
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** Keys cost nothing: who makes up more within an hour, from one network or for one account, doesn't fill the disk. */
+/**
+ * Keys cost nothing: anyone who makes up more within an hour, from one network or for one account, doesn't fill the
+ * disk.
+ */
 const MOST_NEW = 1000;
 /** Until they say how they are called. */
 export const NAMELESS = 'Gast';

@@ -27,8 +27,8 @@ export interface Messages {
   makeRoom(room: string): readonly string[];
   has(id: string): boolean;
   /**
-   * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only who wrote
-   * them gets their proofs.
+   * Reads the room's last messages up to this moment, whenever it is called: a JSON list, oldest first. Only their
+   * author gets their proofs.
    */
   latest(room: string, reader?: string): () => Promise<string>;
   /** Only its author can take a message back. */

@@ -19,7 +19,7 @@ export function createParticipants(ground: Ground): Participants {
     if (person.startsWith('g:')) return true;
     const id = person.slice(2);
     const { visible, websiteVisible } = preferences.of(id);
-    // Who reads anonymously with one app may be seen elsewhere with another.
+    // A member who reads anonymously with one app may be seen elsewhere with another.
     return visible && websiteVisible && !apps.every(({ signIn }) => presence.isHiding(id, signIn));
   }
   function member(id: string, name: string, reader: string): Participant {

@@ -22,7 +22,7 @@ const STEPS = [
   // Where a guest wrote it: a keyed hash, for as long as the message is kept.
   `ALTER TABLE chat_messages ADD COLUMN network TEXT;
   CREATE INDEX chat_networks ON chat_messages (room, network) WHERE network IS NOT NULL;`,
-  // For whoever looks through all that is public, the newest first.
+  // For anyone who looks through all that is public, the newest first.
   'CREATE INDEX chat_newest ON chat_messages (at, id)',
 ];
 

@@ -12,7 +12,7 @@ const HIT_LENGTH = 200;
 /** So many characters stand before what was looked for: it has to be seen in a narrow line. */
 const BEFORE = 20;
 
-/** Whoever was blocked leaves nothing unread: nobody has to open their words to be rid of the mark. */
+/** Blocked people leave nothing unread: nobody has to open their words to be rid of the mark. */
 const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
 /** Words that the reader hears: not what somebody blocked says in a group. */
 const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;

@@ -8,7 +8,7 @@ import { newId } from '../new-id.ts';
 import { type ConversationRights, type Place, pairOf } from './rights.ts';
 
 const MOST_MEMBERS = 100;
-/** Unanswered ones, of one person to one other: whoever gets more couldn't find their conversations any more. */
+/** Unanswered ones, of one person to one other: anyone who got more couldn't find their conversations any more. */
 const MOST_INVITATIONS = 20;
 
 export interface Memberships {
@@ -94,9 +94,9 @@ export function createMemberships(
     join.run(id, account, 'invited');
     notifications.add({ account, kind: 'invitations', actor: by, conversation: id });
   }
-  /** What only who leads the group may do. */
+  /** What only the group's leader may do. */
   function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
-    // Pressed again after a lost answer, as with who is removed already.
+    // Pressed again after a lost answer, as with members who are removed already.
     if (wish.operation === 'transfer' && find(wish.username) === owner) return;
     if (type !== 'group' || owner !== account) throw new Refused('Das kann nur die Gruppenleitung.', 403);
     if (wish.operation === 'rename') return void rename.run(wish.name.trim(), id);

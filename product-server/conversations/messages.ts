@@ -118,7 +118,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
     return Math.max(0, last - Number(found.sequence) - MESSAGE_PAGE / 2);
   }
 
-  /** Who deleted the account can't be written to, just as nobody can write to themselves. */
+  /** People who deleted their account can't be written to, just as nobody can write to themselves. */
   function otherIn(conversation: string, account: string): string {
     return String(members.all(conversation).find((row) => row.account !== account)?.account ?? account);
   }

@@ -12,7 +12,7 @@ export interface PeopleIn {
   headOf(row: Readonly<Record<string, unknown>>): ConversationHead;
 }
 
-/** Whoever has yet to hear of a private conversation is in it for the other one. */
+/** Somebody who has yet to hear of a private conversation is in it for the other one. */
 export const MEMBERS = `SELECT conversation, account, username, status FROM conversation_members
   JOIN accounts ON accounts.id = account`;
 

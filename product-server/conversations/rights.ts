@@ -1,4 +1,4 @@
-// Who may see, write and lead what in conversations: whoever hands something out asks here.
+// Who may see, write and lead what in conversations: everything that hands something out asks here.
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { StoredFile } from '../layers/files.ts';
@@ -21,11 +21,11 @@ export interface Place {
 export interface ConversationRights {
   /** What isn't the account's answers like what doesn't exist. */
   member(conversation: string, account: string): Place;
-  /** Who is only invited sees who is there, and nothing of what they say. */
+  /** People who are only invited see who is there, and nothing of what they say. */
   active(conversation: string, account: string): Place;
-  /** Whom somebody wrote to may always answer them. */
+  /** People may always answer somebody who wrote to them. */
   canMessage(from: string, to: string): boolean;
-  /** Refuses who may not, with what is the writer's own doing. */
+  /** Refuses those who may not, with what is the writer's own doing. */
   checkMessage(from: string, to: string): void;
   checkInvite(from: string, to: string): void;
   /** Whose words in groups are hidden from this reader. */

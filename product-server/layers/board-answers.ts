@@ -50,7 +50,7 @@ const layout = object({
 export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
   const { pages, contents, comments, keepsakes, notifications } = ground.layers;
   const avatars = createAvatars(ground);
-  /** Whoever wrote it learns that it wasn't them. */
+  /** Its author learns that it wasn't them. */
   function whyGone(id: string, member: Member | undefined): Refused {
     const removal = ground.copies.removal('content', id);
     if (!removal) return contentGone();
@@ -80,7 +80,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       async run({ id, commentsOffset = 0 }, { member }) {
         const content = await board.get(id, commentsOffset, member);
         if (!content) throw whyGone(id, member);
-        // It may be open in front of who has just blocked its author.
+        // It may be open in front of somebody who has just blocked its author.
         if (member && ground.blockedPeople.of(`u:${member.id}`).includes(`u:${content.author}`)) {
           throw new Refused('Diesen Beitrag hat jemand geschrieben, den du blockiert hast.', 404);
         }

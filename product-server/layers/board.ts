@@ -30,7 +30,7 @@ const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, usernam
       'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
   FROM layer_contents AS item JOIN layers ON layers.id = item.layer JOIN accounts ON accounts.id = item.author`;
 const ORDER = { new: '', activity: 'item.active DESC, ' };
-/** Whoever changes their own post gets all that it shows, or would take some of it away unseen. */
+/** Authors who change their own post get all that it shows, or they would take some of it away unseen. */
 const ATTACHED = `JOIN layer_attachments AS attached ON attached.item = item.id
   WHERE attached.content = ?2 AND (item.author NOT IN ${UNHEARD}
     OR ?1 = (SELECT author FROM layer_contents WHERE id = ?2)) ORDER BY attached.rowid`;

@@ -19,11 +19,11 @@ export interface NewComment {
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
-  /** Gives the item below which it stands. The moderator's role stays only with who still has it. */
+  /** Gives the item below which it stands. The moderator's role stays only with those who still have it. */
   change(id: string, member: Member, body: string, isModerator: boolean): string;
   /** Tells whether it was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
-  /** The same for whom the operators trust, whoever wrote it. */
+  /** The same for those whom the operators trust, whoever wrote it. */
   moderate(id: string): boolean;
   /** They keep their places. */
   forget(account: string): void;

@@ -13,7 +13,7 @@ const MOMENT = 1000;
 const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
   (SELECT count(*) FROM layer_contents) AS contributions`;
 const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 3`;
-/** The newest of each type, or who looks for one of them would find none. */
+/** The newest of each type, or anyone who looks for one of them would find none. */
 const RECENT = ['post', 'review', 'image', 'video']
   .map(
     (type) =>
@@ -47,8 +47,8 @@ export function createDashboard(
   const hostOf = (url: unknown) => new URL(String(url)).hostname;
   const inUse = database.prepare(IN_USE);
   /**
-   * Where two people meet may be a document that they share, or the link to their meeting. Whoever published on a page
-   * has made it known.
+   * Where two people meet may be a document that they share, or the link to their meeting. Anyone who published on a
+   * page has made it known.
    */
   const mayKnow = ({ scope, url }: RoomPlace) => scope === 'site' || inUse.get(layerFor(url)?.id ?? '') !== undefined;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');

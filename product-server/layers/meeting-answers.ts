@@ -11,7 +11,10 @@ import type { Board } from './board.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
-/** A search goes through all that was ever written, one after the other: who sends hundreds waits behind everybody else. */
+/**
+ * A search goes through all that was ever written, one after the other: anyone who sends hundreds waits behind
+ * everybody else.
+ */
 const LONGEST_LINE = 100;
 
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;

@@ -9,7 +9,7 @@ import { seconds } from '../seconds.ts';
 import type { Preferences } from './preferences.ts';
 
 const PAGE = 50;
-/** Then the oldest go: first those of who caused more than a hundred, and pushes out nobody else's. */
+/** Then the oldest go: first those by anyone who caused more than a hundred, who thus pushes out nobody else's. */
 const MOST = 500;
 const MOST_OF_ONE = 100;
 /** Dropping them costs as much as many notices: it happens once for so many. */
@@ -32,7 +32,7 @@ export interface Written {
   readonly parent?: string | null;
   readonly author: string;
   readonly text: string;
-  /** In other words than before: only who is named in them hears of it. */
+  /** In other words than before: only people who are named in them hear of it. */
   readonly changed?: true;
 }
 
@@ -49,7 +49,7 @@ export interface News {
 
 export interface Notifications {
   tell(written: Written): void;
-  /** Whoever wants no such news isn't told. */
+  /** People who want no such news aren't told. */
   add(news: News): void;
   withdraw(about: string): void;
   of(account: string, offset: number): LayerActions['notifications']['out'];
@@ -161,7 +161,7 @@ export function openNotifications(
       const wants = (account: string, kind: 'mentions' | 'replies') =>
         account !== author &&
         preferences.of(account)[kind] &&
-        // Whoever of the two did it: nobody is led from word to word of somebody who has blocked them.
+        // Whichever of the two did it: nobody is led from word to word of somebody who has blocked them.
         !blockedPeople.between(`u:${account}`, `u:${author}`) &&
         !muted.get(account, content);
       const tell = (people: readonly string[], kind: 'mentions' | 'replies') => {
@@ -170,7 +170,7 @@ export function openNotifications(
           add({ account, kind, actor: author, content, about: comment });
         }
       };
-      // Who is named in an answer is told of that alone.
+      // People who are named in an answer are told of that alone.
       const mentioned = mentionsIn(text)
         .slice(0, MOST_NAMED)
         .flatMap((name) => accounts.named(name)?.id ?? []);

@@ -7,7 +7,7 @@ import { createExpiringMap } from '../expiring-map.ts';
 export interface LayerPage {
   readonly id: string;
   readonly url: string;
-  /** As whoever published first there knew it; the host until then. */
+  /** As the first one to publish there knew it; the host until then. */
   readonly title: string;
   /** Another one after every change that its readers could see. */
   readonly revision: number;

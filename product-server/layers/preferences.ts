@@ -37,7 +37,7 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
     },
     change(account, changes) {
       if (Object.keys(changes).length === 0) return preferences.of(account);
-      // Who wants to be seen in one place can't stay hidden everywhere.
+      // Members who want to be seen in one place can't stay hidden everywhere.
       const seen = changes.websiteVisible || changes.layerVisible ? { visible: true } : {};
       const all = { ...preferences.of(account), ...changes, ...seen };
       write.run(account, JSON.stringify(all));

@@ -47,7 +47,7 @@ export interface Presence {
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
   const accounts = createExpiringMap<Map<string, Device>>(clock, LIFETIME);
-  /** Who has told of each page. Some have left it since: who asks looks at what they tell now. */
+  /** Who has told of each page. Some have left it since: readers look at what they tell now. */
   let visitors = new Map<string, Set<string>>();
   let gatheredAt = clock.steady();
   const recentlySeen = createExpiringMap<true>(clock, MINUTE);
@@ -85,7 +85,7 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
     if (!devices) return [];
     const { visible, websiteVisible, layerVisible } = preferences.of(account);
-    // Whoever hides in both places is online for nobody.
+    // Members who hide in both places are online for nobody.
     if (!visible || !(websiteVisible || layerVisible)) return [];
     return [...devices.values()].flatMap(({ report, until }) => (report && until > clock.steady() ? report : []));
   }

@@ -242,7 +242,7 @@ test('whoever is answered or named hears of it once, unless they don’t want to
   );
   assert.deepEqual((await asMira('blocked')).users, []);
 
-  // Also who is named in other words later on.
+  // Also people who are named in other words later on.
   const comment = { content: item, parent: null, body: 'Wer kommt?', asModerator: false };
   const [later, other] = [await asMira('comment', comment), await asMira('comment', { ...comment, body: 'Ich' })];
   await asMira('comment-edit', { id: later.id, body: 'Kommst du, @Jonas?', asModerator: false });

@@ -31,7 +31,7 @@ export function openReviews(
   const change = database.prepare(
     `UPDATE layer_contents SET title = ?, body = ?, rating = ?, edited = ?5, active = ${liveliest('?5')} WHERE id = ?4`,
   );
-  // Whoever is writing on another device learns of it before they save their text.
+  // If the author is writing on another device, they learn of it before they save their text.
   const star = database.prepare(`UPDATE layer_contents SET rating = ?1, edited = ?2 WHERE ${OWN} AND rating IS NOT ?1`);
   const remove = database.prepare(`DELETE FROM layer_contents WHERE ${OWN}`);
   const reviews: Reviews = {

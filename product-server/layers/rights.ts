@@ -1,4 +1,4 @@
-// Who may see what: whoever hands something out asks here.
+// Who may see what: everything that hands something out asks here.
 import type { ConversationRights } from '../conversations/rights.ts';
 import type { Member } from '../endpoint.ts';
 import type { PeopleRights } from '../people/rights.ts';
@@ -9,7 +9,7 @@ export interface FileRights {
   readonly people: Pick<PeopleRights, 'maySeeFile'>;
 }
 
-/** What was published is for everybody, what was said for who is there, all else for whoever uploaded it. */
+/** What was published is for everybody, what was said for those who are there, all else for the one who uploaded it. */
 export const maySeeFile = (file: StoredFile, member: Member | undefined, { talks, people }: FileRights): boolean => {
   if (file.conversation !== null) return talks.maySeeFile(file, member?.id);
   if (file.profileKind !== null) return people.maySeeFile(file, member?.id);

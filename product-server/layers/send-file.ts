@@ -1,4 +1,4 @@
-// Hands out stored files to who may see them.
+// Hands out stored files to those who may see them.
 import { PIXELS_HEADER } from '../../app/shared/layers/picture-limits.ts';
 import { type Member, Refused, type Reply, type Request } from '../endpoint.ts';
 import { sendPart } from '../send-part.ts';

@@ -194,7 +194,7 @@ const STEPS: readonly string[] = [
     DELETE FROM notices WHERE about = new.id AND about <> '';
   END;`,
 
-  // Private until they are sent, and then for who is in the conversation.
+  // Private until they are sent, and then for those who are in the conversation.
   `ALTER TABLE layer_files ADD COLUMN conversation TEXT REFERENCES conversations ON DELETE CASCADE;
   ALTER TABLE layer_files ADD COLUMN message TEXT REFERENCES conversation_messages (id) ON DELETE CASCADE;
   CREATE INDEX layer_files_at ON layer_files (conversation) WHERE conversation IS NOT NULL;
@@ -266,7 +266,7 @@ const STEPS: readonly string[] = [
     UPDATE layer_words SET words = small(new.body) WHERE comment = new.id;
   END;`,
 
-  // For whoever looks through all that is public, the newest first.
+  // For anyone who looks through all that is public, the newest first.
   `CREATE INDEX layer_contents_newest ON layer_contents (created, id);
   CREATE INDEX layer_comments_newest ON layer_comments (created, id) WHERE author IS NOT NULL;
   CREATE INDEX layer_files_newest ON layer_files (created, id) WHERE shown = 1;`,
@@ -281,6 +281,6 @@ const STEPS: readonly string[] = [
     SELECT content, id, small(body) FROM layer_comments AS said
     WHERE author IS NOT NULL AND NOT EXISTS (SELECT 1 FROM layer_words WHERE comment = said.id);`,
 
-  // Whoever published first had left some pages their host as a name. The next one who knows the title gives it.
+  // The first one to publish had left some pages their host as a name. The next one who knows the title gives it.
   "UPDATE layers SET title = '' WHERE title <> '' AND instr(url, '//' || replace(title, 'www.', '') || '/')",
 ];

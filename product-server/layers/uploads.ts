@@ -67,7 +67,7 @@ export function createUploads(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
   const bytes = createRateLimit(clock, MOST_A_DAY, DAY);
-  /** By who sends them, and their request. */
+  /** By their sender, and the request. */
   const running = new Map<string, Promise<UploadedFile>>();
 
   const refuseFor = (member: Member) => (head: Buffer) => levels.access.refuse(member.id, featureOfFile(typeOf(head)));
@@ -140,7 +140,9 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  /** It may take minutes to come: whoever is shut out meanwhile leaves nothing, and many at once may fill the disk. */
+  /**
+   * It may take minutes to come: anyone who is shut out meanwhile leaves nothing, and many at once may fill the disk.
+   */
   async function* whileWelcome(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
     let since = STRIDE;
     for await (const part of parts) {

@@ -12,7 +12,7 @@ const RETRY = 10_000;
 const MOST_PARTS = 30;
 
 export interface WordIndex {
-  /** Until then, whoever searches goes through everything. */
+  /** Until then, each search goes through everything. */
   isWhole(): boolean;
 }
 

@@ -92,7 +92,7 @@ test('what a level may not do is refused wherever it is written, and one’s own
     ['groups', () => jonas.ask('conversation-create', { type: 'group', name: 'Neu' })],
     ['posts', () => jonas.ask('publish', { ...post, requestId: request(), draftId: request() })],
     ['comments', () => jonas.ask('comment', { content: foreign, parent: null, body: 'Hm', asModerator: false })],
-    // Who isn't one can't speak as a moderator.
+    // Only a moderator can speak as one.
     ['comments', () => jonas.ask('comment', { content: foreign, parent: null, body: 'So', asModerator: true })],
     [
       'shares',

@@ -1,5 +1,5 @@
-// What each level may do, where owners want that to depend on it. Whoever writes something asks here first; changing and
-// deleting one's own things, reporting, blocking and signing in never do.
+// What each level may do, where owners want that to depend on it. Everything that writes something asks here first;
+// changing and deleting one's own things, reporting, blocking and signing in never do.
 import { boolean, object, record, string } from 'valibot';
 import { type FeatureId, type LevelAccess, mayUse, OPEN } from '../../app/shared/levels/features.ts';
 import { levelFor } from '../../app/shared/levels/levels.ts';

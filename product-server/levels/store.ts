@@ -139,7 +139,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       const { title = settings.title, collections, showcase } = changes;
       if ((title ?? 0) > level) throw tooFew();
       if (!fits(collections, benefits.collections) || !fits(showcase, benefits.showcase)) throw tooFew();
-      // Who keeps the name of the own level keeps rising with it.
+      // Members who keep the name of their own level keep rising with it.
       const next = { ...settings, ...changes, title: title === level ? null : title };
       write.run(JSON.stringify(next), account);
     },

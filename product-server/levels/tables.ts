@@ -1,4 +1,5 @@
-// Points are booked by the tables in which things appear: whoever adds something there, and for whatever reason.
+// Points are booked by the tables in which things appear: whatever module adds something there, and for whatever
+// reason.
 import type { DatabaseSync } from 'node:sqlite';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Clock } from '../../platform/time/clock.ts';

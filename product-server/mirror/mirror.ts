@@ -77,11 +77,11 @@ const WAIT_FOR_HOURS: readonly MirrorOrder[] = ['start', 'resume', 'verify'];
 
 export interface Mirror extends BackgroundWork {
   readonly settings: Setting<MirrorValues>;
-  /** But for who may change it. */
+  /** All but whether the reader may change it. */
   state(): Omit<LocalMirrorState, 'canEdit'>;
   /** The PC's own disks. */
   local(): StorageReport['local'];
-  /** Refuses who looked at an older state. */
+  /** Refuses those who looked at an older state. */
   order(command: MirrorCommand): void;
   /** Tells the PC what is wanted, and hears how far it is. */
   look(): Promise<void>;

@@ -40,7 +40,7 @@ export function createProfileComments(
   const insert = database.prepare(
     'INSERT INTO people_comments (id, post, author, body, moderator, created) VALUES (?, ?, ?, ?, ?, ?)',
   );
-  // The moderator's role stays only with who still has it.
+  // The moderator's role stays only with those who still have it.
   const update = database.prepare(
     'UPDATE people_comments SET body = ?, edited = ?, moderator = moderator AND ? WHERE id = ?',
   );
@@ -67,7 +67,7 @@ export function createProfileComments(
         body: String(row.body),
         moderatorRole: row.moderator === 1,
       }));
-      // Whoever reads what others say to their post needs no notice of it any more.
+      // Authors who read what others say to their post need no notification of it any more.
       if (author === reader) for (const { id } of items) layers.notifications.answered(author, id);
       return { items, more: rows.length > PAGE };
     },

@@ -8,9 +8,9 @@ export interface Relationships {
   /** What the other one is to the reader. */
   of(reader: string, other: string): Relationship;
   areFriends(one: string, other: string): boolean;
-  /** Whoever of them did it. */
+  /** Whichever of them did it. */
   areBlocked(one: string, other: string): boolean;
-  /** Gives what changed: who was asked, or accepted, hears of it. */
+  /** Gives what changed: the one who was asked, or accepted, hears of it. */
   change(member: string, other: string, operation: FriendshipOperation): 'asked' | 'accepted' | undefined;
 }
 

@@ -77,11 +77,11 @@ const STEPS = [
     UPDATE people_friendships SET aside = 0 WHERE (asker = substr(old.owner, 3) AND asked = substr(old.target, 3))
       OR (asker = substr(old.target, 3) AND asked = substr(old.owner, 3));
   END;`,
-  // For whoever looks through all that is public, the newest first.
+  // For anyone who looks through all that is public, the newest first.
   `CREATE INDEX people_posts_newest ON people_posts (created, id) WHERE audience = 'public';
   CREATE INDEX people_comments_newest ON people_comments (created, id);`,
   "ALTER TABLE people_release_mail ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
-  // Whoever shared an account that has gone names nobody any more.
+  // A post that shared an account that has gone names nobody any more.
   `CREATE INDEX people_posts_about ON people_posts (target) WHERE kind IN ('user', 'rating-user');
   CREATE TRIGGER people_posts_forgotten AFTER DELETE ON accounts BEGIN
     UPDATE people_posts SET target = '' WHERE kind IN ('user', 'rating-user') AND target = old.id;

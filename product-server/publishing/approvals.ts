@@ -1,5 +1,5 @@
-// What the owner ticked in the working state, and which areas tick themselves. One record with a revision: who saw an
-// older one changes nothing, unless nothing would change.
+// What the owner ticked in the working state, and which areas tick themselves. One record with a revision: anyone who
+// saw an older one changes nothing, unless nothing would change.
 import { boolean, number, object, record, string } from 'valibot';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { AreaId, Change, LastTick } from './changes.ts';

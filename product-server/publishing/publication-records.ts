@@ -1,4 +1,4 @@
-// What is remembered of each publication: also after a kill, and whoever looks then.
+// What is remembered of each publication: also after a kill, and for anyone who looks then.
 import type { PublicationProgress } from '../../app/shared/console/publication-progress.ts';
 import type { Ground } from '../endpoint.ts';
 import { migrate } from '../migrations.ts';

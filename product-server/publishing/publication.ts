@@ -1,5 +1,6 @@
 // Brings an approved state to everybody, in eight steps. Until the last one, people see what they saw before; that one is
-// a single transaction. Whoever is killed in between finds the publication open, and only the owner continues it.
+// a single transaction. If the server is killed in between, the publication stays open, and only the owner continues
+// it.
 //
 //   begin ──▶ running ──▶ complete
 //               │  ╰────▶ failed           told by its progress, and ended
@@ -25,7 +26,7 @@ export interface Publication {
   all(): readonly PublicationProgress[];
   /** The state whose publication was approved and hasn't ended. */
   open(): { readonly state: string; readonly isRunning: boolean } | undefined;
-  /** Within the transaction of whoever asks; `run` follows when that is certain. */
+  /** Within the caller's transaction; `run` follows when that is certain. */
   begin(state: PageState, request: string): void;
   /** `from`: where the state lies. */
   run(from: string): void;
@@ -77,7 +78,7 @@ export function openPublication(
       if (closed) return;
       const { updated } = thisRun.now;
       thisRun.now = progressAfter(thisRun.now, more);
-      // Whoever finds it interrupted tells nothing older than what was seen.
+      // If it is found interrupted, nothing older is told than what was seen.
       if (thisRun.now.updated !== updated) records.keep(openRow, thisRun.now, true);
     };
     const { served, steps, isBaseWhole } = stepsOf(state, folder, parts, tell);

@@ -43,7 +43,7 @@ test('what changed is ticked item by item, and published once, however often som
   assert.deepEqual(log(), { denied: 2, ok: 1 });
 
   assert.match(await read('konto.html'), /Dein Konto/);
-  // Whoever had loaded the page before still gets its style and its font.
+  // Readers who had loaded the page before still get its style and its font.
   assert.deepEqual(
     [await read('konto.css'), await read('konto.css', oldStyle)],
     ['h1 { color: green }', PAGES['konto.css']],

@@ -36,13 +36,16 @@ export interface Publishing {
   readonly publication: Publication;
   /** By what was found last. */
   review(): Review;
-  /** Reads all files anew, takes what is new, and publishes what may go by itself. Who asks meanwhile shares the next. */
+  /**
+   * Reads all files anew, takes what is new, and publishes what may go by itself. Callers who ask meanwhile share the
+   * next.
+   */
   look(): Promise<void>;
   /** How many of its files were as its list says, for each state that was looked at. */
   readonly matching: ReadonlyMap<string, number>;
   /** What the pages of both states have to keep to, as far as that is known. */
   audit(): Promise<StateAudits>;
-  /** Within the transaction of whoever asks. What may not begin is refused. */
+  /** Within the caller's transaction. What may not begin is refused. */
   begin(exact: ExactState, request: string): void;
   /** Once that is certain. */
   run(): void;

@@ -1,4 +1,4 @@
-// Which files people get. Documents name their script and styles with a checksum: whoever loads a page while another
+// Which files people get. Documents name their script and styles with a checksum: anyone who loads a page while another
 // state is published gets all parts of one.
 import type { StartPages } from './start-pages.ts';
 import type { States } from './states.ts';

@@ -1,4 +1,4 @@
-// The pages that the server's start brings: who develops sees what they built, without publishing it. They are taken
+// The pages that the server's start brings: developers see what they built, without publishing it. They are taken
 // once, as soon as they are whole. What is built later waits for the next start, and what was published since outlives
 // each start that brings the same.
 import { existsSync } from 'node:fs';
@@ -38,7 +38,7 @@ export function createStartPages(
   let isTaken = false;
   /** The digest of those that this start has brought. */
   let takenDigest: string | undefined;
-  // Who publishes others while these can't be copied wants those, after the next start as well.
+  // An owner who publishes others while these can't be copied wants those, after the next start as well.
   states.whenPublished(() => {
     const { revision, values } = broughtDigest.now();
     if (takenDigest !== undefined && takenDigest !== values.digest)

@@ -69,7 +69,7 @@ export interface States {
   find(id: string): PageState | undefined;
   /** The restore points, the newest first. However many drafts came since, the last two that were published are there. */
   history(): PageState[];
-  /** Makes it one, or takes it from them: who is damaged can't come back. */
+  /** Makes it one, or takes it from them: one that is damaged can't come back. */
   keep(id: string, isPoint: boolean): void;
   /** Ids of those that came after the served one, the newest first. */
   since(): string[];

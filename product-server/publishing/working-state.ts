@@ -19,7 +19,7 @@ export interface Working {
 
 export interface WorkingState {
   now(): Working;
-  /** How the build beside the server looks; for who brings a state in another way. */
+  /** How the build beside the server looks; for those who bring a state in another way. */
   seen(): string;
 }
 

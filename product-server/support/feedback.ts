@@ -54,7 +54,7 @@ export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf })
     async answer(request) {
       const { method, headers, body } = request;
       const network = networkOf(request);
-      // Before somebody writes: whoever reads it is told.
+      // People are told who reads it before they write.
       if (method === 'GET') return { body: { ok: true, readOutside: outside.isOn() }, onlyRead: true };
       refuseForeign(request);
       if (method !== 'POST' || !isForm(headers['content-type'])) throw new Refused('Ungültige Anfrage.');

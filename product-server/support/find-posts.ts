@@ -1,5 +1,5 @@
-// What others wrote about something, for who asks what no guide can know. All of it is public, and may go again: an
-// answer says what it rests on, and whoever shows it asks on.
+// What others wrote about something, for people who ask what no guide can know. All of it is public, and may go again:
+// an answer says what it rests on, and the page that shows it asks on.
 
 import type { HelpAnswer } from '../../app/shared/support/help.ts';
 import { catalogue } from '../../app/shared/texts/catalog.ts';
@@ -15,7 +15,7 @@ const PAGE = 5;
 const QUOTE = 140;
 const MOST_WORDS = 12;
 
-/** Nobody reads on so far, and whoever searches waits behind it. */
+/** Nobody reads on so far, and all other searches wait behind it. */
 const MOST = 5000;
 const HOLDING = `SELECT rowid FROM layer_index WHERE layer_index MATCH ?4 ORDER BY rowid DESC LIMIT ${MOST}`;
 const NEWEST = `SELECT number FROM layer_order WHERE ?4 = ?4 ORDER BY number DESC LIMIT ${MOST}`;

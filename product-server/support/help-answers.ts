@@ -42,7 +42,7 @@ import { openHelpOutside, type Visitor } from './help-outside.ts';
 import { HELP_SERIAL } from './help-settings.ts';
 
 const QUESTIONS = 20;
-/** Several people may sit behind one network address; who drops the cookie comes no further than they. */
+/** Several people may sit behind one network address; anyone who drops the cookie comes no further than they. */
 const QUESTIONS_FROM_ONE_PLACE = 60;
 const MINUTE = 60_000;
 const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);

@@ -12,7 +12,7 @@ import { secondsOfWav } from './wav.ts';
 
 /** The app waits a little longer. */
 const PATIENCE = 25_000;
-/** Whoever drops the cookie is a new visitor: all those of one network together get as much as so many. */
+/** Anyone who drops the cookie is a new visitor: all those of one network together get as much as so many. */
 const VISITORS_AT_ONE_PLACE = 5;
 
 export interface Visitor {

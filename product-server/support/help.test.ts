@@ -65,7 +65,8 @@ test('the guide answers, or what others wrote, for as long as everybody may read
   for (let count = 0; count < 20; count++) assert.ok((await question('Hola')).ok);
   assert.match((await question('Hola')).error ?? '', /^Das waren viele Fragen/);
   assert.deepEqual(await current(), [true, false]);
-  // Without the cookie and its word, the refusal brings both. Who drops them again and again asks no more for it.
+  // Without the cookie and its word, the refusal brings both. A visitor who drops them again and again asks no more for
+  // it.
   const anew = async () => {
     ask = createHelpClient(createFetch(server.mapping));
     return (await question('Hola')).ok;

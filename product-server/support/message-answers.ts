@@ -1,4 +1,4 @@
-// What pages hear of the operators' messages: those that wait for whoever asks, the most urgent first.
+// What pages hear of the operators' messages: those that wait for the reader, the most urgent first.
 import { array, boolean, exactOptional, literal, maxLength, nullable, number, object, picklist, pipe } from 'valibot';
 import { SURFACES } from '../../app/shared/support/help.ts';
 import {

@@ -24,7 +24,7 @@ export interface WrittenMessages {
   latest(count: number, writer: string | undefined): WrittenMessage[];
   /** What the writer has said already in another draft is that one. */
   add(writer: string, content: MessageContent): WrittenMessage;
-  /** Refuses who saw an older one, unless nothing changes. */
+  /** Refuses those who saw an older one, unless nothing changes. */
   change(draft: WrittenMessage, revision: number, content: MessageContent): WrittenMessage;
   publish(id: string): void;
   withdraw(id: string): void;
@@ -32,7 +32,7 @@ export interface WrittenMessages {
   current(): readonly WrittenMessage[];
   /** The newest that no screen shows any more. */
   withdrawn(): readonly string[];
-  /** Who has seen what matters as long as it is shown. The sums stay. */
+  /** Who has seen it matters as long as it is shown. The sums stay. */
   forgetReaders(): void;
 }
 

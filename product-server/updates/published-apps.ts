@@ -51,7 +51,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
   async function keep({ version, build, sha256, file }: SignedInstaller): Promise<void> {
     const [newest] = list;
     const known = list.find((app) => app.build === build && app.version === version && app.installer.sha256 === sha256);
-    // Whoever starts the server publishes the same once more.
+    // Each start of the server publishes the same once more.
     if (known && known === newest && isWhole(known)) return;
     ensureFolder(place);
     const job: KeepInstaller = { from: file, to: pathOf({ version, build }), sha256 };

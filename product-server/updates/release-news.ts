@@ -1,5 +1,5 @@
-// Letters about a new version, to whoever ordered them: one for each of them and each build. Whatever stops the server
-// meanwhile, it goes on after its start, and nobody gets two: who may have got one gets no other.
+// Letters about a new version, to those who ordered them: one for each of them and each build. Whatever stops the
+// server meanwhile, it goes on after its start, and nobody gets two: anyone who may have got one gets no other.
 
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
@@ -86,7 +86,7 @@ Tu préfères ne plus recevoir de nouvelles ? Désabonne-toi ici :
 };
 
 export interface ReleaseNewsJob {
-  /** Once for each build; who has switched the letters off gets none of it later. */
+  /** Once for each build; people who have switched the letters off get none of it later. */
   announce(app: { readonly version: string; readonly build: string }): void;
   close(): void;
 }

@@ -10,7 +10,7 @@ import type { TellEvent } from './events.ts';
 import type { FeedbackJobs } from './jobs.ts';
 
 export interface OutsideAssessment {
-  /** While it is, whoever writes feedback is told so. */
+  /** While it is, people who write feedback are told so. */
   isOn(): boolean;
   /** The service has just failed, and is asked later: each try counts, and one without an end is never repeated. */
   isResting(): boolean;

@@ -1,5 +1,5 @@
 // The change that a ticket asks for: assessed outside, permitted by the owner, prepared in a working state, published.
-// Nothing here changes a page. Who prepares changes asks for what may be done, and tells what became of it:
+// Nothing here changes a page. The module that prepares changes asks for what may be done, and tells what became of it:
 //
 //   const { jobs } = ground.feedback;
 //   jobs.open()  jobs.archive()                    what the development page shows
@@ -178,7 +178,7 @@ export function openFeedbackJobs({
     return { job: jobIn(row), chosen: row.chosen };
   }
   const moveTo = (state: JobState, ticket: string) => void move.run(state, clock.now(), ticket);
-  /** Who deferred it meanwhile doesn't find it again. */
+  /** One that was deferred meanwhile stays so. */
   const moveUnlessDeferred = (state: JobState, ticket: string) => {
     if (find(ticket).job.state !== 'deferred') moveTo(state, ticket);
   };

@@ -1,5 +1,5 @@
-// The mails that tell reporters that it has arrived. Whatever stops the server meanwhile, nobody gets two: who may have
-// got one gets no other.
+// The mails that tell reporters that it has arrived. Whatever stops the server meanwhile, nobody gets two: anyone who
+// may have got one gets no other.
 import type { Ground } from '../../endpoint.ts';
 import { type LetterWords, wordsIn } from '../../mail.ts';
 import { inTransaction } from '../../migrations.ts';

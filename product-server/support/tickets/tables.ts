@@ -10,7 +10,7 @@ const STEPS = [
   // Milliseconds, as everywhere.
   'UPDATE feedback SET created = created * 1000',
 
-  // In the order in which they came, and without their pictures: whoever searches reads all the rest.
+  // In the order in which they came, and without their pictures: a search reads all the rest.
   `ALTER TABLE feedback RENAME TO feedback_before;
   CREATE TABLE feedback (
     number INTEGER PRIMARY KEY, ticket TEXT NOT NULL UNIQUE, request TEXT UNIQUE, created INTEGER NOT NULL,

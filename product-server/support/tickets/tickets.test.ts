@@ -114,7 +114,7 @@ test('each save keeps the note that it replaced, and who finishes a ticket gets 
   assert.equal(await save(id, 'working', 'Nachgestellt'), 200);
   assert.equal(await save(id, 'resolved', 'Behoben'), 200);
   assert.equal(await save(id, 'resolved', 'Behoben in 0.44.3', adm), 200);
-  // Whoever opened it before that knows nothing of it.
+  // An operator who opened it before that knows nothing of it.
   const late = { kind: 'feedback', id, status: 'working', note: 'Nachgestellt', seen: { status: 'open', note: '' } };
   assert.equal((await ask('admin-ticket-update', late, mira)).status, 409);
   const { events } = await ask('admin-ticket-detail', { id }, mira);
