@@ -48,7 +48,7 @@ async function openServer(t: TestContext) {
     },
   });
   t.after(server.close);
-  return { server, told: reports };
+  return { server, reports };
 }
 
 /** Each page is named after what is allowed while it is open, and who hears of it then. */
@@ -79,7 +79,7 @@ async function watch(
 
 test('Chromium says what each switch allows, and no more', async (t) => {
   const app = await listen(t);
-  const { server, told } = await openServer(t);
+  const { server, reports } = await openServer(t);
   const { context, worker } = await browseChromium(t, { port: app.port, mapping: server.mapping });
   const allow = (values: object) => store(worker, values);
   await allow({ ...NOTHING, grantSetupComplete: true, pairingToken: PAIRING });
@@ -99,7 +99,7 @@ test('Chromium says what each switch allows, and no more', async (t) => {
       [{ enabled: true }, 'wieder', ['app', 'server', 'web']],
     ],
     { go: (url) => page.goto(url), allow, web: () => inWebApp(web, 'JSON.stringify(heard)') },
-    { app: app.raw, server: told },
+    { app: app.raw, server: reports },
   );
 });
 
@@ -108,7 +108,7 @@ const HERE = { skip: !FIREFOX && 'Firefox is not installed' };
 
 test('Firefox says what each switch allows, and its user can allow hints again', HERE, async (t) => {
   const app = await listen(t);
-  const { server, told } = await openServer(t);
+  const { server, reports } = await openServer(t);
   const ports = { app: app.port, proxy: await proxyTo(t, server.mapping) };
   const { open, go, run, click, popup } = await browseFirefox(t, ports, PAIRING);
   await open('https://shop.example/konto?token=geheim');
@@ -135,6 +135,6 @@ test('Firefox says what each switch allows, and its user can allow hints again',
       [{ enabled: true, webEnabled: true }, 'wieder', ['app', 'server', 'web']],
     ],
     { go: (url) => go(page, url), allow, web: () => run(web, 'JSON.stringify(heard)') },
-    { app: app.raw, server: told },
+    { app: app.raw, server: reports },
   );
 });

@@ -73,15 +73,15 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
   const icons = new Map<number, string>();
   const menu: string[] = [];
   const session: Stored = {};
-  const store = (held: Stored, area: string) => ({
-    get: async (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, held[key]])),
+  const store = (storedValues: Stored, area: string) => ({
+    get: async (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, storedValues[key]])),
     async set(values: Stored) {
       const changes: Changes = Object.fromEntries(
         Object.entries(values)
-          .filter(([key, value]) => held[key] !== value)
+          .filter(([key, value]) => storedValues[key] !== value)
           .map(([key, newValue]) => [key, { newValue }]),
       );
-      Object.assign(held, values);
+      Object.assign(storedValues, values);
       events.changed.tell(changes, area);
     },
   });

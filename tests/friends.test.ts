@@ -48,7 +48,7 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   );
 
   /** What Tomek learns of her. */
-  async function seen() {
+  async function visibleProfile() {
     const { profile } = await asTomek('profile-get', { user });
     const posts = await asTomek('profile-posts', { user, offset: 0 }).then(
       ({ items }) => items.map(({ body }) => body),
@@ -57,13 +57,13 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
     const picture = 'avatar' in profile ? profile.avatar : '';
     return [profile.relationship, profile.fields.bio, profile.fields.city, picture, ...posts];
   }
-  assert.deepEqual(await seen(), ['', 'Boote', undefined, picture.file]);
+  assert.deepEqual(await visibleProfile(), ['', 'Boote', undefined, picture.file]);
 
   await asTomek('friendship', { user, operation: 'request' });
-  const [asking] = (await asMira('friendships', { offset: 0 })).items;
-  assert.deepEqual([asking?.username, asking?.relationship], ['tomek', 'incoming']);
-  await asMira('friendship', { user: asking?.id ?? '', operation: 'accept' });
-  assert.deepEqual(await seen(), ['friends', 'Boote', 'Pirna', picture.file, 'Wer rudert mit?']);
+  const [friendRequest] = (await asMira('friendships', { offset: 0 })).items;
+  assert.deepEqual([friendRequest?.username, friendRequest?.relationship], ['tomek', 'incoming']);
+  await asMira('friendship', { user: friendRequest?.id ?? '', operation: 'accept' });
+  assert.deepEqual(await visibleProfile(), ['friends', 'Boote', 'Pirna', picture.file, 'Wer rudert mit?']);
 
   await asTomek('profile-comment', { post, body: 'Ich!', asModerator: false });
   const { items: comments } = await asMira('profile-comments', { post, offset: 0 });
@@ -73,7 +73,7 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   );
 
   await asMira('block', { username: 'tomek', value: true });
-  assert.deepEqual(await seen(), ['blocked', undefined, undefined, '']);
+  assert.deepEqual(await visibleProfile(), ['blocked', undefined, undefined, '']);
   await assert.rejects(asTomek('profile-comment', { post, body: 'Hallo?', asModerator: false }));
   assert.deepEqual((await asMira('profile-comments', { post, offset: 0 })).items, []);
 
@@ -85,6 +85,6 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
   await mira.call('workspace', { chatMode: 'guest' });
   await mira.until(({ connected }) => connected);
   const hidden = await mira.call('guest-contact', { operation: 'blocked' });
-  assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${asking?.id}` }, { target: `g:${guest}` }] });
+  assert.deepEqual(hidden, { ok: true, items: [{ target: `u:${friendRequest?.id}` }, { target: `g:${guest}` }] });
   assert.deepEqual(await mira.call('delete-message', { id, room: room.id }), { ok: true }, 'said with her account');
 });

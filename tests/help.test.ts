@@ -50,13 +50,13 @@ test('somebody asks in Spanish how to hide a tab, follows the link, and reads wh
   await accessible(guide);
 
   await ask('¿Qué escriben otros sobre el eclipse?');
-  const found = page.locator('.help-local-answer');
-  await found.getByText('Precioso.').waitFor();
+  const localAnswer = page.locator('.help-local-answer');
+  await localAnswer.getByText('Precioso.').waitFor();
   const other = await openApp(t, { server });
   await through(other, () => other.call('sign-in', { action: 'login', email: mira.email, password: mira.password }));
   await askFrom(other)('delete', { id: post });
-  await found.getByText('Ya no se pueden verificar las fuentes.').waitFor();
-  assert.doesNotMatch(await found.innerText(), /Precioso|lago/);
+  await localAnswer.getByText('Ya no se pueden verificar las fuentes.').waitFor();
+  assert.doesNotMatch(await localAnswer.innerText(), /Precioso|lago/);
 
   await page.keyboard.press('Escape');
   await page.click('#open-guide');

@@ -27,20 +27,20 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
   await Promise.all([enter(hers, mira), enter(his, jonas)]);
   for (const page of [hers, his]) await call(page, 'add-page', PAGE);
   /** How many Jonas meets on that page, himself included. */
-  const there = async () => (await state(his)).rooms.find(({ url }) => url === PAGE)?.count;
+  const countOnPage = async () => (await state(his)).rooms.find(({ url }) => url === PAGE)?.count;
   const online = async () =>
     (await asJonas('friends-online')).items.map(({ username }: typeof mira) => username).join();
-  await until(async () => (await there()) === 2 && (await online()) === 'Mira');
+  await until(async () => (await countOnPage()) === 2 && (await online()) === 'Mira');
 
   // Beside a guest's words, her own name would tell whose they are.
   await call(hers, 'workspace', { chatMode: 'guest' });
-  await until(async () => (await online()) === '' && (await there()) === 2);
+  await until(async () => (await online()) === '' && (await countOnPage()) === 2);
   await call(hers, 'workspace', { chatMode: 'account' });
   await until(async () => (await online()) === 'Mira');
 
   // A new password on her other computer ends the sign-in here.
   await call(hers, 'hide-page', { url: PAGE, hidden: true });
-  await until(async () => (await there()) === 1);
+  await until(async () => (await countOnPage()) === 1);
   server.accounts.signInAnew(mira.id, {});
   await isReadBy(hers);
   const why = () => hers.locator('#own-pause').innerText();
@@ -54,14 +54,14 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
   await isReadBy(hers);
   assert.match(await why(), /^Du bist abgemeldet/);
   await until(async () => (await online()) === '');
-  assert.equal(await there(), 1);
+  assert.equal(await countOnPage(), 1);
   await hers.click('#own-pause .line');
-  await until(async () => (await there()) === 2);
+  await until(async () => (await countOnPage()) === 2);
 
   await enter(hers, mira);
   server.accounts.remove(mira.id);
   await isReadBy(hers);
   assert.match(await why(), /^Dein Konto ist gelöscht/);
   assert.equal(await hers.locator('#connection').innerText(), 'Konto gelöscht');
-  await until(async () => (await there()) === 1);
+  await until(async () => (await countOnPage()) === 1);
 });

@@ -28,13 +28,13 @@ test('in a minute nobody is looked up, and a site still reaches whom it wants', 
   process.env.TIVORA_BROWSER = script;
   process.env.NODE_OPTIONS = `--trace-event-categories=node.dns.native --trace-event-file-pattern=${folder}/app-\${pid}.json`;
 
-  const asked: string[] = [];
+  const requestedPaths: string[] = [];
   const server = await startProductServer({
     dataDir: temporary(),
     sites: {
       'shop.example': () => ({ body: SITE, headers: { 'Content-Type': 'text/html' } }),
       'accounts.google.com': ({ url }) => {
-        asked.push(url.pathname);
+        requestedPaths.push(url.pathname);
         return { body: '', headers: { 'Content-Type': 'text/javascript' } };
       },
     },
@@ -44,10 +44,10 @@ test('in a minute nobody is looked up, and a site still reaches whom it wants', 
   t.after(app.quit);
   const bounds = { x: 300, y: 100, width: 600, height: 400 };
   await call(app.page, 'site-view', { action: 'open', url: 'https://shop.example/', bounds, cover: 'none' });
-  await until(() => asked.length > 0);
+  await until(() => requestedPaths.length > 0);
   await new Promise((done) => setTimeout(done, LONG_ENOUGH));
   await app.quit();
-  assert.deepEqual(asked, ['/client.js']);
+  assert.deepEqual(requestedPaths, ['/client.js']);
 
   const browsers = recorded(folder, 'browser-*.json').map(({ constants, events }) => {
     const request = constants.logEventTypes.HOST_RESOLVER_MANAGER_REQUEST;

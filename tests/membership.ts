@@ -13,23 +13,23 @@ async function confirm(dataDir: string, host: string, button: string): Promise<v
 export async function becomeMember({ page, dataDir }: Pick<RunningApp, 'page' | 'dataDir'>): Promise<void> {
   const button = (name: string) => page.getByRole('button', { name });
   const dialog = page.locator('.membership-dialog');
-  const said = (text: string) => dialog.getByText(text).first().waitFor();
+  const waitForText = (text: string) => dialog.getByText(text).first().waitFor();
   const refresh = () => button('Zahlungs- & Identitätsstand aktualisieren').click();
 
   await page.click('#account-open');
   await button('Verifizierte Mitgliedschaft').click();
   await button('Identität beim Anbieter bestätigen').click();
   await confirm(dataDir, 'verify.stripe.com', 'Identität bestätigen');
-  await said('Der Anbieter wurde geöffnet.');
+  await waitForText('Der Anbieter wurde geöffnet.');
   await refresh();
-  await said('Identität bestätigt');
+  await waitForText('Identität bestätigt');
 
   await button('Mit Stripe · 1,38 € / Monat').click();
   await page.getByRole('checkbox', { name: /^Ich (?:akzeptiere|bestelle)/ }).check();
   await button('Weiter zur sicheren Zahlung').click();
   await confirm(dataDir, 'checkout.stripe.com', 'Zahlung bestätigen');
   await refresh();
-  await said('Zahlung bestätigt');
+  await waitForText('Zahlung bestätigt');
 
   await dialog.locator('summary').click();
   await button('Beleg öffnen').click();
@@ -40,7 +40,7 @@ export async function becomeMember({ page, dataDir }: Pick<RunningApp, 'page' | 
 
   await button('Mitgliedschaft zum Laufzeitende kündigen').click();
   await button('Zum Laufzeitende kündigen').last().click();
-  await said('Gekündigt · bleibt bis zum bezahlten Ende aktiv');
+  await waitForText('Gekündigt · bleibt bis zum bezahlten Ende aktiv');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
 }

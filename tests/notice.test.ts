@@ -16,8 +16,8 @@ test('a notice of the community chat brings back the hidden window, with that ch
   if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
   // In the place of the desktop's notification service: it keeps what it was given and waits for the click.
   const programs = temporary();
-  const [given, click] = [join(programs, 'given'), join(programs, 'click')];
-  const script = `#!/bin/sh\nprintf '%s\\n' "$@" > ${given}\nuntil [ -e ${click} ]; do sleep 0.05; done\necho default\n`;
+  const [notificationFile, clickFile] = [join(programs, 'given'), join(programs, 'click')];
+  const script = `#!/bin/sh\nprintf '%s\\n' "$@" > ${notificationFile}\nuntil [ -e ${clickFile} ]; do sleep 0.05; done\necho default\n`;
   writeFileSync(join(programs, 'notify-send'), script, { mode: 0o755 });
 
   const server = await openServer(t);
@@ -39,9 +39,12 @@ test('a notice of the community chat brings back the hidden window, with that ch
 
   await jonas.until(({ connected }) => connected);
   assert.deepEqual(await jonas.call('send-community-message', 'Ist jemand da?'), { ok: true });
-  assert.match(await writtenIn(given), /Tivora · Alle Chats\nNeue Nachricht im gemeinsamen Community-Chat\./);
+  assert.match(
+    await writtenIn(notificationFile),
+    /Tivora · Alle Chats\nNeue Nachricht im gemeinsamen Community-Chat\./,
+  );
   assert.equal(visible(), false, 'nobody asked for the window');
-  writeFileSync(click, '');
+  writeFileSync(clickFile, '');
   await until(visible);
   await mira.page.getByText('Ist jemand da?').waitFor();
 

@@ -9,10 +9,10 @@ test('a guest takes back what they wrote, also after a new start, and nobody els
   const reader = await openApp(t, { server, name: 'Jonas' });
   let writer = await openApp(t, { server, name: 'Mira' });
   for (const app of [reader, writer]) await app.call('add-page', place);
-  const find = (app: MemoryApp, wanted: string) =>
+  const findMessage = (app: MemoryApp, wanted: string) =>
     app.until(({ messages }) => messages.find(({ text }) => text === wanted));
   const isTheirs = async (app: MemoryApp, wanted: string) =>
-    ownMessage(await app.state(), await find(app, wanted)).canDelete;
+    ownMessage(await app.state(), await findMessage(app, wanted)).canDelete;
 
   await reader.until(({ connected, rooms }) => connected && rooms.some(({ count }) => count === 2));
   assert.deepEqual(await writer.call('send-message', 'Zwei Stunden, zugedeckt.'), { ok: true });
@@ -24,14 +24,14 @@ test('a guest takes back what they wrote, also after a new start, and nobody els
   const { dataDir } = writer;
   await writer.quit();
   writer = await openApp(t, { server, dataDir });
-  const late = await openApp(t, { server });
-  await late.call('add-page', place);
+  const lateReader = await openApp(t, { server });
+  await lateReader.call('add-page', place);
   // What stood there before counts as read, and is told all the same.
-  await late.until(({ rooms }) => rooms.some(({ scope, words, unread }) => scope === 'page' && words && !unread));
+  await lateReader.until(({ rooms }) => rooms.some(({ scope, words, unread }) => scope === 'page' && words && !unread));
   assert.equal(await isTheirs(writer, 'Zwei Stunden, zugedeckt.'), true);
-  const { id, room, ownerProof } = await find(late, 'Zwei Stunden, zugedeckt.');
+  const { id, room, ownerProof } = await findMessage(lateReader, 'Zwei Stunden, zugedeckt.');
   assert.equal(ownerProof, undefined);
-  assert.equal((await late.call('delete-message', { id, room })).ok, false);
+  assert.equal((await lateReader.call('delete-message', { id, room })).ok, false);
   // The answer to the first press may have been lost.
   for (let press = 0; press < 2; press++) {
     assert.deepEqual(await writer.call('delete-message', { id, room }), { ok: true });

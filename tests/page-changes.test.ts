@@ -13,7 +13,7 @@ interface Kept extends PageChanges {
   readonly pages: SavedPages;
   readonly cut: Cut;
   /** What was asked of the server and of the app besides the list itself. */
-  readonly asked: string[];
+  readonly requests: string[];
   /** Folder and address of each page, the home page aside. */
   shown(): Promise<string[]>;
 }
@@ -23,16 +23,16 @@ async function keptBy(app: MemoryApp, cutAt = ''): Promise<Kept> {
   const cut: Cut = { line: 'whole' };
   const pages = await openPagesOf(app, cut);
   await pages.load();
-  const asked: string[] = [];
+  const requests: string[] = [];
   const changes = createPageChanges({
     pages,
     async mark(favorite, value) {
-      asked.push(`favorite ${value}`);
+      requests.push(`favorite ${value}`);
       await askFrom(app, cut)('favorite-set', { ...favorite, value });
       pages.favoriteChanged(favorite, value);
     },
     request(name, id) {
-      asked.push(name);
+      requests.push(name);
       if (name === cutAt) cut.line = 'dead';
       return app.call(name, id);
     },
@@ -41,7 +41,7 @@ async function keptBy(app: MemoryApp, cutAt = ''): Promise<Kept> {
     ...changes,
     pages,
     cut,
-    asked,
+    requests,
     async shown() {
       pages.update(await app.state());
       return pages
@@ -55,7 +55,7 @@ async function keptBy(app: MemoryApp, cutAt = ''): Promise<Kept> {
 test('a guest marks a page and clears it again: it goes back to where it was', async (t) => {
   const app = await openApp(t, { server: await openServer(t, 'backtag.example') });
   await app.call('add-page', BREAD);
-  const { setFavorite, createFolder, move, remove, shown, pages, asked } = await keptBy(app);
+  const { setFavorite, createFolder, move, remove, shown, pages, requests } = await keptBy(app);
   assert.deepEqual(await shown(), [`manual ${BREAD}`]);
   await setFavorite(BREAD, true);
   assert.deepEqual(await shown(), [`favorites ${BREAD}`]);
@@ -69,11 +69,11 @@ test('a guest marks a page and clears it again: it goes back to where it was', a
   await move(BREAD, own);
   await setFavorite(BREAD, false);
   assert.deepEqual(await shown(), [`${own} ${BREAD}`], 'a folder of one’s own is no favourite');
-  assert.deepEqual(asked, []);
+  assert.deepEqual(requests, []);
 
   await remove(BREAD);
   await remove(home.url);
-  assert.deepEqual(asked, ['remove-page', 'remove-favourite']);
+  assert.deepEqual(requests, ['remove-page', 'remove-favourite']);
   assert.deepEqual(await shown(), []);
   assert.deepEqual((await app.state()).workspaceFavorites, []);
 });
@@ -83,7 +83,7 @@ test('a member’s favourite lives in the account, and nothing is cleared that c
   const { email, password } = await layAccount(server, 'Mira');
   const app = await openApp(t, { server });
   await through(app, () => app.call('sign-in', { action: 'login', email, password }));
-  const { setFavorite, remove, shown, pages, asked, cut } = await keptBy(app);
+  const { setFavorite, remove, shown, pages, requests, cut } = await keptBy(app);
   const favourite = { kind: 'layer', url: BREAD, title: 'Brot' } as const;
   await askFrom(app)('favorite-set', { ...favourite, value: true });
   pages.favoriteChanged(favourite, true);
@@ -95,12 +95,12 @@ test('a member’s favourite lives in the account, and nothing is cleared that c
   cut.line = 'dead';
   await assert.rejects(pages.load());
   await assert.rejects(setFavorite(BREAD, false), { message: /noch nicht bestätigt/ });
-  assert.deepEqual(asked, [], 'refused before the first request');
+  assert.deepEqual(requests, [], 'refused before the first request');
 
   cut.line = 'whole';
   await pages.load();
   await setFavorite(BREAD, false);
-  assert.deepEqual(asked, ['favorite false']);
+  assert.deepEqual(requests, ['favorite false']);
   assert.deepEqual(await shown(), []);
   await setFavorite(BREAD, true);
   assert.deepEqual(await shown(), [], 'what is not in the list can’t be marked there');

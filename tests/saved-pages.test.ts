@@ -17,7 +17,7 @@ async function signIn(app: MemoryApp, { email, password }: { readonly email: str
 }
 
 /** As somebody adds a page by hand, which stays without anything behind it. */
-const keep = (pages: SavedPages, url: string) =>
+const addByHand = (pages: SavedPages, url: string) =>
   pages.change(async ({ view, save }) => {
     const now = view();
     await save({ ...now, items: [...now.items, { url, title: url, folder: 'manual', manual: true }] });
@@ -61,7 +61,7 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
           if (!url) continue;
           // A device that removes a page and hears nothing can't say whether it is gone.
           if (act === 'remove') confirmed.splice(confirmed.indexOf(confirmedPage as never), 1);
-          const done = (act === 'keep' ? keep(pages, url) : remove(pages, url)).then(
+          const done = (act === 'keep' ? addByHand(pages, url) : remove(pages, url)).then(
             () => confirmed.push({ owner, url, there: act === 'keep' }),
             () => {},
           );
@@ -147,9 +147,9 @@ test('a thousand pages are kept, whatever their addresses; a change on another d
   }));
   await pages.change(({ save }) => save({ items }));
   const late = 'https://spaet.example/';
-  await assert.rejects(keep(elsewhere, late), { message: /auf einem anderen Gerät geändert/ });
+  await assert.rejects(addByHand(elsewhere, late), { message: /auf einem anderen Gerät geändert/ });
   assert.equal(elsewhere.snapshot().items.length, 1001);
-  await keep(elsewhere, late);
+  await addByHand(elsewhere, late);
   await pages.load();
   assert.deepEqual(addresses(pages), addresses(elsewhere));
   assert.ok(addresses(pages).includes(late));
@@ -163,7 +163,7 @@ test('what was added on another device comes along without a restart', async (t)
   const [pages, elsewhere] = [await openPagesOf(apps[0]), await openPagesOf(apps[1])];
   await Promise.all([pages.load(), elsewhere.load()]);
   const url = 'https://unterwegs.example/';
-  await keep(elsewhere, url);
+  await addByHand(elsewhere, url);
   const looking = pages.catchUp();
   assert.ok(pages.confirmed, 'meanwhile everything can be changed');
   await looking;
@@ -174,7 +174,7 @@ test('a guest’s list survives a kill, and a damaged one is an empty list', asy
   const server = await openServer(t);
   const app = await openApp(t, { server });
   const url = 'https://gast.example/';
-  await keep(await openPagesOf(app), url);
+  await addByHand(await openPagesOf(app), url);
   const again = await openPagesOf(app);
   assert.ok(addresses(again).includes(url));
   await app.call('keep-saved-copy', { owner: again.owner, copy: '{"document":{"items":[{"url":"https://gast' });

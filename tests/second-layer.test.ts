@@ -41,21 +41,21 @@ test('two members count each other, and each finds their Second Layers again', a
   const window = await until(() => other.shell?.windows.find(({ path, closed }) => !closed && path.includes('layer-')));
   await other.shell?.call(window, 'layer-request', { action: 'open', url: MOON, title: 'Finsternis' });
   const pageIds = [layerFor(MOON)?.id ?? ''];
-  const counted = (people: number) =>
+  const waitForCount = (people: number) =>
     until(async () => {
       const reply = (await other.call('layer-request', { action: 'dashboard', pageIds })) as never as {
         pageStats: Record<string, { online: number }>;
       };
       return reply.pageStats[pageIds[0] ?? '']?.online === people;
     });
-  const listed = (people: number) =>
+  const waitForListed = (people: number) =>
     app.page.waitForSelector(`.room .figures span:has([href="#i-layer"]):text-is("${people}")`);
-  await counted(2);
-  await listed(2);
+  await waitForCount(2);
+  await waitForListed(2);
   await picture(app.page, 'second-layer', ['narrow', 'medium', 'wide']);
   await accessible(app.page);
   await other.call('anonymous', true);
-  await listed(1);
+  await waitForListed(1);
 
   await app.page.click('[data-pane=layer] [title="In einem eigenen Fenster öffnen"]');
   const own = await until(() =>

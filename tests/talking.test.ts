@@ -18,14 +18,14 @@ type Ask = <Name extends keyof ServerActions>(
   fields: ServerActions[Name]['in'],
 ) => Promise<ServerActions[Name]['out']>;
 
-const asking =
+const askThrough =
   (request: (value: object) => Promise<unknown>): Ask =>
   async (action, fields) => {
     const reply = (await request({ action, ...fields })) as { ok: boolean };
     assert.ok(reply.ok, `${action} ${JSON.stringify(reply)}`);
     return reply as never;
   };
-const asMember = (app: MemoryApp) => asking((value) => app.call('layer-request', value as never));
+const asMember = (app: MemoryApp) => askThrough((value) => app.call('layer-request', value as never));
 
 /** The machine has no microphone: the browser plays one. */
 function withMicrophone(): void {
@@ -73,14 +73,14 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
     await app.page.setViewportSize({ width: 1440, height: 900 });
     return app;
   }
-  const first = await start();
-  let { page } = first;
+  const firstApp = await start();
+  let { page } = firstApp;
   await call(page, 'sign-in', { action: 'login', email: mira.email, password: mira.password }).catch(() => {});
   await until(async () => (await state(page).catch(() => undefined))?.account?.username === 'Mira');
   await page.getByRole('button', { name: 'Beitreten' }).click();
   await page.locator('#private-messages').getByText('an der Fähre').waitFor();
 
-  const hers = asking((value) => call(page, 'layer-request', value));
+  const hers = askThrough((value) => call(page, 'layer-request', value));
   for (let count = 0; count < 18; count++) {
     for (const ask of [jonas, lea, hers]) await ask('message-send', { conversation: group, body: 'Ja!', files: [] });
   }
@@ -122,7 +122,7 @@ test('people talk in private and in a group, and nothing is lost, doubled or tol
   await page.click('#private-message');
   await page.keyboard.type('Ja, aber erst ');
   await until(async () => JSON.stringify(await call(page, 'drafts')).includes('Ja, aber erst '));
-  await first.kill();
+  await firstApp.kill();
 
   ({ page } = await start());
   await until(async () => (await page.inputValue('#private-message').catch(() => '')) === 'Ja, aber erst ');

@@ -62,7 +62,7 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
   const row = (name: string) => page.locator(`.room:has-text("${name}") > .go`).first();
   const hasTab = (name: string) =>
     until(async () => (await state(page)).layerWindows.some(({ url }) => url.includes(name)));
-  const heard = async () => {
+  const receivedTexts = async () => {
     const { items = [] } = (await his('messages', { conversation: talk })) as { items?: { body: string }[] };
     return items.map(({ body }) => body);
   };
@@ -83,7 +83,7 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
     ],
   ] as const) {
     await toJonas();
-    const before = await state(page);
+    const stateBefore = await state(page);
     const release = site.hold();
     await ask();
     await page.click('#private-message');
@@ -92,9 +92,9 @@ test('who goes on writing while a slow page is confirmed keeps the pane, the cur
     await hasTab(name);
     await type(page, `das mit ${name} bleibt geheim.`);
     await page.keyboard.press('Enter');
-    await until(async () => (await heard()).includes(`Ja, und ganz unter uns: das mit ${name} bleibt geheim.`));
+    await until(async () => (await receivedTexts()).includes(`Ja, und ganz unter uns: das mit ${name} bleibt geheim.`));
     const after = await state(page);
-    assert.deepEqual(after.workspace.slots, before.workspace.slots, name);
+    assert.deepEqual(after.workspace.slots, stateBefore.workspace.slots, name);
     assert.equal(after.workspace.conversation, talk);
   }
   assert.deepEqual((await state(page)).messages, []);

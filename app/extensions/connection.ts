@@ -84,20 +84,20 @@ export function createConnection(parts: ConnectionParts, world: World) {
 
   async function attempt(hasRestarted: () => boolean): Promise<void> {
     const keys = ['grantSetupComplete', 'enabled', 'nativeEnabled', 'followEnabled', 'pairingToken', 'hiddenTabIds'];
-    const stored = await api.storage.local.get(keys);
+    const storedSettings = await api.storage.local.get(keys);
     if (hasRestarted()) return;
-    link.enabled = isSharing(build, stored);
-    link.followEnabled = stored.followEnabled !== false;
-    hidden.restore(stored.hiddenTabIds);
+    link.enabled = isSharing(build, storedSettings);
+    link.followEnabled = storedSettings.followEnabled !== false;
+    hidden.restore(storedSettings.hiddenTabIds);
     link.settings.resolve();
     await identity.identify();
     if (hasRestarted()) return;
     // Also for pages of the web app, which may see the tabs without the app.
     void tabs.noticeTitles();
-    if (build.asksFirst && stored.nativeEnabled === false) return void status('native-off');
+    if (build.asksFirst && storedSettings.nativeEnabled === false) return void status('native-off');
     if (!link.enabled) return void status('paused');
 
-    let token = tokenIn(stored.pairingToken);
+    let token = tokenIn(storedSettings.pairingToken);
     if ((!token || repair) && world.now() - hostAsked > BETWEEN_HOST_CALLS) {
       hostAsked = world.now();
       repair = false;

@@ -96,13 +96,13 @@ export function createMember(output: Output, rooms: Rooms, clock: Clock): Member
     );
   };
 
-  const chat = ({ room: wanted, text: written }: Fields): void => {
+  const chat = ({ room: wanted, text: rawText }: Fields): void => {
     const room = joined(wanted);
-    if (typeof written !== 'string' || written.length > TEXT_LENGTH) {
+    if (typeof rawText !== 'string' || rawText.length > TEXT_LENGTH) {
       throw new UserError('Maximal 2.000 Zeichen pro Nachricht.');
     }
     // Without the ends of its lines, words would grow together.
-    const text = written.replace(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '').trim();
+    const text = rawText.replace(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '').trim();
     if (!text) return;
     if (!messages.take()) throw new UserError('Bitte kurz warten, bevor du weiterschreibst.');
     const at = Math.max(clock.now(), room.lastAt);

@@ -15,10 +15,10 @@ import { createSockets } from './websocket.ts';
 /** For answers that come at once: a busy machine may take its time with them. */
 const PATIENCE = 60_000;
 
-const seen: { method?: string | undefined; host?: string | undefined; closed: boolean }[] = [];
+const visits: { method?: string | undefined; host?: string | undefined; closed: boolean }[] = [];
 const server = http.createServer((request, response) => {
   const visit = { method: request.method, host: request.headers.host, closed: false };
-  seen.push(visit);
+  visits.push(visit);
   response.on('close', () => {
     visit.closed = !response.writableFinished;
   });
@@ -77,7 +77,7 @@ test('an answer comes whole or not at all, and a redirect is an answer', async (
     [302, '/elsewhere', 'gone'],
   );
   assert.equal(Buffer.from((await get('', { url: 'http://tivora.example/a?b=1' })).body).toString(), 'hello /a?b=1');
-  assert.equal(seen.at(-1)?.host, 'tivora.example', 'a mapped host keeps its name');
+  assert.equal(visits.at(-1)?.host, 'tivora.example', 'a mapped host keeps its name');
 
   const abort = new AbortController();
   setTimeout(() => abort.abort(), 20);
@@ -94,10 +94,10 @@ test('an answer comes whole or not at all, and a redirect is an answer', async (
 });
 
 test('files go part by part, and a server need not hear a whole one to refuse it', async (t) => {
-  let left = false;
+  let isBrokenOff = false;
   const files = http.createServer(async (request, response) => {
     response.on('close', () => {
-      left = !response.writableFinished;
+      isBrokenOff = !response.writableFinished;
     });
     if (request.url === '/refused') return void response.writeHead(413, { Connection: 'close' }).end('too much');
     let length = 0;
@@ -105,12 +105,12 @@ test('files go part by part, and a server need not hear a whole one to refuse it
     response.writeHead(200, { 'Content-Length': 1_000_000 }).write(`${request.headers['content-length']} ${length}`);
   });
   const url = await open(t, files);
-  let asked = 0;
+  let partsSent = 0;
   async function* parts() {
-    for (; asked < 400; asked++) yield Buffer.alloc(65_536);
+    for (; partsSent < 400; partsSent++) yield Buffer.alloc(65_536);
   }
   const send = (path: string) => {
-    asked = 0;
+    partsSent = 0;
     const body = { length: 400 * 65_536, parts: parts() };
     return createTransfer()({ url: url + path, method: 'POST', timeout: PATIENCE, limit: 2_000_000, body });
   };
@@ -119,20 +119,20 @@ test('files go part by part, and a server need not hear a whole one to refuse it
     assert.equal(Buffer.from(part).toString(), '26214400 26214400');
     break;
   }
-  while (!left) await new Promise((resolve) => setTimeout(resolve, 5));
+  while (!isBrokenOff) await new Promise((resolve) => setTimeout(resolve, 5));
 
   const refusal = await send('/refused');
   assert.equal(refusal.status, 413);
-  assert.ok(asked < 400, 'what nobody reads is not read from the disk either');
+  assert.ok(partsSent < 400, 'what nobody reads is not read from the disk either');
   for await (const part of refusal.parts) assert.equal(Buffer.from(part).toString(), 'too much');
 });
 
 test('only what may be heard twice is sent again when a kept connection turns out to be closed', async (t) => {
-  const heard: (string | undefined)[] = [];
+  const paths: (string | undefined)[] = [];
   const used = new WeakSet<object>();
   const forgetful = http.createServer((request, response) => {
     const { socket } = request;
-    heard.push(request.url);
+    paths.push(request.url);
     if (used.has(socket)) return void socket.resetAndDestroy();
     used.add(socket);
     response.end('here');
@@ -145,7 +145,7 @@ test('only what may be heard twice is sent again when a kept connection turns ou
   assert.equal((await get('/poll', true)).status, 200);
   await get('/second', true);
   await assert.rejects(get('/message', false), HttpError);
-  assert.deepEqual(heard, ['/first', '/poll', '/poll', '/second', '/message']);
+  assert.deepEqual(paths, ['/first', '/poll', '/poll', '/second', '/message']);
 });
 
 test('after sleep or in another network, no request waits on a connection from before', async (t) => {
@@ -196,9 +196,9 @@ test('a probe asks the given address under the page’s name, and never reads th
   const signal = AbortSignal.timeout(PATIENCE);
   const home = await probeURL(new URL('http://shop.example/'), target, signal);
   assert.deepEqual(home, { status: 200, challenge: false });
-  assert.deepEqual([seen.at(-1)?.method, seen.at(-1)?.host], ['HEAD', 'shop.example']);
+  assert.deepEqual([visits.at(-1)?.method, visits.at(-1)?.host], ['HEAD', 'shop.example']);
   assert.equal((await probeURL(new URL('http://shop.example/endless'), target, signal)).status, 200);
-  const endless = seen.at(-1);
+  const endless = visits.at(-1);
   await new Promise((resolve) => setTimeout(resolve, 100));
   assert.deepEqual([endless?.method, endless?.closed], ['GET', true], 'hung up after the head');
   const { location } = await probeURL(new URL('http://shop.example/unescaped'), target, signal);

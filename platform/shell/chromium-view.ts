@@ -76,11 +76,11 @@ export function openView(viewParts: {
     /** Somebody has clicked in this document. */
     let touched = false;
     let hear = (_: FromSurface): void => {};
-    const drawn = await openSurface(around, (message) => hear(message));
-    surface = drawn;
+    const openedSurface = await openSurface(around, (message) => hear(message));
+    surface = openedSurface;
     const ask = createQuestions((method, params) => site.page(method, params), options.texts, {
-      ask: (question) => drawn.call('ask', question),
-      dismiss: () => void drawn.call('dismiss').catch(() => {}),
+      ask: (question) => openedSurface.call('ask', question),
+      dismiss: () => void openedSurface.call('dismiss').catch(() => {}),
     });
     const site: Site = await Promise.race([
       openSite(devtools, documents, options, {
@@ -92,7 +92,7 @@ export function openView(viewParts: {
           ask.renew();
           pictures.renewed();
         },
-        named: (title) => void drawn.call('name', title).catch(() => {}),
+        named: (title) => void openedSurface.call('name', title).catch(() => {}),
         chooseFile: around.chooseFile,
         frame: (frame) => pictures.heard(frame),
         drags: (data) => input.drags(data),
@@ -103,7 +103,7 @@ export function openView(viewParts: {
     const { page } = site;
     const pictures = createPictures(
       page,
-      (data, type) => drawn.call('draw', data, type),
+      (data, type) => openedSurface.call('draw', data, type),
       () => viewport,
       () => page('Emulation.setDeviceMetricsOverride', metrics),
     );
@@ -113,15 +113,15 @@ export function openView(viewParts: {
       size: () => viewport,
       steady: pictures.steady,
       copy: around.copy,
-      point: (shape) => void drawn.call('point', shape).catch(() => {}),
-      leave: (backwards) => void drawn.call('leave', backwards).catch(() => {}),
+      point: (shape) => void openedSurface.call('point', shape).catch(() => {}),
+      leave: (backwards) => void openedSurface.call('leave', backwards).catch(() => {}),
     });
     hear = (message) => {
       touched ||= message.kind === 'key' || (message.kind === 'mouse' && message.type === 'mousePressed');
       input.hear(message);
     };
     void devtools.closed.then(() => !closing && emit({ kind: 'gone', early: false }));
-    up = { site, documents, page, surface: drawn, pictures };
+    up = { site, documents, page, surface: openedSurface, pictures };
     return up;
   }
   const started = start();

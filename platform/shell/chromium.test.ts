@@ -23,7 +23,7 @@ const pages: Record<string, string> = {
 };
 
 let shell: Shell;
-const asked: AppRequest[] = [];
+const servedRequests: AppRequest[] = [];
 let forward: (url: URL) => Forwarding;
 const calls: { channel: string; from: Caller; value: unknown }[] = [];
 
@@ -51,7 +51,7 @@ before(async () => {
     // Tests' servers stand on this machine.
     mapping: { hosts: {}, authority: '', authorityPin: '' },
     serve(request) {
-      asked.push(request);
+      servedRequests.push(request);
       if (request.url.origin === shell.mediaOrigin) return forward(request.url);
       const body = pages[request.url.pathname];
       const type = request.url.pathname.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8';
@@ -156,7 +156,7 @@ test('nothing foreign opens in a window of ours; it is only reported', async () 
   await until(() => opened.size === 2 && calls.find(({ value }) => value === 'Here'));
   assert.deepEqual(opened, new Set(['https://foreign.example/popup', 'https://foreign.example/away']));
   assert.equal(
-    asked.some(({ url }) => url.hostname === 'foreign.example'),
+    servedRequests.some(({ url }) => url.hostname === 'foreign.example'),
     false,
   );
   await window.close();
@@ -168,22 +168,22 @@ test('following a link or reloading is no wish to close the window', async () =>
   const window = await shell.open({ path: '/click.html' });
   const loaded = () => calls.filter(({ value }) => value === 'loaded').length;
   await until(loaded);
-  const opened: string[] = [];
-  let asked = 0;
+  const openedLinks: string[] = [];
+  let closeRequests = 0;
   window.onOpenRequest((url) => {
-    opened.push(url);
+    openedLinks.push(url);
   });
-  window.onCloseRequest(() => ++asked > 1);
+  window.onCloseRequest(() => ++closeRequests > 1);
   const { page, attached } = await attach('/click.html');
   await page.click('a', { noWaitAfter: true });
-  await until(() => opened.length === 1);
+  await until(() => openedLinks.length === 1);
   void page.evaluate('location.reload()').catch(() => {});
   await until(() => loaded() === 2);
   await page.reload();
   await until(() => loaded() === 3);
   await window.reload();
   await until(() => loaded() === 4);
-  assert.deepEqual([opened, asked], [['https://foreign.example/clicked'], 0]);
+  assert.deepEqual([openedLinks, closeRequests], [['https://foreign.example/clicked'], 0]);
   await attached.close();
   await window.close();
 });
@@ -297,9 +297,9 @@ test('bytes reach the shell wherever they lie in a value, and a page draws pictu
 
 test('the browser itself fetches what a page only shows, from where the app leads it', async (t) => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>';
-  const heard: unknown[] = [];
+  const pictureRequests: unknown[] = [];
   const place = http.createServer(({ url, headers }, response) => {
-    heard.push([url, headers.authorization]);
+    pictureRequests.push([url, headers.authorization]);
     response.writeHead(200, { 'Content-Type': 'image/svg+xml', 'X-Refuse': String(url === '/no') }).end(svg);
   });
   await new Promise<void>((done) => place.listen(0, '127.0.0.1', done));
@@ -326,20 +326,20 @@ test('the browser itself fetches what a page only shows, from where the app lead
       ['no', 0],
     ],
   );
-  assert.deepEqual(new Set(heard.map(String)), new Set(['/yes,Bearer x', '/no,Bearer x']));
+  assert.deepEqual(new Set(pictureRequests.map(String)), new Set(['/yes,Bearer x', '/no,Bearer x']));
   await window.close();
 });
 
 test('without a screen, a test answers the dialogs for files', async () => {
   const window = await shell.open({ path: '/links.html' });
-  const [chosen, kept] = [join(dataDir, 'a.png'), join(dataDir, 'b.txt')];
+  const [imagePath, textPath] = [join(dataDir, 'a.png'), join(dataDir, 'b.txt')];
   const answer = (path: string) => writeFileSync(join(dataDir, 'chosen-file'), `${path}\n`);
-  answer(chosen);
-  assert.deepEqual([await window.chooseFile(['png']), await window.chooseFile(['png'])], [chosen, undefined]);
+  answer(imagePath);
+  assert.deepEqual([await window.chooseFile(['png']), await window.chooseFile(['png'])], [imagePath, undefined]);
   const file = { name: 'B.txt', type: 'text/plain', parts: [Buffer.from('he'), Buffer.from('re')] };
   assert.equal(await window.saveFile(file), undefined);
-  answer(kept);
-  assert.equal(await window.saveFile(file), kept);
-  assert.equal(readFileSync(kept, 'utf8'), 'here');
+  answer(textPath);
+  assert.equal(await window.saveFile(file), textPath);
+  assert.equal(readFileSync(textPath, 'utf8'), 'here');
   await window.close();
 });

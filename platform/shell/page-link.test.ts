@@ -5,11 +5,11 @@ import type { DevTools } from './devtools-pipe.ts';
 import { createPageLink } from './page-link.ts';
 
 test('a page slower than its news gets only the latest, and the answer to a call after what that changed', async () => {
-  const told: string[] = [];
+  const expressions: string[] = [];
   const atWork: (() => void)[] = [];
   const devtools = {
     send(_: string, { expression }: { expression: string }) {
-      told.push(expression);
+      expressions.push(expression);
       return new Promise<void>((done) => atWork.push(done));
     },
   } as unknown as DevTools;
@@ -29,17 +29,17 @@ test('a page slower than its news gets only the latest, and the answer to a call
   const news = async () => {
     for (const done of atWork.splice(0)) done();
     await turn();
-    return told.splice(0);
+    return expressions.splice(0);
   };
 
   for (const next of [1, 2, 3]) count(next);
-  assert.deepEqual(told.splice(0), ['pageHear.event("state","undefined to 1")']);
+  assert.deepEqual(expressions.splice(0), ['pageHear.event("state","undefined to 1")']);
   assert.deepEqual(await news(), ['pageHear.event("state","1 to 3")']);
   for (const next of [4, 5]) count(next);
   link.heard('{"kind":"call","id":7,"channel":"count"}', 1);
   await turn();
-  assert.deepEqual(told.splice(0), ['pageHear.event("state","3 to 6")', 'pageHear.reply(7,true)']);
+  assert.deepEqual(expressions.splice(0), ['pageHear.event("state","3 to 6")', 'pageHear.reply(7,true)']);
   assert.deepEqual(await news(), []);
   count(8);
-  assert.deepEqual(told, ['pageHear.event("state","6 to 8")']);
+  assert.deepEqual(expressions, ['pageHear.event("state","6 to 8")']);
 });

@@ -23,14 +23,14 @@ const PAGE = `<!doctype html><title>Out</title><script>
 </script>`;
 
 test('a private page stays where it is, and nothing that it may not ask for leaves', async (t) => {
-  const heard: string[] = [];
+  const outsideRequests: string[] = [];
   const html = (body: string) => ({ body, headers: { 'Content-Type': 'text/html' } });
   const server = await startProductServer({
     dataDir: temporary(),
     sites: {
       'plain.example': () => html(PAGE),
       'outside.example': ({ url }) => {
-        heard.push(url.pathname);
+        outsideRequests.push(url.pathname);
         return html('');
       },
     },
@@ -58,7 +58,7 @@ test('a private page stays where it is, and nothing that it may not ask for leav
   assert.equal(await window.load(url), url);
   await until(() => window.read('window.opened === null'));
   await sleep(500);
-  assert.deepEqual(heard, []);
+  assert.deepEqual(outsideRequests, []);
   assert.equal(
     await window.read('[location.href, typeof shell, navigator.language, isDark].join()'),
     `${url},undefined,fr,true`,

@@ -25,14 +25,14 @@ const PAGE = `<!doctype html><title>Site</title><script type="module">
 
 test('a site has a window and a storage of its own, saves files, and reaches nobody else', async (t) => {
   const dataDir = temporary();
-  const heard: string[] = [];
+  const siteRequests: string[] = [];
   const outside: string[] = [];
   const html = (body: string) => ({ body, headers: { 'Content-Type': 'text/html' } });
   const server = await startProductServer({
     dataDir: temporary(),
     sites: {
       'site.example': async ({ method, url, headers, body }) => {
-        heard.push([method, url.pathname, headers.cookie, await textOf(body)].join(' ').trimEnd());
+        siteRequests.push([method, url.pathname, headers.cookie, await textOf(body)].join(' ').trimEnd());
         if (url.pathname === '/file') {
           return { body: 'All of it', headers: { 'Content-Disposition': 'attachment; filename=all.txt' } };
         }
@@ -75,7 +75,7 @@ test('a site has a window and a storage of its own, saves files, and reaches nob
   await beside.load(`${SITE}/beside`);
   await assert.rejects(beside.load(`${SITE}/away`), /could not be loaded/);
   await assert.rejects(beside.load(`${SITE}/busy`), /503/);
-  const pages = heard.filter((line) => !line.includes('favicon'));
+  const pages = siteRequests.filter((line) => !line.includes('favicon'));
   assert.deepEqual(pages, [
     'POST /enter  ticket=a+b&page=%C3%B6',
     'GET /start here=1',

@@ -33,14 +33,14 @@ const setLong = user32.func('intptr __stdcall SetWindowLongPtrW(intptr window, i
 
 export function createUser32Windows(browserProcess: number, identity: WindowIdentity | undefined): NativeWindows {
   const windows = () => {
-    const found: number[] = [];
+    const appWindows: number[] = [];
     enumerate((window: number) => {
       const owner = [0];
       processOf(window, owner);
-      if (owner[0] === browserProcess && isVisible(window) && related(window, OWNER) === 0) found.push(window);
+      if (owner[0] === browserProcess && isVisible(window) && related(window, OWNER) === 0) appWindows.push(window);
       return 1;
     }, 0);
-    return found;
+    return appWindows;
   };
   let isFirst = true;
   return {

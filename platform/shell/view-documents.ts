@@ -116,14 +116,14 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
   });
 
   async function shape(session: string, frame: string, x: number, y: number): Promise<string> {
-    const found = await ask<string | { x: number; y: number }>(session, frame, at(x, y, SHAPE));
-    if (typeof found !== 'object') return found ?? 'default';
+    const pointerShape = await ask<string | { x: number; y: number }>(session, frame, at(x, y, SHAPE));
+    if (typeof pointerShape !== 'object') return pointerShape ?? 'default';
     // Another site's frame: only its own session knows what it shows there.
     const { objectId } = await evaluate(session, frame, at(x, y, 'return found;'), false);
     const { node } = await devtools.send('DOM.describeNode', { objectId }, session);
     void devtools.send('Runtime.releaseObject', { objectId }, session).catch(() => {});
     const inner = [...frames].find(([, id]) => id === node.frameId);
-    return inner ? shape(...inner, found.x, found.y) : 'default';
+    return inner ? shape(...inner, pointerShape.x, pointerShape.y) : 'default';
   }
 
   return {

@@ -5,7 +5,7 @@ import { createPictures } from './view-pictures.ts';
 test('a still page is drawn exactly, once; one that changes meanwhile is not left with its old picture', (t) => {
   t.mock.timers.enable({ apis: ['setTimeout', 'Date'] });
   return (async () => {
-    const drawn: string[] = [];
+    const drawnPictures: string[] = [];
     const captures: ((answer: object) => void)[] = [];
     let starts = 0;
     let silent = false;
@@ -16,12 +16,12 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
         if (silent && method !== 'Page.stopScreencast') return new Promise(() => {});
         return method === 'Page.captureScreenshot' ? new Promise((done) => captures.push(done)) : Promise.resolve({});
       }) as never,
-      async (data) => void drawn.push(data),
+      async (data) => void drawnPictures.push(data),
       () => ({ width: 1280, height: 800 }),
       async () => void sized++,
       Date.now,
     );
-    const come = async (...frames: string[]) => {
+    const sendFrames = async (...frames: string[]) => {
       for (const data of frames) {
         const scale = data.includes('scaled') ? 0.5 : 1;
         const metadata = { deviceWidth: 1280 * scale, deviceHeight: 800 * scale };
@@ -30,24 +30,24 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       await settled();
     };
     const settled = () => new Promise((done) => setImmediate(done));
-    const still = async (...meanwhile: string[]) => {
+    const restPage = async (...meanwhile: string[]) => {
       t.mock.timers.tick(200);
-      await come(...meanwhile);
+      await sendFrames(...meanwhile);
       captures.at(-1)?.({ data: `exact ${captures.length}` });
       await settled();
     };
     pictures.show({ width: 100, height: 100 });
     await settled();
-    await come('one');
-    await still('one, scaled');
-    await come('one');
+    await sendFrames('one');
+    await restPage('one, scaled');
+    await sendFrames('one');
     t.mock.timers.tick(1000);
-    assert.deepEqual([drawn, captures.length], [['one', 'exact 1'], 1]);
+    assert.deepEqual([drawnPictures, captures.length], [['one', 'exact 1'], 1]);
 
-    await come('two');
-    await still('three');
-    await come('two');
-    assert.deepEqual(drawn.slice(2), ['two', 'exact 2', 'three', 'two']);
+    await sendFrames('two');
+    await restPage('three');
+    await sendFrames('two');
+    assert.deepEqual(drawnPictures.slice(2), ['two', 'exact 2', 'three', 'two']);
 
     // A click puts the exact one off, and waits while it is taken.
     const clicked: string[] = [];
@@ -64,15 +64,15 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     captures.at(-1)?.({ data: 'exact 3' });
     await settled();
     assert.deepEqual(clicked, ['before', 'meanwhile']);
-    await come('three');
+    await sendFrames('three');
 
     // The page went while its exact picture was taken, and left the next one scaled.
     assert.equal(sized, 0);
     t.mock.timers.tick(200);
     t.mock.timers.tick(1500);
     await settled();
-    await come('four');
-    assert.deepEqual([drawn.at(-1), sized], ['four', 1]);
+    await sendFrames('four');
+    assert.deepEqual([drawnPictures.at(-1), sized], ['four', 1]);
     t.mock.timers.tick(200);
     pictures.renewed();
     click('on the next page');
@@ -80,18 +80,18 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     assert.deepEqual([clicked.at(-1), sized], ['on the next page', 2], 'nobody waits for a picture that never comes');
 
     // The next page sends nothing, until it is asked again.
-    const asked = starts;
+    const startsBefore = starts;
     pictures.renewed();
-    await come('four, late');
+    await sendFrames('four, late');
     for (const tries of [1, 2]) {
-      assert.equal(starts, asked + tries);
+      assert.equal(starts, startsBefore + tries);
       t.mock.timers.tick(1000);
       await settled();
     }
-    await come('five');
+    await sendFrames('five');
     t.mock.timers.tick(1000);
     await settled();
-    assert.deepEqual([starts, drawn.at(-1)], [asked + 3, 'five']);
+    assert.deepEqual([starts, drawnPictures.at(-1)], [startsBefore + 3, 'five']);
 
     // Begun while one document took the other's place: the browser answers nothing.
     silent = true;
@@ -100,6 +100,6 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
       t.mock.timers.tick(wait);
       await settled();
     }
-    assert.equal(starts, asked + 5);
+    assert.equal(starts, startsBefore + 5);
   })();
 });

@@ -10,7 +10,7 @@ import type { ShellWindow, WindowEvent } from './shell.ts';
 import { openTestScreen } from './test-screen.ts';
 
 const HTML = { 'Content-Type': 'text/html' };
-const heard = (window: ShellWindow, event: WindowEvent) =>
+const eventOf = (window: ShellWindow, event: WindowEvent) =>
   new Promise<void>((resolve, reject) => {
     window.on(event, resolve);
     setTimeout(() => reject(new Error(`Never heard of "${event}"`)), 20_000).unref();
@@ -31,8 +31,8 @@ test('windows hide, show, keep their place and ask before they close', async (t)
     preload: '',
     serve: ({ url }) => ({ body: url.pathname === '/frame' ? '' : PAGE, headers: HTML }),
   });
-  const seen: unknown[] = [];
-  shell.handle('seen', (_, value) => void seen.push(value));
+  const visibilityReports: unknown[] = [];
+  shell.handle('seen', (_, value) => void visibilityReports.push(value));
   t.after(async () => {
     await shell.quit();
     rmSync(dataDir, { recursive: true, force: true });
@@ -47,7 +47,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
     place: () => place,
     minSize: { width: 640, height: 480 },
   });
-  await heard(window, 'ready');
+  await eventOf(window, 'ready');
   await window.maximise();
   assert.equal(shell.can.hide, 'full');
   assert.deepEqual([window.visible, windows().length], [false, 0], 'born hidden, also when it wants to be maximised');
@@ -57,7 +57,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await window.focus();
   assert.equal(windows().length, 1);
   assert.equal(window.bounds.state, 'maximised');
-  const restored = heard(window, 'restored');
+  const restored = eventOf(window, 'restored');
   await window.restore();
   await restored;
   await new Promise((resolve) => setTimeout(resolve, 200));
@@ -73,20 +73,20 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   await window.hide();
   await new Promise((resolve) => setTimeout(resolve, 300));
   assert.deepEqual([window.bounds.state, whileHidden], ['maximised', []]);
-  await until(() => seen.at(-1) === 'false false');
+  await until(() => visibilityReports.at(-1) === 'false false');
   await window.show();
-  await until(() => seen.at(-1) === 'true true');
+  await until(() => visibilityReports.at(-1) === 'true true');
   assert.deepEqual(window.bounds, { normal: place, state: 'maximised' });
   for (const end of ends) end();
   await window.restore();
 
   const [id = ''] = windows();
-  const moved = heard(window, 'moved');
+  const moved = eventOf(window, 'moved');
   screen.control('xdotool', 'windowmove', id, '300', '200');
   await moved;
   assert.ok(window.bounds.normal.x >= 295 && window.bounds.normal.y >= 180);
 
-  const dropped = heard(window, 'dropped');
+  const dropped = eventOf(window, 'dropped');
   const hand = (...step: string[]) => screen.control('xdotool', ...step);
   hand('mousemove', '400', '350', 'keydown', 'alt', 'mousedown', '1');
   for (let step = 1; step <= 10; step++) {
@@ -97,18 +97,18 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   hand('mouseup', '1', 'keyup', 'alt');
   await dropped;
 
-  let asked = 0;
-  window.onCloseRequest(() => ++asked > 1);
+  let closeRequests = 0;
+  window.onCloseRequest(() => ++closeRequests > 1);
   const press = () => screen.control('xdotool', 'key', 'alt+F4');
   await window.focus();
   for (let tries = 0; !window.focused && tries < 100; tries++) await new Promise((resolve) => setTimeout(resolve, 20));
   press();
-  await until(() => asked === 1);
+  await until(() => closeRequests === 1);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  assert.deepEqual([asked, window.closed], [1, false], 'the app keeps its window');
+  assert.deepEqual([closeRequests, window.closed], [1, false], 'the app keeps its window');
   press();
-  await heard(window, 'closed');
-  assert.equal(asked, 2);
+  await eventOf(window, 'closed');
+  assert.equal(closeRequests, 2);
 });
 
 test('a window that comes with the browser gets its page and its place, also when it was left maximised', async (t) => {
@@ -146,7 +146,7 @@ test('the system asks for a file, and where to keep one', async (t) => {
     rmSync(dataDir, { recursive: true, force: true });
   });
   const window = await shell.open({ path: '/a' });
-  await heard(window, 'ready');
+  await eventOf(window, 'ready');
   const hand = (...step: string[]) => screen.control('xdotool', ...step);
   /** Types a path into the dialog, or leaves it. */
   async function answer(dialog: Promise<string | undefined>, path?: string) {
@@ -168,9 +168,9 @@ test('the system asks for a file, and where to keep one', async (t) => {
   }
   const folder = join(dataDir, 'mine');
   mkdirSync(folder);
-  const [chosen, kept] = [join(dataDir, 'a.png'), join(folder, 'b.txt')];
-  writeFileSync(chosen, 'A picture');
-  assert.equal(await answer(window.chooseFile(['png']), chosen), chosen);
+  const [imagePath, textPath] = [join(dataDir, 'a.png'), join(folder, 'b.txt')];
+  writeFileSync(imagePath, 'A picture');
+  assert.equal(await answer(window.chooseFile(['png']), imagePath), imagePath);
   assert.equal(await answer(window.chooseFile(['png'])), undefined);
 
   // A file comes piece by piece, and only when it has a place.
@@ -188,19 +188,19 @@ test('the system asks for a file, and where to keep one', async (t) => {
   });
   assert.equal(await answer(window.saveFile(file())), undefined);
   assert.deepEqual(pieces, []);
-  assert.equal(await answer(window.saveFile(file()), kept), kept);
-  assert.equal(readFileSync(kept, 'utf8'), 'here');
+  assert.equal(await answer(window.saveFile(file()), textPath), textPath);
+  assert.equal(readFileSync(textPath, 'utf8'), 'here');
 
   // What breaks off leaves the old one as it was.
   const broken = new Error('The line broke');
-  await assert.rejects(answer(window.saveFile(file(() => Promise.reject(broken))), kept), broken);
+  await assert.rejects(answer(window.saveFile(file(() => Promise.reject(broken))), textPath), broken);
   const closing = file(() => window.close().then(() => new Promise(() => {})));
-  assert.equal(await answer(window.saveFile(closing), kept), undefined);
+  assert.equal(await answer(window.saveFile(closing), textPath), undefined);
   await until(() => readdirSync(folder).join() === 'b.txt');
-  assert.equal(readFileSync(kept, 'utf8'), 'here');
+  assert.equal(readFileSync(textPath, 'utf8'), 'here');
 
   const next = await shell.open({ path: '/a' });
-  await heard(next, 'ready');
+  await eventOf(next, 'ready');
   const open = next.saveFile(file());
   await until(() => hand('search', '--onlyvisible', '--name', '^Save File$').trim());
   await next.close();

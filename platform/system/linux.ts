@@ -90,15 +90,15 @@ function openWith(program: string, target: string, environment: NodeJS.ProcessEn
   return new Promise((done, fail) => {
     const child = spawn(program, [target], { env: environment, stdio: 'ignore', detached: true });
     child.unref();
-    const opened = setTimeout(done, OPENED);
+    const openedTimer = setTimeout(done, OPENED);
     const failed = (error: Error) => {
-      clearTimeout(opened);
+      clearTimeout(openedTimer);
       fail(error);
     };
     child.once('error', failed);
     child.once('exit', (code) => {
       if (code) return failed(new Error(`${program} failed with ${code}`));
-      clearTimeout(opened);
+      clearTimeout(openedTimer);
       done();
     });
   });

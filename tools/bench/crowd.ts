@@ -41,7 +41,7 @@ async function layPeople(dataDir: string): Promise<readonly string[]> {
 /** They know those whose numbers are near theirs. */
 function layHistory(file: string, people: readonly string[]): void {
   const database = new DatabaseSync(file);
-  const notice = database.prepare(`INSERT INTO notices (id, account, kind, actor, about, created, seen)
+  const insertNotice = database.prepare(`INSERT INTO notices (id, account, kind, actor, about, created, seen)
     VALUES (?1, ?2, 'friends', ?3, ?1, ?4, 1)`);
   const friendship = database.prepare('INSERT INTO people_friendships (asker, asked, accepted) VALUES (?, ?, 1)');
   const talk = database.prepare(`INSERT INTO conversations (id, type, pair, last, activity)
@@ -51,19 +51,20 @@ function layHistory(file: string, people: readonly string[]): void {
   const message = database.prepare(`INSERT INTO conversation_messages
     (id, conversation, sequence, author, body, words, created) VALUES (?1, ?2, ?3, ?4, 'Bis morgen!', 'bis morgen!', ?5)`);
   let count = 0;
-  const next = () => (++count).toString(16).padStart(32, '0');
-  const began = Date.now() - 2_592_000_000;
+  const nextId = () => (++count).toString(16).padStart(32, '0');
+  const beganAt = Date.now() - 2_592_000_000;
   database.exec('BEGIN');
   for (const [number, person] of people.entries()) {
     const near = (distance: number) => people[(number + distance) % people.length] ?? person;
-    for (let day = 0; day < HISTORY.notices; day++) notice.run(next(), person, near(1 + (day % 5)), began + day);
+    for (let day = 0; day < HISTORY.notices; day++)
+      insertNotice.run(nextId(), person, near(1 + (day % 5)), beganAt + day);
     for (let friend = 1; friend <= HISTORY.friends / 2; friend++) friendship.run(person, near(friend));
     for (let other = 1; other <= HISTORY.conversations / 2; other++) {
-      const [id, both] = [next(), [person, near(other)]];
-      talk.run(id, pairOf(person, near(other)), began);
+      const [id, both] = [nextId(), [person, near(other)]];
+      talk.run(id, pairOf(person, near(other)), beganAt);
       for (const each of both) member.run(id, each);
       for (let said = 1; said <= HISTORY.messages; said++)
-        message.run(next(), id, said, both[said % 2] ?? person, began + said);
+        message.run(nextId(), id, said, both[said % 2] ?? person, beganAt + said);
     }
   }
   database.exec('COMMIT');

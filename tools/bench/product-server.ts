@@ -28,24 +28,24 @@ export async function run(): Promise<BenchResult[]> {
     return crowd;
   });
   await Promise.all(crowds.map(reply));
-  const used = reply(server) as Promise<Use>;
+  const usage = reply(server) as Promise<Use>;
   const outcomes = crowds.map(reply) as Promise<Outcome>[];
   for (const crowd of crowds) crowd.send('go');
   setTimeout(() => server.send(SECONDS), WARM_UP * 1000);
-  const all = await Promise.all(outcomes);
+  const results = await Promise.all(outcomes);
   const rest = crowds.map(reply) as Promise<number>[];
   for (const crowd of crowds) crowd.send('last');
-  const heard = [...all.map((outcome) => outcome.heard), ...(await Promise.all(rest))].reduce(
+  const heard = [...results.map((outcome) => outcome.heard), ...(await Promise.all(rest))].reduce(
     (sum, each) => sum + each,
   );
-  const written = all.reduce((sum, outcome) => sum + outcome.written, 0);
+  const written = results.reduce((sum, outcome) => sum + outcome.written, 0);
   if (heard !== written * PEOPLE) throw new Error(`${written * PEOPLE - heard} messages never arrived`);
-  const { percent, megabytes } = await used;
+  const { percent, megabytes } = await usage;
   // On a busy machine people fall behind, and the server has less to do.
-  const behind = (PEOPLE * SECONDS) / all.reduce((sum, outcome) => sum + outcome.counted, 0);
+  const behind = (PEOPLE * SECONDS) / results.reduce((sum, outcome) => sum + outcome.counted, 0);
   server.disconnect();
 
-  const delays = all.flatMap((outcome) => outcome.delays).sort((a, b) => a - b);
+  const delays = results.flatMap((outcome) => outcome.delays).sort((a, b) => a - b);
   const delay = delays[Math.floor(delays.length * 0.99)] ?? Number.NaN;
   const line = (what: string, ours: number, limit: number, unit: string): BenchResult => ({
     name: `Product server with ${PEOPLE} who poll and write, ${what}`,

@@ -45,7 +45,7 @@ shell.on('call', async (count) => {
 
 export const now = () => performance.timeOrigin + performance.now();
 
-async function start(dataDir: string, headless: boolean): Promise<{ shell: Shell; told: Told }> {
+async function start(dataDir: string, headless: boolean): Promise<{ shell: Shell; waitForCalls: WaitForCalls }> {
   const shell = await createShell({
     dataDir,
     headless,
@@ -53,13 +53,13 @@ async function start(dataDir: string, headless: boolean): Promise<{ shell: Shell
     preload: '',
     serve: () => ({ body: PAGE, headers: { 'Content-Type': 'text/html' } }),
   });
-  return { shell, told: listen(shell) };
+  return { shell, waitForCalls: listen(shell) };
 }
 
-type Told = (channel: string, times?: number) => Promise<unknown>;
+type WaitForCalls = (channel: string, times?: number) => Promise<unknown>;
 
 /** Waits until pages have called the channel that often. */
-function listen(shell: Shell): Told {
+function listen(shell: Shell): WaitForCalls {
   let awaitedCall = { channel: '', times: 0, done: (_: unknown) => {} };
   for (const channel of ['painted', 'drawn', 'called']) {
     shell.handle(channel, (_, value) => {
@@ -75,8 +75,8 @@ function listen(shell: Shell): Told {
 
 async function ourPaint(dataDir: string, headless: boolean): Promise<number> {
   const begin = now();
-  const { shell, told } = await start(dataDir, headless);
-  const painted = told('painted');
+  const { shell, waitForCalls } = await start(dataDir, headless);
+  const painted = waitForCalls('painted');
   await shell.open({ path: '/' });
   const moment = (await painted) as number;
   await shell.quit();
@@ -121,11 +121,15 @@ const state = (revision: number) => ({
   })),
 });
 
-async function pushes(windows: readonly ShellWindow[], told: Told, payload: (round: number) => unknown) {
+async function pushes(
+  windows: readonly ShellWindow[],
+  waitForCalls: WaitForCalls,
+  payload: (round: number) => unknown,
+) {
   const times: number[] = [];
   for (let round = 0; round < PUSHES; round++) {
     const value = payload(round);
-    const drawn = told('drawn', windows.length);
+    const drawn = waitForCalls('drawn', windows.length);
     const begin = performance.now();
     for (const window of windows) window.send('state', value);
     await drawn;
@@ -148,16 +152,16 @@ export async function run(): Promise<BenchResult[]> {
       empty.push(await emptyPaint(dataDir, headless));
     }
 
-    const { shell, told } = await start(dataDir, headless);
-    const painted = told('painted', WINDOWS);
+    const { shell, waitForCalls } = await start(dataDir, headless);
+    const painted = waitForCalls('painted', WINDOWS);
     const windows = await Promise.all(Array.from({ length: WINDOWS }, () => shell.open({ path: '/' })));
     await painted;
-    const called = told('called');
+    const called = waitForCalls('called');
     windows[0]?.send('call', CALLS);
     const call = median((await called) as number[]);
-    const changed = await pushes(windows, told, state);
+    const changed = await pushes(windows, waitForCalls, state);
     const same = state(0);
-    const unchanged = await pushes(windows, told, () => same);
+    const unchanged = await pushes(windows, waitForCalls, () => same);
     await shell.quit();
     return [
       against('First paint, against an empty window', median(ours), median(empty)),

@@ -16,7 +16,7 @@ const LIMIT = 50;
 const WORK = 20;
 
 /** When the word is on the screen, in milliseconds since 1970. */
-const seen = (page: Page, word: string) =>
+const shownAt = (page: Page, word: string) =>
   page.evaluate(
     (text) =>
       new Promise<number>((done) => {
@@ -52,7 +52,7 @@ async function measure(tabs: number): Promise<BenchResult[]> {
     const times: number[] = [];
     for (let change = 0; change < CHANGES; change++) {
       const title = `Neuer Titel ${change}`;
-      const shown = seen(page, title);
+      const shown = shownAt(page, title);
       // The page has to look out for it first, and changes in a row would wait for each other.
       await pause(600);
       const sent = performance.timeOrigin + performance.now();

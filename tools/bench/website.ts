@@ -108,24 +108,24 @@ export async function run(): Promise<BenchResult[]> {
     const without = await idle();
     await open('white');
     await ready();
-    const still = await idle();
-    const changed = await watchPicture(app.page);
+    const idleShare = await idle();
+    const pictureChange = await watchPicture(app.page);
     const alone = await chromium.launch({ executablePath: findBrowser(), args: hostRules(server.mapping) });
-    const other = await alone.newPage();
+    const otherPage = await alone.newPage();
     const clicks: number[] = [];
     const ours: number[] = [];
     const peer: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       const colour = round % 2 ? 'white' : 'black';
-      ours.push(await changed(false, () => open(colour)));
+      ours.push(await pictureChange(false, () => open(colour)));
       await ready();
       const begin = performance.now();
-      await other.goto(`https://shop.example/${colour}`);
-      await other.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
+      await otherPage.goto(`https://shop.example/${colour}`);
+      await otherPage.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
       peer.push(performance.now() - begin);
       for (let twice = 0; twice < 2; twice++) {
         await pause(500);
-        clicks.push(await changed(true, () => app.page.mouse.click(400, 200)));
+        clicks.push(await pictureChange(true, () => app.page.mouse.click(400, 200)));
       }
       await pause(300);
     }
@@ -134,7 +134,7 @@ export async function run(): Promise<BenchResult[]> {
       ({ name, ours, peer, unit, higherIsBetter: false, ratio: ours / peer }) satisfies BenchResult;
     return [
       { ...result('Click in a website to its changed picture', median(clicks), CLICK_LIMIT), isLimit: true },
-      result('The app with a website that stands still, against none', still, without, '% of a core'),
+      result('The app with a website that stands still, against none', idleShare, without, '% of a core'),
       result('A website in the window, against the same browser alone', median(ours), median(peer)),
     ];
   } finally {

@@ -8,7 +8,7 @@ const SHOES = tab(1, 'https://shop.example/schuhe', { active: true });
 const CHALLENGE = 'ab'.repeat(32);
 
 type Browser = ReturnType<typeof browser>;
-const told = ({ pushed }: Browser, type: string) =>
+const pushesOf = ({ pushed }: Browser, type: string) =>
   pushed.filter(([, push]) => push.type === type).map(([, push]) => push);
 
 test('a page of the web app gets this browser’s tabs and the others, also without the app', async () => {
@@ -17,7 +17,7 @@ test('a page of the web app gets this browser’s tabs and the others, also with
   await it.start();
   await it.askAs(5, { action: 'hello' });
   await it.pass(1000);
-  const [first] = told(it, 'tabs') as unknown as { tabs: { id: number }[]; focus: unknown }[];
+  const [first] = pushesOf(it, 'tabs') as unknown as { tabs: { id: number }[]; focus: unknown }[];
   assert.deepEqual(
     first?.tabs.map(({ id }) => id),
     [1, 3, 5],
@@ -43,16 +43,16 @@ test('a page of the web app gets this browser’s tabs and the others, also with
     browsers: [{ ...other, focus: { id: 8, revision: 1 } }, null, ...Array(30).fill(other)],
   });
   await it.settle();
-  const [mine] = (told(it, 'hub').at(-1)?.browsers ?? []) as HubBrowser[];
+  const [mine] = (pushesOf(it, 'hub').at(-1)?.browsers ?? []) as HubBrowser[];
   assert.deepEqual([mine?.clientId.length, mine?.name, mine?.tabs.length, mine?.focus], [80, 'Browser', 1, null]);
   socket.end(1006);
   await it.settle();
-  assert.deepEqual(told(it, 'hub').at(-1)?.browsers, []);
+  assert.deepEqual(pushesOf(it, 'hub').at(-1)?.browsers, []);
 
   Object.assign(it.stored, { webEnabled: false });
   it.events.changed.tell({ webEnabled: { newValue: false } }, 'local');
   await it.settle();
-  assert.equal(told(it, 'disconnected').length, 1);
+  assert.equal(pushesOf(it, 'disconnected').length, 1);
   const { length } = it.pushed;
   it.events.activated.tell();
   await it.pass(60_000);
@@ -68,7 +68,7 @@ test('the web app reads no title that a private page left behind, also where the
   it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
   await it.askAs(5, { action: 'hello' });
   await it.pass(1000);
-  const [seen] = told(it, 'tabs') as unknown as { tabs: { title: string }[] }[];
+  const [seen] = pushesOf(it, 'tabs') as unknown as { tabs: { title: string }[] }[];
   assert.equal(seen?.tabs[0]?.title, 'shop.example');
 });
 

@@ -5,18 +5,18 @@ import { HttpTransport, type PostReply } from './http-transport.ts';
 
 /** A server whose answers the test gives one by one. */
 async function open(guestKey?: string) {
-  const asked: Record<string, unknown>[] = [];
+  const requests: Record<string, unknown>[] = [];
   const repeatable: unknown[] = [];
-  const waiting: { answer(reply: PostReply): void; fail(): void }[] = [];
+  const pendingPosts: { answer(reply: PostReply): void; fail(): void }[] = [];
   const timers: (() => void)[] = [];
   const transport = new HttpTransport(
     'https://chat.example/api.php',
     {
       post: ({ body, ...how }) =>
         new Promise((answer, fail) => {
-          asked.push(JSON.parse(body));
-          if (how.repeatable) repeatable.push(asked.at(-1)?.action);
-          waiting.push({ answer, fail: () => fail(new Error('no network')) });
+          requests.push(JSON.parse(body));
+          if (how.repeatable) repeatable.push(requests.at(-1)?.action);
+          pendingPosts.push({ answer, fail: () => fail(new Error('no network')) });
         }),
       createAbort: () => new AbortController(),
       after(_, run) {
@@ -28,33 +28,33 @@ async function open(guestKey?: string) {
     },
     { clientInfo: { instance: 'i', version: '1', platform: 'linux' }, ...(guestKey ? { guestKey } : {}) },
   );
-  const heard: string[] = [];
-  transport.on('message', (text) => heard.push(String(text)));
-  for (const event of ['open', 'close']) transport.on(event, () => heard.push(event));
+  const received: string[] = [];
+  transport.on('message', (text) => received.push(String(text)));
+  for (const event of ['open', 'close']) transport.on(event, () => received.push(event));
   const reply = async (json: unknown, status = 200) => {
     await settled();
-    waiting.shift()?.answer({ status, json });
+    pendingPosts.shift()?.answer({ status, json });
     await settled();
   };
   const ok = (cursor: number, events: object[] = []) => reply({ ok: true, session: 's', cursor, events });
-  return { transport, asked, repeatable, waiting, timers, heard, reply, ok };
+  return { transport, requests, repeatable, pendingPosts, timers, received, reply, ok };
 }
 
 test('one request at a time, with its keys in the agreed order and what came before', async () => {
-  const { transport, asked, repeatable, heard, timers, ok } = await open('f'.repeat(64));
+  const { transport, requests, repeatable, received, timers, ok } = await open('f'.repeat(64));
   await ok(3, [{ type: 'welcome', id: 'me' }]);
-  assert.deepEqual(heard, ['{"type":"welcome","id":"me"}', 'open']);
+  assert.deepEqual(received, ['{"type":"welcome","id":"me"}', 'open']);
   const first = transport.send('{"type":"chat"}');
   const second = transport.send('{"type":"history"}');
   await settled();
-  assert.equal(asked.length, 2);
+  assert.equal(requests.length, 2);
   await ok(4);
   await ok(5);
   await Promise.all([first, second]);
   timers.shift()?.();
   await settled();
   assert.deepEqual(
-    asked.map((body) => Object.keys(body).join()),
+    requests.map((body) => Object.keys(body).join()),
     [
       'action,plugins,client,guestKey,session,since',
       'action,plugins,session,since,message',
@@ -63,7 +63,7 @@ test('one request at a time, with its keys in the agreed order and what came bef
     ],
   );
   assert.deepEqual(
-    asked.map(({ since }) => since),
+    requests.map(({ since }) => since),
     [0, 3, 4, 5],
   );
   assert.deepEqual(repeatable, ['poll'], 'a message would stand there twice');
@@ -79,20 +79,20 @@ test('a refusal leaves the connection open; a lost sign-in, nonsense or silence 
     [302, undefined, true],
     [0, undefined, true],
   ] as const) {
-    const { transport, heard, waiting, reply, ok } = await open();
+    const { transport, received, pendingPosts, reply, ok } = await open();
     await ok(1);
     const sent = transport.send('{"type":"chat"}').catch((error: Error) => error.message);
     await settled();
-    if (status === 0) waiting.shift()?.fail();
+    if (status === 0) pendingPosts.shift()?.fail();
     else await reply(json, status);
     assert.ok(await sent);
-    assert.equal(heard.at(-1) === 'close', ends, `${status} ${JSON.stringify(json)}`);
-    assert.ok(heard.some((text) => text.includes('"type":"error"')));
+    assert.equal(received.at(-1) === 'close', ends, `${status} ${JSON.stringify(json)}`);
+    assert.ok(received.some((text) => text.includes('"type":"error"')));
   }
 });
 
 test('who leaves is silent at once, and tells the server', async () => {
-  const { transport, asked, heard, ok } = await open();
+  const { transport, requests, received, ok } = await open();
   await ok(1);
   const pending = transport.send('{"type":"chat"}').catch(() => 'given up');
   await settled();
@@ -100,6 +100,6 @@ test('who leaves is silent at once, and tells the server', async () => {
   transport.terminate();
   await ok(2, [{ type: 'message' }]);
   await pending;
-  assert.deepEqual(asked.at(-1), { action: 'leave', session: 's' });
-  assert.deepEqual(heard, ['open']);
+  assert.deepEqual(requests.at(-1), { action: 'leave', session: 's' });
+  assert.deepEqual(received, ['open']);
 });
