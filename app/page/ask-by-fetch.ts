@@ -49,14 +49,14 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
       signal,
     };
     let response: Response;
-    let said: unknown;
+    let parsedBody: unknown;
     try {
       response = await (fetch ?? globalThis.fetch)(address, request);
-      said = await response.json();
+      parsedBody = await response.json();
     } catch (cause) {
       throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause });
     }
-    const reply = isRecord(said) ? said : {};
+    const reply = isRecord(parsedBody) ? parsedBody : {};
     // Also a refusal may bring what the next attempt needs.
     if (typeof reply.csrf === 'string') word = reply.csrf;
     if (response.ok && reply.ok === true) return reply;

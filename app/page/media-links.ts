@@ -85,16 +85,16 @@ export function createMediaLinks({ server, mediaURL, open }: MediaLinksParts) {
     return host;
   };
   function previews(text: string) {
-    const found: MediaTarget[] = [];
+    const targets: MediaTarget[] = [];
     for (const { address } of addressesIn(text)) {
-      const next = found.length < MOST ? target(address) : undefined;
-      if (next) found.push(next);
+      const next = targets.length < MOST ? target(address) : undefined;
+      if (next) targets.push(next);
     }
     // A film goes on while others come and go around it. Another one in its place waits for a press of its own: its
     // host would learn of everybody who has the last one open.
     const key = ({ url }: MediaTarget, place: number) =>
-      `${found.slice(0, place).filter((other) => other.url === url).length} ${url}`;
-    return found.length ? html`${repeat(found, key, preview)}` : nothing;
+      `${targets.slice(0, place).filter((other) => other.url === url).length} ${url}`;
+    return targets.length ? html`${repeat(targets, key, preview)}` : nothing;
   }
 
   return {

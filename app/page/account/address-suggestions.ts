@@ -38,30 +38,30 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
   let consent = false;
   let session = crypto.randomUUID();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let found: readonly SuggestedAddress[] = [];
+  let suggestedAddresses: readonly SuggestedAddress[] = [];
   let message = '';
 
-  const asked = () => ({ session, consent: true as const, language: document.documentElement.lang || 'de' });
+  const requestFields = () => ({ session, consent: true as const, language: document.documentElement.lang || 'de' });
   const isCurrent = (mine: number) => mine === sequence && consent && street.isConnected;
 
   function clear(): void {
     sequence++;
     clearTimeout(timer);
-    [found, message] = [[], ''];
+    [suggestedAddresses, message] = [[], ''];
     draw();
   }
   box.clearSuggestions = clear;
 
-  function typed(): void {
+  function suggestLater(): void {
     clear();
     const query = street.value.trim();
     const mine = sequence;
     if (!consent || query.length < LEAST) return;
     timer = setTimeout(async () => {
       try {
-        const { suggestions } = await ask('address-suggest', { ...asked(), query });
+        const { suggestions } = await ask('address-suggest', { ...requestFields(), query });
         if (!isCurrent(mine)) return;
-        found = suggestions;
+        suggestedAddresses = suggestions;
       } catch {
         if (mine !== sequence) return;
         message = t('Vorschläge momentan nicht verfügbar. Bitte manuell eingeben.');
@@ -74,7 +74,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
     const mine = sequence;
     button.disabled = true;
     try {
-      const { address } = await ask('address-details', { ...asked(), place: id });
+      const { address } = await ask('address-details', { ...requestFields(), place: id });
       if (!isCurrent(mine)) return;
       for (const [name, value] of Object.entries(address)) if (value) fill(fields[name], value);
       session = crypto.randomUUID();
@@ -83,7 +83,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
       houseNumber?.focus();
     } catch {
       if (mine !== sequence) return;
-      [found, message] = [[], t('Adresse bitte manuell ergänzen.')];
+      [suggestedAddresses, message] = [[], t('Adresse bitte manuell ergänzen.')];
       draw();
     }
   }
@@ -97,19 +97,19 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
     render(
       html`<label class="check"><input type="checkbox" @change=${agree}><span>${t('Google-Adressvorschläge verwenden')}</span>
           <small class="note">${t('Dabei wird deine Suche an Google übermittelt. Du kannst die Adresse jederzeit selbst eingeben.')}</small></label>
-        <div class="found" role="group" aria-label=${t('Adressvorschläge')}>${found.map(
+        <div class="found" role="group" aria-label=${t('Adressvorschläge')}>${suggestedAddresses.map(
           (each) => html`<button type="button" dir="auto" @click=${press(each)}>${each.label}</button>`,
-        )}${found.length ? html`<span class="source" translate="no" lang="en">Google Maps</span>` : nothing}${message ? html`<p class="note" role="status">${message}</p>` : nothing}</div>`,
+        )}${suggestedAddresses.length ? html`<span class="source" translate="no" lang="en">Google Maps</span>` : nothing}${message ? html`<p class="note" role="status">${message}</p>` : nothing}</div>`,
       box,
     );
   }
   draw();
 
-  street.addEventListener('input', typed);
+  street.addEventListener('input', suggestLater);
   street.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') {
       // Without a list it closes what lies around the form.
-      if (found.length || message) event.preventDefault();
+      if (suggestedAddresses.length || message) event.preventDefault();
       clear();
     }
     const first = box.querySelector<HTMLElement>('.found button');
@@ -117,11 +117,11 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
     event.preventDefault();
     first.focus();
   });
-  const left = ({ relatedTarget: to }: FocusEvent) => {
+  const clearWhenLeft = ({ relatedTarget: to }: FocusEvent) => {
     if (to instanceof Node && to !== street && !box.contains(to)) clear();
   };
-  street.addEventListener('focusout', left);
-  box.addEventListener('focusout', left);
+  street.addEventListener('focusout', clearWhenLeft);
+  box.addEventListener('focusout', clearWhenLeft);
 
   ask('address-status', {}).then(
     ({ enabled }) => {

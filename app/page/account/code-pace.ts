@@ -16,10 +16,10 @@ export interface WholeCode {
 /** One that was refused goes again only by hand. */
 export function sendWhenWhole(field: () => HTMLInputElement | null, mayGo: () => boolean): WholeCode {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let sent = '';
+  let sentCode = '';
   const whole = () => {
     const code = field()?.value;
-    return mayGo() && isCode(code) && code !== sent ? code : '';
+    return mayGo() && isCode(code) && code !== sentCode ? code : '';
   };
   return {
     typed() {
@@ -28,11 +28,11 @@ export function sendWhenWhole(field: () => HTMLInputElement | null, mayGo: () =>
       if (!code) return;
       timer = setTimeout(() => {
         if (whole() !== code) return;
-        sent = code;
+        sentCode = code;
         field()?.form?.requestSubmit();
       }, MOMENT);
     },
-    renew: () => (sent = ''),
+    renew: () => (sentCode = ''),
     stop: () => clearTimeout(timer),
   };
 }
@@ -47,14 +47,14 @@ export interface Countdown {
 export function createCountdown(redraw: () => void): Countdown {
   let end = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const left = () => Math.max(0, Math.ceil((end - Date.now()) / SECOND));
+  const secondsLeft = () => Math.max(0, Math.ceil((end - Date.now()) / SECOND));
   function tick(): void {
     redraw();
-    if (left()) timer = setTimeout(tick, SECOND);
+    if (secondsLeft()) timer = setTimeout(tick, SECOND);
   }
   return {
     get left() {
-      return left();
+      return secondsLeft();
     },
     start(seconds) {
       clearTimeout(timer);

@@ -51,7 +51,7 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
     draw();
   }
 
-  async function change(done: string, run: (password: string) => Promise<unknown>): Promise<void> {
+  async function change(successText: string, run: (password: string) => Promise<unknown>): Promise<void> {
     if (busy) return;
     const field = section.querySelector<HTMLInputElement>('input');
     const password = field?.value ?? '';
@@ -64,8 +64,8 @@ export function mountManagement(host: HTMLElement, { request, user }: PasskeyCon
     say(texts.pending);
     try {
       await run(password);
-      say(done);
-      await load().catch(() => say(`${done} ${texts.listError}`, 'bad'));
+      say(successText);
+      await load().catch(() => say(`${successText} ${texts.listError}`, 'bad'));
     } catch {
       say(texts.changeError, 'bad');
       field?.focus();

@@ -50,16 +50,16 @@ export interface SignInHost {
   keep?(step: Waiting | undefined): void;
 }
 
-/** `kept` is where somebody was before the page was loaded anew. */
-export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: Waiting) {
+/** `resumeFrom` is where somebody was before the page was loaded anew. */
+export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeFrom?: Waiting) {
   const { browser } = host;
   const start = (to: Mode) =>
     startOf(to, to === 'register' && host.browserRegistration === true && browser !== undefined);
-  let place = kept?.place ?? start(mode);
+  let place = resumeFrom?.place ?? start(mode);
   let device: AbortController | undefined;
   /** Grows with every new beginning; what was asked before belongs to nobody. */
   let beginning = 0;
-  let requestId = kept?.requestId ?? '';
+  let requestId = resumeFrom?.requestId ?? '';
   let challenge = '';
   let smsAvailable = false;
   let closed = false;
@@ -107,9 +107,9 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
 
   /** What comes after a new beginning goes no further. */
   async function withTimeout<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
-    const asked = beginning;
+    const ownBeginning = beginning;
     const answer = await coming;
-    if (asked === beginning) return answer;
+    if (ownBeginning === beginning) return answer;
     if ('authenticatorChallenge' in answer) giveUp(String(answer.authenticatorChallenge));
     throw new Error('Too late');
   }
@@ -117,12 +117,12 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
 
   /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
   async function only(work: Promise<void>): Promise<Answer> {
-    const asked = beginning;
+    const ownBeginning = beginning;
     try {
       await work;
     } catch (error) {
       const { message } = error as Error;
-      if (asked === beginning) return { ok: false, error: message, field: fieldOf(message, place) };
+      if (ownBeginning === beginning) return { ok: false, error: message, field: fieldOf(message, place) };
     }
     return { ok: true };
   }
@@ -155,7 +155,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
       return enter(await ask('code-login', { requestId, code, ...(place.choosesPassword ? passwords : {}) }));
     }
     if (place.mode === 'register') {
-      return sent(
+      return showCodeStep(
         await ask('register-code', {
           profileVersion: 2,
           email,
@@ -170,21 +170,22 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
     const { wish = '', reply, until = 0 } = onItsWay ?? {};
-    const left = Math.ceil((until - Date.now()) / 1000);
+    const secondsLeft = Math.ceil((until - Date.now()) / 1000);
     // Who went back for a moment needs no second one, and would get none yet.
-    if (reply && left > 0 && wish === wishFor(email)) return sent({ ...reply, retryAfter: left }, email);
+    if (reply && secondsLeft > 0 && wish === wishFor(email))
+      return showCodeStep({ ...reply, retryAfter: secondsLeft }, email);
     return sendCode(email);
   }
 
   const wishFor = (email: string) => [place.mode, place.method, email].join(' ');
   async function sendCode(email: string): Promise<void> {
     const { mode, method } = place;
-    if (mode === 'reset') return sent(await ask('password-reset-request', { email }), email);
-    if (mode === 'register') return sent(await ask('code-resend', { email, requestId }), email);
-    return sent(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }), email);
+    if (mode === 'reset') return showCodeStep(await ask('password-reset-request', { email }), email);
+    if (mode === 'register') return showCodeStep(await ask('code-resend', { email, requestId }), email);
+    return showCodeStep(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }), email);
   }
 
-  function sent(reply: CodeSent, email: string): void {
+  function showCodeStep(reply: CodeSent, email: string): void {
     ({ requestId } = reply);
     const until = Date.now() + (Number(reply.retryAfter) || 0) * 1000;
     onItsWay = place.mode === 'register' ? undefined : { wish: wishFor(email), reply, until };
@@ -263,9 +264,9 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
     browser: browser && (() => sending.run(() => only(browser(place.mode)))),
   };
-  const now = () => ({
+  const viewState = () => ({
     place,
-    email: kept?.email ?? '',
+    email: resumeFrom?.email ?? '',
     smsAvailable,
     busy: sending.busy,
     secondsLeft: untilNext.left,
@@ -282,7 +283,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
   }
   void askWhatThereIs().catch(() => {});
   // Once it is drawn.
-  if (kept) queueMicrotask(() => codeSeats()?.focus());
+  if (resumeFrom) queueMicrotask(() => codeSeats()?.focus());
 
   return {
     get place() {
@@ -298,11 +299,11 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', kept?: 
     leave: (work: () => Promise<void>) => sending.run(() => only(work())),
     fields() {
       institution.show(isRegistering(place));
-      return signInFields(now(), actions);
+      return signInFields(viewState(), actions);
     },
-    buttons: () => signInButtons(now(), actions),
+    buttons: () => signInButtons(viewState(), actions),
     /** The ways that lead to the browser; the host may have more of them. */
-    elsewhere: (more?: unknown) => signInElsewhere(now(), actions, more),
+    elsewhere: (more?: unknown) => signInElsewhere(viewState(), actions, more),
     close() {
       closed = true;
       reset('login');

@@ -34,7 +34,7 @@ const list = createMessageList<(typeof messages)[number]>({
 
 const composer = (id: string, ...sent: readonly string[]) => {
   const words = sent.map((text) => ({ id: text, text, files: [], after: 0, behind: 0 }));
-  const made = createComposer({
+  const sample = createComposer({
     id,
     length: 2000,
     drafts: {
@@ -48,8 +48,8 @@ const composer = (id: string, ...sent: readonly string[]) => {
     messages: () => [],
     redraw: nothing,
   });
-  made.enter(id);
-  return made;
+  sample.enter(id);
+  return sample;
 };
 const [greeting, closed] = [composer('greeting'), composer('closed')];
 const answer = composer('answer', 'Oben wartet eine Bank auf euch.');

@@ -9,13 +9,13 @@ export function askFirst(
   isLost: () => boolean,
   question: () => Omit<Question, 'submit'>,
 ): void {
-  let asked: OpenForm | undefined;
+  let openQuestion: OpenForm | undefined;
   const ask = (event: Event) => {
     if (event.defaultPrevented || !isLost()) return;
     event.preventDefault();
     // One key press tells it twice.
-    if (asked?.signal.aborted === false) return;
-    asked = openConfirm({
+    if (openQuestion?.signal.aborted === false) return;
+    openQuestion = openConfirm({
       ...question(),
       async submit() {
         // As Escape would have: what can be kept is.
@@ -27,5 +27,5 @@ export function askFirst(
   element.addEventListener('cancel', ask, { signal });
   element.addEventListener('keydown', (event) => event.key === 'Escape' && ask(event), { signal });
   // It may go by itself meanwhile, say because its window is hidden.
-  signal.addEventListener('abort', () => asked?.close(), { once: true });
+  signal.addEventListener('abort', () => openQuestion?.close(), { once: true });
 }

@@ -52,8 +52,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   const words = createUnsentWords({ ...parts, changed: redraw });
   let shownPlace = '';
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
-  let shown: HTMLTextAreaElement | null | undefined;
-  let asked: CursorWish | undefined;
+  let drawnField: HTMLTextAreaElement | null | undefined;
+  let cursorWish: CursorWish | undefined;
   const refresh = () => void (shownPlace && words.refresh(shownPlace));
   const forget = () => {
     refresh();
@@ -108,19 +108,19 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       </form>`;
     },
     settle() {
-      const there = field();
+      const currentField = field();
       // The field may be a new one.
       const { text } = words.field(shownPlace);
-      if (there && there.value !== text) there.value = text;
+      if (currentField && currentField.value !== text) currentField.value = text;
       // While it was away, another window may have written on.
-      if (there && shown === null) refresh();
-      shown = there;
-      if (!there || there.disabled) return;
-      asked?.give(there);
-      asked = undefined;
+      if (currentField && drawnField === null) refresh();
+      drawnField = currentField;
+      if (!currentField || currentField.disabled) return;
+      cursorWish?.give(currentField);
+      cursorWish = undefined;
     },
     write(wish = wishForCursor()) {
-      asked = wish;
+      cursorWish = wish;
       redraw();
     },
   };

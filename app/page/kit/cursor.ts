@@ -25,7 +25,7 @@ let acts = 0;
 let writings = 0;
 /** The window came forward by itself: its user writes in another program. */
 let rests = false;
-const heard = new WeakSet<Document>();
+const observedDocuments = new WeakSet<Document>();
 
 /** A website's picture lies beside our page, and what is typed there comes from it. */
 const isWebsite = (target: Element) => target.parentElement === target.ownerDocument.documentElement;
@@ -65,17 +65,17 @@ const pages = () => [
 
 export function wishForCursor(): CursorWish {
   for (const page of pages()) {
-    if (heard.has(page)) continue;
-    heard.add(page);
-    const gone = new AbortController();
-    window.addEventListener('pagehide', () => gone.abort(), { once: true });
-    for (const type of EVENTS) page.addEventListener(type, hear, { capture: true, signal: gone.signal });
+    if (observedDocuments.has(page)) continue;
+    observedDocuments.add(page);
+    const pageEnd = new AbortController();
+    window.addEventListener('pagehide', () => pageEnd.abort(), { once: true });
+    for (const type of EVENTS) page.addEventListener(type, hear, { capture: true, signal: pageEnd.signal });
   }
-  const [asked, before] = [acts, writings];
-  const stands = () => acts === asked && !rests;
+  const [actsAtPress, writingsAtPress] = [acts, writings];
+  const stands = () => acts === actsAtPress && !rests;
   return {
     stands,
-    hasWritten: () => writings > before,
+    hasWritten: () => writings > writingsAtPress,
     give(element, options) {
       if (stands()) element.focus(options);
     },

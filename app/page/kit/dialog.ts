@@ -67,25 +67,25 @@ export function openDialog({
   submit,
   stays,
 }: DialogContent): OpenDialog {
-  const known = into ? document.getElementById(into) : null;
-  const element = (known ?? document.createElement('dialog')) as HTMLDialogElement;
+  const existing = into ? document.getElementById(into) : null;
+  const element = (existing ?? document.createElement('dialog')) as HTMLDialogElement;
   element.className = className ? `dialog ${className}` : 'dialog';
-  const words = `dialogue-${++opened}`;
+  const bodyId = `dialogue-${++opened}`;
   const ended = new AbortController();
   const { signal } = ended;
   // What was typed and not sent is gone with the earlier opening.
-  if (known) render(nothing, element);
+  if (existing) render(nothing, element);
   const dropSecondEnter = enterOnceIn(element, signal);
   const goBack = wayBack(element);
-  let drawn: RootPart | undefined;
+  let rootPart: RootPart | undefined;
   const end = (reason?: typeof DISMISSED) => {
     ended.abort(reason);
     ignoreSecondClick();
     dropSecondEnter();
-    if (!known) {
+    if (!existing) {
       element.remove();
       // What follows the rest of the page in it would keep it for ever.
-      drawn?.setConnected(false);
+      rootPart?.setConnected(false);
     }
     goBack();
     giveTextCursorBack();
@@ -102,9 +102,9 @@ export function openDialog({
       if (signal.aborted) return;
       const title = typeof heading === 'string' ? heading : heading();
       element.ariaLabel = label ?? title;
-      const middle = html`<div class="body" id=${words}>${body(dialog)}</div>`;
+      const middle = html`<div class="body" id=${bodyId}>${body(dialog)}</div>`;
       const content = html`${middle}${foot ? html`<footer>${foot(dialog)}</footer>` : nothing}`;
-      drawn = render(
+      rootPart = render(
         html`<header>${above ? html`<span class="eyebrow">${above}</span>` : nothing}<h2 tabindex="-1">${title}</h2>${intro?.() ?? nothing}</header>
           ${submit ? html`<form novalidate @submit=${submit}>${content}</form>` : html`<div class="rest">${content}</div>`}${closeButton(dialog.close, stays?.())}`,
         element,
@@ -114,7 +114,7 @@ export function openDialog({
   // It comes late: the page's own dialogue may be open again by now.
   element.addEventListener('close', () => element.open || end(DISMISSED), { signal });
   dialog.redraw();
-  if (!known) document.body.append(element);
+  if (!existing) document.body.append(element);
   element.showModal();
   ignoreSecondClick();
   // By itself, the focus may go to the middle as a whole, because that scrolls, or to the cross. What is still to load
@@ -126,7 +126,7 @@ export function openDialog({
   // Asked of each in turn: in a long list, every answer costs.
   const first = controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable);
   // Who begins at a button below would hear nothing of what stands above it, such as what will be lost.
-  if (first?.autofocus && first.closest('footer')) element.setAttribute('aria-describedby', words);
+  if (first?.autofocus && first.closest('footer')) element.setAttribute('aria-describedby', bodyId);
   (first ?? element.querySelector('h2'))?.focus();
   return dialog;
 }

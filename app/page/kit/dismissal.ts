@@ -37,21 +37,21 @@ export function closeByBackdrop(): void {
   const page = globalThis as { TivoraDialogs?: boolean };
   if (page.TivoraDialogs) return;
   page.TivoraDialogs = true;
-  let pressed: HTMLDialogElement | undefined;
-  document.addEventListener('pointerdown', (event) => (pressed = dialogBeside(event)), true);
+  let pressedDialog: HTMLDialogElement | undefined;
+  document.addEventListener('pointerdown', (event) => (pressedDialog = dialogBeside(event)), true);
   document.addEventListener(
     'click',
     (event) => {
       // Keys and scripts click without a press: they mean what they click.
       if (event.detail === 0) return;
-      const before = pressed;
-      pressed = undefined;
+      const lastPressed = pressedDialog;
+      pressedDialog = undefined;
       const clicked = dialogBeside(event);
       // The press alone may have closed it.
-      if (!clicked && before?.open !== false) return;
+      if (!clicked && lastPressed?.open !== false) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (clicked && clicked === before) dismiss(clicked);
+      if (clicked && clicked === lastPressed) dismiss(clicked);
     },
     true,
   );
@@ -70,15 +70,15 @@ function forget(dialog: HTMLDialogElement): void {
 function closeFromHost(): void {
   const host = hostDocument();
   if (!host) return;
-  const left = new AbortController();
-  window.addEventListener('pagehide', () => left.abort(), { once: true });
+  const pageEnd = new AbortController();
+  window.addEventListener('pagehide', () => pageEnd.abort(), { once: true });
   host.addEventListener(
     'pointerdown',
     ({ button }) => {
       const last = [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1);
       if (button === 0 && last && mayClose(last)) last.close();
     },
-    { capture: true, signal: left.signal },
+    { capture: true, signal: pageEnd.signal },
   );
 }
 

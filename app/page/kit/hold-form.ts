@@ -16,7 +16,7 @@ export function holdForm(form: HTMLFormElement): () => void {
     text.setAttribute('readonly', HELD);
     text.dataset.held = '';
   }
-  const held = new AbortController();
+  const holdController = new AbortController();
   const refuse = (event: Event) => {
     const passes = event instanceof KeyboardEvent && PASSES.includes(event.key);
     if (passes || !(event.target as Element).closest(CHOSEN)) return;
@@ -24,10 +24,10 @@ export function holdForm(form: HTMLFormElement): () => void {
     event.stopPropagation();
   };
   for (const type of ['mousedown', 'keydown', 'click']) {
-    form.addEventListener(type, refuse, { capture: true, signal: held.signal });
+    form.addEventListener(type, refuse, { capture: true, signal: holdController.signal });
   }
   return () => {
-    held.abort();
+    holdController.abort();
     for (const text of texts) {
       // What was drawn meanwhile, such as the next step, may have settled it for good.
       if (text.getAttribute('readonly') === HELD) text.readOnly = false;

@@ -13,14 +13,14 @@ export function openHoverMenu(anchor: HTMLElement, node: HTMLElement, pinned = f
     closed.abort();
     node.remove();
   };
-  const left = () => {
+  const closeSoon = () => {
     clearTimeout(timer);
     timer = setTimeout(() => {
       if (node.dataset.pinned !== 'true' && !anchor.matches(':hover') && !node.matches(':hover')) close();
     }, PATIENCE);
   };
-  anchor.addEventListener('pointerleave', left, { signal });
-  node.addEventListener('pointerleave', left, { signal });
+  anchor.addEventListener('pointerleave', closeSoon, { signal });
+  node.addEventListener('pointerleave', closeSoon, { signal });
   node.addEventListener('pointerenter', () => clearTimeout(timer), { signal });
   window.addEventListener('blur', close, { signal });
   node.addEventListener('toggle', (event) => event.newState === 'closed' && close(), { signal });

@@ -9,7 +9,7 @@ export function linkedText(
   between: (words: string) => unknown = (words) => words,
 ): unknown[] {
   const parts: unknown[] = [];
-  let done = 0;
+  let textOffset = 0;
   for (const { address, index } of addressesIn(text)) {
     const press = (event: MouseEvent) => {
       // The right button opens the browser's own menu, where the address can be copied.
@@ -18,10 +18,10 @@ export function linkedText(
       open(address);
     };
     parts.push(
-      between(text.slice(done, index)),
+      between(text.slice(textOffset, index)),
       html`<a class="link" href=${address} target="_blank" rel="noopener noreferrer" @click=${press} @auxclick=${press}>${address}</a>`,
     );
-    done = index + address.length;
+    textOffset = index + address.length;
   }
-  return [...parts, between(text.slice(done))];
+  return [...parts, between(text.slice(textOffset))];
 }

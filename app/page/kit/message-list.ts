@@ -50,16 +50,16 @@ export function createMessageList<Message extends ListedMessage>(
   parts: MessageListParts<Message>,
 ): MessageList<Message> {
   const { id: log, isOwn, isHidden, redraw, signal } = parts;
-  let before: ShownMessages<Message> = { place: '', messages: [] };
+  let lastShown: ShownMessages<Message> = { place: '', messages: [] };
   let today = '';
   let signature = '';
-  let known: ReadonlySet<string> = new Set();
-  let drawn = AT_ONCE;
+  let knownIds: ReadonlySet<string> = new Set();
+  let drawnCount = AT_ONCE;
   let follow = false;
-  let spoken = false;
+  let readsAloud = false;
   /** What was settled last: the element goes with its pane, and comes back as another. */
   let settled: { readonly element: Element; readonly signature: string; readonly drawn: number } | undefined;
-  let later: ReturnType<typeof setTimeout> | undefined;
+  let growTimer: ReturnType<typeof setTimeout> | undefined;
   const reading = createReadingLine(signal);
 
   /** Today becomes yesterday. */
@@ -68,46 +68,46 @@ export function createMessageList<Message extends ListedMessage>(
     signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
   }
   atMidnight();
-  signal?.addEventListener('abort', () => clearTimeout(later), { once: true });
+  signal?.addEventListener('abort', () => clearTimeout(growTimer), { once: true });
 
   function take(shown: ShownMessages<Message>): void {
     const { place, messages, revision } = shown;
     const date = calendar();
-    const same = messages === before.messages && revision === before.revision && place === before.place;
+    const same = messages === lastShown.messages && revision === lastShown.revision && place === lastShown.place;
     if (same && date === today) return;
     const next = JSON.stringify([place, revision, date, messages]);
     if (next !== signature) {
-      const fresh = messages.filter(({ id }) => !known.has(id));
+      const fresh = messages.filter(({ id }) => !knownIds.has(id));
       const last = fresh.at(-1);
-      const other = place !== before.place;
+      const isOtherPlace = place !== lastShown.place;
       // The list runs from its end upwards: its scroll position there is 0, above it negative.
       const atEnd = (document.getElementById(log)?.scrollTop ?? 0) > -AT_END;
-      follow = other || atEnd || (last !== undefined && last === messages.at(-1) && isOwn(last));
-      spoken = !other && fresh.length <= SPOKEN;
-      known = new Set(messages.map(({ id }) => id));
-      if (other) drawn = AT_ONCE;
+      follow = isOtherPlace || atEnd || (last !== undefined && last === messages.at(-1) && isOwn(last));
+      readsAloud = !isOtherPlace && fresh.length <= SPOKEN;
+      knownIds = new Set(messages.map(({ id }) => id));
+      if (isOtherPlace) drawnCount = AT_ONCE;
       signature = next;
     }
     today = date;
-    before = shown;
+    lastShown = shown;
   }
 
   function drawMore(): void {
-    later = undefined;
-    drawn += AT_ONCE;
+    growTimer = undefined;
+    drawnCount += AT_ONCE;
     redraw();
   }
 
   return {
     draw(shown) {
       take(shown);
-      const rows = guard([signature, drawn], () => {
-        const seen = isHidden ? shown.messages.filter((message) => !isHidden(message)) : shown.messages;
-        const first = Math.max(0, seen.length - drawn);
+      const rows = guard([signature, drawnCount], () => {
+        const visible = isHidden ? shown.messages.filter((message) => !isHidden(message)) : shown.messages;
+        const first = Math.max(0, visible.length - drawnCount);
         const all = repeat(
-          seen.slice(first),
+          visible.slice(first),
           ({ id }) => id,
-          (message, index) => messageRow(parts, message, seen[first + index - 1]),
+          (message, index) => messageRow(parts, message, visible[first + index - 1]),
         );
         // Another place's messages come and go as a whole: one by one, it would take three times as long.
         return keyed(shown.place, html`<ol>${all}</ol>`);
@@ -115,18 +115,18 @@ export function createMessageList<Message extends ListedMessage>(
       // Also an empty one stays: the first message is heard only in a log that is there before it.
       const blank = !shown.messages.length;
       return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
-        aria-label=${parts.label()} aria-live=${spoken ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
+        aria-label=${parts.label()} aria-live=${readsAloud ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
     },
     settle() {
       const element = document.getElementById(log);
       if (!element) return;
-      if (settled?.element === element && settled.signature === signature && settled.drawn === drawn) return;
-      settled = { element, signature, drawn };
+      if (settled?.element === element && settled.signature === signature && settled.drawn === drawnCount) return;
+      settled = { element, signature, drawn: drawnCount };
       reading.follow(element);
       leaveToArrows(element);
       if (follow) element.scrollTop = 0;
       follow = false;
-      if (drawn < before.messages.length) later ??= setTimeout(drawMore, 50);
+      if (drawnCount < lastShown.messages.length) growTimer ??= setTimeout(drawMore, 50);
     },
   };
 }

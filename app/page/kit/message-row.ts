@@ -38,21 +38,21 @@ const sameDay = (one: number, other: number) => new Date(one).toDateString() ===
 export function messageRow<Message extends ListedMessage>(
   { isOwn, writer, openLink, below, menu }: MessageRowParts<Message>,
   message: Message,
-  before: Message | undefined,
+  previous: Message | undefined,
 ): TemplateResult {
   const { id, text, at } = message;
-  const newDay = !before || !sameDay(before.at, at);
+  const newDay = !previous || !sameDay(previous.at, at);
   const day = newDay ? html`<li class="day">${dayOf(at)}</li>` : '';
-  const goesOn = !newDay && isOwn(before) === isOwn(message) && at - before.at < SAME_BREATH;
+  const goesOn = !newDay && isOwn(previous) === isOwn(message) && at - previous.at < SAME_BREATH;
   const content = html`<div class="holds"><p dir="auto">${linkedText(text, openLink)}</p>${below?.(text, message)}</div>${menu?.(message)}`;
   const time = html`<time title=${fullTime(at)}>${clock(at)}</time>`;
-  const sameMinute = goesOn && clock(before.at) === clock(at);
+  const sameMinute = goesOn && clock(previous.at) === clock(at);
   if (isOwn(message)) {
     return html`${day}<li class="msg own ${goesOn ? 'more' : ''}" tabindex="-1" data-share-id=${id}
       ><span class="sr">${t('Du')}</span>${sameMinute ? '' : time}${content}</li>`;
   }
   const who = writer(message);
-  return goesOn && writer(before).id === who.id
+  return goesOn && writer(previous).id === who.id
     ? html`<li class="msg more" tabindex="-1" data-share-id=${id}
         ><span class="sr">${who.name} ${sameMinute ? clock(at) : ''}</span>${sameMinute ? '' : time}${content}</li>`
     : html`${day}<li class="msg" tabindex="-1" data-share-id=${id}

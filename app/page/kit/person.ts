@@ -26,7 +26,7 @@ const GAPS = 8;
 
 export const initials = (name: string): string => Array.from(name.trim()).slice(0, 2).join('').toUpperCase() || '?';
 
-class Told extends Directive {
+class GuestLook extends Directive {
   #id = '';
   render(_id: string) {
     return noChange;
@@ -42,12 +42,12 @@ class Told extends Directive {
     return noChange;
   }
 }
-const told = directive(Told);
+const guestLook = directive(GuestLook);
 
 export function person({ name, guest, picture, online = false }: Person, size: Size = ''): TemplateResult {
   if (guest !== undefined) {
     const letter = Array.from(name.trim())[0]?.toUpperCase();
-    return html`<span class="ava guest ${size}" ${told(guest)} ?data-online=${online} aria-hidden="true">${letter}</span>`;
+    return html`<span class="ava guest ${size}" ${guestLook(guest)} ?data-online=${online} aria-hidden="true">${letter}</span>`;
   }
   const face = picture ? html`<img class="pic" src=${picture} alt="" decoding="async">` : initials(name);
   return html`<span class="ava ${size}" ?data-online=${online} aria-hidden="true">${face}</span>`;

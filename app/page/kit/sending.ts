@@ -92,7 +92,7 @@ export function createSending(parts: SendingParts): Sending {
     const place = element();
     place.ariaBusy = 'true';
     say(meanwhile);
-    const waiting = status;
+    const statusWhileSending = status;
     const answer = await work().catch((error): Answer => ({ ok: false, error: failureText(error) }));
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
@@ -106,7 +106,7 @@ export function createSending(parts: SendingParts): Sending {
     element().ariaBusy = null;
     if (refused === undefined) {
       // What the work has said itself stays.
-      if (status === waiting) say('');
+      if (status === statusWhileSending) say('');
       else redraw();
       return done?.();
     }

@@ -42,11 +42,11 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
   let epoch = 0;
   const sounding = new Map<OscillatorNode, string | undefined>();
   /** Tones on their way to sound. */
-  let waiting = 0;
+  let startingTones = 0;
 
   /** An output that runs on in silence costs power, and keeps laptops awake. */
   function rest(): void {
-    if (!sounding.size && !waiting && context?.state === 'running') void context.suspend();
+    if (!sounding.size && !startingTones && context?.state === 'running') void context.suspend();
   }
 
   async function ready(): Promise<AudioContext> {
@@ -60,17 +60,17 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
 
   return {
     choices: Object.keys(TONES),
-    async play(wanted, preview = false, kind = 'message') {
+    async play(requestedTone, preview = false, kind = 'message') {
       const chosen = state && !preview && kind !== 'update' ? settingOf(state, kind)?.tone : undefined;
-      const tone = chosen || wanted;
+      const tone = chosen || requestedTone;
       // Asked again when the output is awake: another tone may have waited for it as well.
       const mayPlay = () => preview || (isAllowed(state, kind) && now() - last >= PAUSE);
       if (!isTone(tone) || !mayPlay()) return false;
-      const asked = epoch;
-      waiting++;
+      const startEpoch = epoch;
+      startingTones++;
       try {
         const audio = await ready();
-        if (audio.state !== 'running' || !mayPlay() || (!preview && asked !== epoch)) return false;
+        if (audio.state !== 'running' || !mayPlay() || (!preview && startEpoch !== epoch)) return false;
         last = now();
         for (const note of strike(audio, tone)) {
           sounding.set(note, preview ? undefined : kind);
@@ -81,7 +81,7 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
         }
         return true;
       } finally {
-        waiting--;
+        startingTones--;
         rest();
       }
     },

@@ -10,14 +10,14 @@ export interface SteadyOrder {
 
 export function createSteadyOrder(id: string, redraw: () => void): SteadyOrder {
   let order: readonly string[] = [];
-  let known: Element | undefined;
+  let observedList: Element | undefined;
   const later = () => setTimeout(redraw);
 
   function isHeld(): boolean {
     const list = document.getElementById(id);
     if (!list) return false;
-    if (list !== known) for (const type of ['mouseleave', 'focusout']) list.addEventListener(type, later);
-    known = list;
+    if (list !== observedList) for (const type of ['mouseleave', 'focusout']) list.addEventListener(type, later);
+    observedList = list;
     return list.matches(':hover') || list.contains(document.activeElement);
   }
   return {

@@ -30,8 +30,8 @@ let newest = '';
 export function toast(text: string, { tone, longer, until, action }: ToastOptions = {}): void {
   const element = document.getElementById('toast');
   if (!element) return;
-  const known = element.matches(':popover-open') && element.parentElement === home();
-  if (!known) render(nothing, element);
+  const isOpenHere = element.matches(':popover-open') && element.parentElement === home();
+  if (!isOpenHere) render(nothing, element);
   raise(element);
   clearTimeout(timer);
   newest = text;
@@ -55,7 +55,7 @@ export function toast(text: string, { tone, longer, until, action }: ToastOption
       place(element);
       if (!(longer && until)) timer = setTimeout(hide, tone || longer || action ? SHOWN_LONGER : SHOWN);
     },
-    known ? 0 : KNOWN,
+    isOpenHere ? 0 : KNOWN,
   );
 }
 
@@ -80,10 +80,10 @@ function place(element: HTMLElement): void {
 
 /** What lies behind an open dialogue is silent for screen readers: the message stands in it, and outlives it. */
 function raise(element: HTMLElement): void {
-  const there = home();
-  if (element.parentElement !== there) there.append(element);
+  const container = home();
+  if (element.parentElement !== container) container.append(element);
   element.hidePopover();
   element.showPopover();
-  if (there === document.body) return;
-  there.addEventListener('close', () => there.contains(element) && raise(element), { once: true });
+  if (container === document.body) return;
+  container.addEventListener('close', () => container.contains(element) && raise(element), { once: true });
 }

@@ -69,10 +69,10 @@ export function createUnsentWords(
   now: () => number = () => performance.now(),
 ): UnsentWords {
   /** Handed over here, without an answer yet. The app may not have told of them. */
-  const held = new Set<string>();
-  const gone = new Set<string>();
+  const unansweredIds = new Set<string>();
+  const acceptedIds = new Set<string>();
   /** They come back as soon as the app knows. */
-  const failed = new Set<string>();
+  const failedIds = new Set<string>();
   let arriving: readonly { readonly place: string; readonly words: SentWords; readonly until: number }[] = [];
   /** By place: whether what is sent next may go. */
   const turns = new Map<string, Promise<boolean>>();
@@ -80,21 +80,24 @@ export function createUnsentWords(
   const catchingUp = new Map<string, Promise<void>>();
   let returned = NEVER;
 
-  const fateOf = (id: string): Fate => (held.has(id) ? 'under way' : gone.has(id) ? 'gone' : drafts.fateOf(id));
+  const fateOf = (id: string): Fate =>
+    unansweredIds.has(id) ? 'under way' : acceptedIds.has(id) ? 'gone' : drafts.fateOf(id);
 
   function draftOf(place: string): WordsDraft {
     const stored = drafts.get(place);
     const draft = settled(stored, fateOf);
-    const there = (draft.back.length && messages(place)) || [];
+    const chatMessages = (draft.back.length && messages(place)) || [];
     // Whoever has written on in the same line has to see what is left: with the next press.
-    const arrived = draft.back.filter((words) => beginsWith(draft, words) && stands(words, there)).map(({ id }) => id);
+    const arrived = draft.back
+      .filter((words) => beginsWith(draft, words) && stands(words, chatMessages))
+      .map(({ id }) => id);
     if (arrived.length) {
       // Only its answer was lost.
-      for (const id of arrived) gone.add(id);
+      for (const id of arrived) acceptedIds.add(id);
       drafts.arrived(place, arrived);
       return draftOf(place);
     }
-    if (draft.back.some(({ id }) => failed.delete(id))) {
+    if (draft.back.some(({ id }) => failedIds.delete(id))) {
       // Whoever is in the middle of a word goes on with it.
       returned = stored.text ? NEVER : { place, text: draft.text, at: now() };
     }
@@ -103,38 +106,40 @@ export function createUnsentWords(
   function onTheWay(place: string): readonly SentWords[] {
     const { sent } = draftOf(place);
     if (!sent.length && !arriving.length) return sent;
-    const there = messages(place) ?? [];
-    arriving = arriving.filter((each) => each.until > now() && !(each.place === place && stands(each.words, there)));
+    const chatMessages = messages(place) ?? [];
+    arriving = arriving.filter(
+      (each) => each.until > now() && !(each.place === place && stands(each.words, chatMessages)),
+    );
     const accepted = arriving.filter((each) => each.place === place).map(({ words }) => words);
-    return [...accepted, ...sent].filter((words) => !stands(words, there));
+    return [...accepted, ...sent].filter((words) => !stands(words, chatMessages));
   }
 
   /** Words that came back and were changed since may have arrived as they were. */
   async function mayGo(place: string, next: readonly SentWords[], doubtful: readonly SentWords[]): Promise<boolean> {
-    const there = await newest(place);
-    if (!there) return false;
-    const arrived = doubtful.filter((words) => stands(words, there));
+    const chatMessages = await newest(place);
+    if (!chatMessages) return false;
+    const arrived = doubtful.filter((words) => stands(words, chatMessages));
     if (!arrived.length) return true;
     // With the beginning sent, their author has to see what is left.
     const draft = drafts.get(place);
     // What is left is another message.
-    const left = (words: SentWords): SentWords => {
+    const remainderOf = (words: SentWords): SentWords => {
       if (!next.some(({ id }) => id === words.id)) return words;
       const outOf = words.outOf?.filter(({ id }) => !arrived.some((each) => each.id === id)) ?? [];
       const rest = { ...words, ...arrived.reduce<Words>(without, words) };
-      return { ...rest, id: newId(), behind: countOf(rest, there), outOf };
+      return { ...rest, id: newId(), behind: countOf(rest, chatMessages), outOf };
     };
-    drafts.set(place, { ...draft, sent: draft.sent.map(left).filter((words) => !isNothing(words)) });
+    drafts.set(place, { ...draft, sent: draft.sent.map(remainderOf).filter((words) => !isNothing(words)) });
     return false;
   }
   async function deliver(place: string, words: SentWords, turn: Promise<boolean> | undefined): Promise<void> {
     const accepted = (turn === undefined || (await turn)) && (await send(words, place));
-    held.delete(words.id);
+    unansweredIds.delete(words.id);
     if (accepted) {
-      gone.add(words.id);
+      acceptedIds.add(words.id);
       const exactly = accepted === true ? words : { ...words, after: accepted - 1, behind: 0 };
       arriving = [...arriving, { place, words: exactly, until: now() + ARRIVES }];
-    } else failed.add(words.id);
+    } else failedIds.add(words.id);
     changed();
   }
 
@@ -142,10 +147,10 @@ export function createUnsentWords(
     field: draftOf,
     underWay: onTheWay,
     typed(place, next) {
-      const { text: before, at } = returned.place === place ? returned : NEVER;
-      const unseen = now() - at < UNSEEN && next.startsWith(before) && next !== before;
+      const { text: returnedText, at } = returned.place === place ? returned : NEVER;
+      const unseen = now() - at < UNSEEN && next.startsWith(returnedText) && next !== returnedText;
       returned = NEVER;
-      const text = unseen ? [before, next.slice(before.length)].filter(Boolean).join('\n') : next;
+      const text = unseen ? [returnedText, next.slice(returnedText.length)].filter(Boolean).join('\n') : next;
       const draft = draftOf(place);
       // Deleted, they are nobody's any more.
       const back = isNothing({ ...draft, text }) ? [] : draft.back;
@@ -158,41 +163,42 @@ export function createUnsentWords(
     submit,
     async refresh(place) {
       const { text, files } = draftOf(place);
-      const known = drafts.catchUp(place);
-      catchingUp.set(place, known);
-      await known;
-      if (catchingUp.get(place) === known) catchingUp.delete(place);
-      const there = draftOf(place);
-      if (there.text !== text || there.files.join() !== files.join()) changed();
+      const pendingCatchUp = drafts.catchUp(place);
+      catchingUp.set(place, pendingCatchUp);
+      await pendingCatchUp;
+      if (catchingUp.get(place) === pendingCatchUp) catchingUp.delete(place);
+      const draft = draftOf(place);
+      if (draft.text !== text || draft.files.join() !== files.join()) changed();
     },
   };
 
   function submit(place: string): void {
-    const known = catchingUp.get(place);
+    const pendingCatchUp = catchingUp.get(place);
     // Another window may have sent these very words.
-    if (known !== undefined) {
-      void known.then(() => submit(place));
+    if (pendingCatchUp !== undefined) {
+      void pendingCatchUp.then(() => submit(place));
       return;
     }
     const draft = draftOf(place);
     const pieces = piecesOf(draft, draft.back);
     if (!pieces.length) return;
-    const there = messages(place);
+    const chatMessages = messages(place);
     // One that came while a server's clock was ahead says nothing of those that follow. And of a chat that isn't known
     // yet, any message may be an older one.
-    const after = there ? Math.min(there.at(-1)?.at ?? 0, Date.now() - MINUTE) : Number.MAX_SAFE_INTEGER;
-    const before = [...onTheWay(place)];
+    const after = chatMessages ? Math.min(chatMessages.at(-1)?.at ?? 0, Date.now() - MINUTE) : Number.MAX_SAFE_INTEGER;
+    const earlierWords = [...onTheWay(place)];
     const by = self?.();
     const changedSince = draft.back.filter((words) => !pieces.includes(words));
     const outOf = changedSince.flatMap((words) => [words, ...(words.outOf ?? [])]);
     const next = pieces.map((piece): SentWords => {
       const fresh = { ...piece, after, ...(by ? { by } : {}) };
-      const behind = countOf(fresh, there ?? []) + before.filter((words) => sameWords(words, piece)).length;
+      const behind =
+        countOf(fresh, chatMessages ?? []) + earlierWords.filter((words) => sameWords(words, piece)).length;
       const words = 'id' in piece ? piece : { ...fresh, id: newId(), behind, ...(outOf.length ? { outOf } : {}) };
-      before.push(words);
+      earlierWords.push(words);
       return words;
     });
-    for (const { id } of next) held.add(id);
+    for (const { id } of next) unansweredIds.add(id);
     returned = NEVER;
     drafts.set(place, { text: '', files: [], sent: [...draft.sent, ...next], back: [] });
     const doubtful = next.flatMap((words) => words.outOf ?? []);

@@ -43,7 +43,7 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
   const node = document.createElement('section');
   node.className = 'institution-fields';
   let type: AccountType = initial || !withChoice ? 'organization' : 'private';
-  let shown = true;
+  let isShown = true;
   let isPilot = true;
 
   const pick = <Value extends string>(
@@ -60,7 +60,7 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
       )}</select>${icon('open', 's')}</span></label>`;
 
   function draw(): void {
-    const off = !shown || type !== 'organization';
+    const off = !isShown || type !== 'organization';
     const types = [
       ['private', t('Privatperson')],
       ['organization', t('Unternehmen / Institution')],
@@ -69,9 +69,9 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
       type = value;
       draw();
     };
-    node.hidden = !shown;
+    node.hidden = !isShown;
     render(
-      html`${withChoice ? pick('account-type', t('So nutzt du Tivora'), types, type, !shown, choose) : nothing}
+      html`${withChoice ? pick('account-type', t('So nutzt du Tivora'), types, type, !isShown, choose) : nothing}
         <fieldset ?hidden=${type !== 'organization'}>
           <legend>${t('Dein persönlicher Vertreterzugang')}</legend>
           <p class="note">${t('Du meldest dich als Person im Namen deiner Institution an. Weitere Mitarbeiter benötigen eigene persönliche Zugänge und eine Einladung.')}</p>
@@ -114,7 +114,7 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
   return {
     node,
     show(on) {
-      shown = on;
+      isShown = on;
       draw();
     },
     endPilot() {

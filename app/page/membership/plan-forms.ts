@@ -15,14 +15,14 @@ import { openPlanDialog, type PlanDialog } from './plan-dialog.ts';
 
 type Order = MembershipActions['membership-checkout'];
 
-export function order(given: {
+export function order(parts: {
   readonly ask: AskPlan;
   readonly wanted: Pick<Order['in'], 'kind' | 'organizationId' | 'provider'>;
   readonly price: string;
   readonly termsUrl: string | undefined;
   ordered(reply: Order['out']): unknown;
 }): void {
-  const { ask, wanted, price, termsUrl, ordered } = given;
+  const { ask, wanted, price, termsUrl, ordered } = parts;
   const institution = wanted.kind === 'organization';
   const terms = URL.parse(termsUrl ?? '');
   const readable = terms?.protocol === 'https:' && !terms.username && !terms.password;
@@ -51,7 +51,7 @@ export function order(given: {
   });
 }
 
-export function askToCancel(given: {
+export function askToCancel(parts: {
   readonly ask: AskPlan;
   readonly wanted: MembershipActions['membership-cancel']['in'];
   /** Nothing of it is paid now. */
@@ -61,14 +61,14 @@ export function askToCancel(given: {
   openPlanDialog({
     heading: 'Mitgliedschaft kündigen',
     body: () =>
-      html`<p>${given.atOnce ? 'Die Mitgliedschaft ruht und endet damit sofort. Es wird nichts mehr abgebucht.' : 'Die Verlängerung wird beendet. Dein bezahlter Zeitraum bleibt erhalten.'} Dein kostenloses Tivora-Konto und deine veröffentlichten Inhalte bleiben bestehen.</p>`,
+      html`<p>${parts.atOnce ? 'Die Mitgliedschaft ruht und endet damit sofort. Es wird nichts mehr abgebucht.' : 'Die Verlängerung wird beendet. Dein bezahlter Zeitraum bleibt erhalten.'} Dein kostenloses Tivora-Konto und deine veröffentlichten Inhalte bleiben bestehen.</p>`,
     foot: ({ act, close }) => {
       const end = act(async () => {
-        await given.ask('membership-cancel', given.wanted);
+        await parts.ask('membership-cancel', parts.wanted);
         close();
-        given.done();
+        parts.done();
       });
-      return html`<button type="button" class="btn bad" @click=${end}>${given.atOnce ? 'Sofort kündigen' : 'Zum Laufzeitende kündigen'}</button>
+      return html`<button type="button" class="btn bad" @click=${end}>${parts.atOnce ? 'Sofort kündigen' : 'Zum Laufzeitende kündigen'}</button>
         <button type="button" class="btn quiet out" autofocus @click=${close}>Mitgliedschaft behalten</button>`;
     },
   });
@@ -84,12 +84,12 @@ const FIELDS: Readonly<Record<keyof BillingCustomer, readonly [label: string, au
   email: ['E-Mail für Rechnungen', 'email'],
 };
 
-export function editCustomer(given: { readonly ask: AskPlan; readonly customer: InvoiceParty; done(): unknown }): void {
+export function editCustomer(parts: { readonly ask: AskPlan; readonly customer: InvoiceParty; done(): unknown }): void {
   const field = (name: keyof BillingCustomer) => {
     const [label, autocomplete] = FIELDS[name];
     return html`<label class="field"><span>${label}</span><input class="input" name=${name} dir="auto" required
       type=${name === 'email' ? 'email' : 'text'} autocomplete=${autocomplete} maxlength=${CUSTOMER_LENGTH}
-      value=${given.customer[name] ?? ''}></label>`;
+      value=${parts.customer[name] ?? ''}></label>`;
   };
   const save = ({ act, close, element }: PlanDialog) =>
     act(async () => {
@@ -99,9 +99,9 @@ export function editCustomer(given: { readonly ask: AskPlan; readonly customer: 
       const customer = Object.fromEntries(
         CUSTOMER_FIELDS.map((name) => [name, String(data.get(name)).trim()]),
       ) as BillingCustomer;
-      await given.ask('billing-customer-save', { customer });
+      await parts.ask('billing-customer-save', { customer });
       close();
-      given.done();
+      parts.done();
     });
   const form = openPlanDialog({
     heading: 'Rechnungsdaten',

@@ -125,13 +125,13 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   }
 
   /** How the mails of a sending fared. */
-  const ask = (requestId: string, told: (fate: Fate) => string, refused = '', unreachable = '') =>
+  const ask = (requestId: string, describe: (fate: Fate) => string, refused = '', unreachable = '') =>
     sending.run(async () => {
       const fate = await status?.({ requestId }).catch((error) => {
         throw unreachable ? UserError.of(unreachable, { cause: error }) : error;
       });
       if (!fate?.ok) return { ok: false, error: refused || fate?.error };
-      sending.say(told(fate));
+      sending.say(describe(fate));
       return fate;
     });
   const askLast = (requestId: string) =>

@@ -12,7 +12,7 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
   const block = document.createElement('section');
   block.className = 'share-options';
   const busy = new Set<string>();
-  let shown = link;
+  let shownText = link;
   let hint = t('Du entscheidest im jeweiligen Dienst, an wen und ob du teilst.');
 
   const say = (text: string) => {
@@ -48,14 +48,14 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
     void once(name, open, failed);
   }
 
-  const copy = (button: string, text: string, includeTitle: boolean, done: string) =>
+  const copy = (button: string, text: string, includeTitle: boolean, successText: string) =>
     once(
       button,
       async () => {
-        shown = text;
+        shownText = text;
         draw();
         await copyText(app, link, title, includeTitle);
-        say(done);
+        say(successText);
       },
       ({ message }) => {
         say(message);
@@ -85,8 +85,8 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
 
   const byHand = (service: ShareService) => {
     const { name } = service;
-    const done = t('Text kopiert. Öffne {service} und füge ihn dort ein.', { service: name });
-    return html`<li><button type="button" class="btn small line" @click=${() => copy(`copy ${name}`, `${title} ${link}`, true, done)}>${t('{service} · Text kopieren', { service: name })}</button>
+    const successText = t('Text kopiert. Öffne {service} und füge ihn dort ein.', { service: name });
+    return html`<li><button type="button" class="btn small line" @click=${() => copy(`copy ${name}`, `${title} ${link}`, true, successText)}>${t('{service} · Text kopieren', { service: name })}</button>
       ${outside(service, 'link', t('{service} öffnen', { service: name }))}</li>`;
   };
 
@@ -94,7 +94,7 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
     const sheet = !app() && 'share' in navigator;
     render(
       html`<label class="field"><span>${t('Teile den Moment')}</span><input class="input" readonly aria-label=${t('Link zum Teilen')}
-          .value=${shown} @click=${({ target }: Event) => (target as HTMLInputElement).select()}></label>
+          .value=${shownText} @click=${({ target }: Event) => (target as HTMLInputElement).select()}></label>
         <div class="share-ways">${shareServices(link, title).map((service) => outside(service, 'btn line', service.name))}</div>
         <ul class="share-two">${WITHOUT_LINK.map((service) => byHand({ ...service, name: tAny(service.name) }))}</ul>
         <p class="note" role="status">${hint}</p>

@@ -31,7 +31,7 @@ export function createHelpAssistant(host: HelpHost) {
     return host.send({ ...value, language } as HelpRequest, signal);
   }
   /** The same, for who has no use for a refusal. */
-  async function done<Reply>(value: HelpRequest): Promise<Reply> {
+  async function requestOrThrow<Reply>(value: HelpRequest): Promise<Reply> {
     const reply = await request(value);
     if (reply.ok !== true) throw UserError.of(String(reply.error ?? '') || helpText('error', preferred()));
     return reply as Reply;
@@ -39,7 +39,7 @@ export function createHelpAssistant(host: HelpHost) {
 
   /** Anew for each dialogue: the page may be open for weeks, and the owner let a service outside answer meanwhile. */
   async function askStatus(): Promise<HelpStatus> {
-    asking ??= done<HelpStatus>({ action: 'status', language: preferred() }).finally(() => {
+    asking ??= requestOrThrow<HelpStatus>({ action: 'status', language: preferred() }).finally(() => {
       asking = undefined;
     });
     status = await asking;
@@ -51,19 +51,19 @@ export function createHelpAssistant(host: HelpHost) {
     docAddress(path, { origin: host.origin, base: status?.documentationBase ?? previewBase() });
 
   /** Stands there again when its author comes back. */
-  let unasked = '';
+  let unsentQuestion = '';
   let sameReader = new AbortController();
   function keepQuestion(question: string): void {
     sameReader.abort();
     sameReader = new AbortController();
-    unasked = question;
+    unsentQuestion = question;
     if (question) host.whenSomebodyElse?.(() => keepQuestion(''), sameReader.signal);
   }
 
   const TivoraHelpAssistant = {
     async open(question: unknown = ''): Promise<void> {
       if (open && !open.signal.aborted) return open.focus();
-      const wanted = typeof question === 'string' && question ? question : unasked;
+      const firstQuestion = typeof question === 'string' && question ? question : unsentQuestion;
       keepQuestion('');
       const parts: Parameters<typeof openHelpDialog>[0] = {
         host,
@@ -72,18 +72,19 @@ export function createHelpAssistant(host: HelpHost) {
         address: safeDoc,
         async ask(question, about) {
           await getStatus();
-          return done<HelpAnswer>({ action: 'ask', question, ...about });
+          return requestOrThrow<HelpAnswer>({ action: 'ask', question, ...about });
         },
         checkSources: (sourceChecks, language, signal) =>
           request({ action: 'ask', question: { sourceChecks }, history: [], language }, signal),
         async transcribe(audioWavBase64, language) {
-          return (await done<{ readonly text: string }>({ action: 'transcribe', audioWavBase64, language })).text;
+          return (await requestOrThrow<{ readonly text: string }>({ action: 'transcribe', audioWavBase64, language }))
+            .text;
         },
         language: preferred(),
         chose: (language) => keep(CHOICE, language),
         left: keepQuestion,
       };
-      open = openHelpDialog(parts, wanted);
+      open = openHelpDialog(parts, firstQuestion);
       await open.ready;
     },
     status: getStatus,

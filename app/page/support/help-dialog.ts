@@ -174,7 +174,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     const speaks = Boolean(enabled && voiceEnabled && voiceConfigured) && canRecord();
     const recording = voice.step === 'recording';
     // Read aloud, the seconds that it has run would stand in the recording.
-    const spoken = line.startsWith('●') ? 'off' : 'polite';
+    const liveMode = line.startsWith('●') ? 'off' : 'polite';
     element.lang = language;
     element.classList.toggle('help-recording', recording);
     const submit = (event: Event) => {
@@ -210,7 +210,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
               ?disabled=${!speaks || (waits && !recording)} @click=${voice.press}>${icon('mic', 's')}${text(recording ? 'stop' : 'speak')}</button>
             <button class="btn main" ?disabled=${waits}>${text('send')}</button></div>
         </form>
-        <p class="help-line" role="status" aria-live=${spoken}>${line}</p>
+        <p class="help-line" role="status" aria-live=${liveMode}>${line}</p>
         ${enabled ? html`<p class="help-privacy">${text('privacy')}${speaks ? ` ${text('recordingPrivacy')}` : ''}</p>` : nothing}`,
       element,
     );

@@ -49,9 +49,9 @@ export function createSpokenQuestion(parts: SpokenParts): SpokenQuestion {
     const recorder = new MediaRecorder(stream, { mimeType: type, audioBitsPerSecond: BITS });
     const chunks: Blob[] = [];
     const { promise, resolve, reject } = Promise.withResolvers<Blob | undefined>();
-    let kept = true;
+    let keepsRecording = true;
     end = (keep) => {
-      kept &&= keep;
+      keepsRecording &&= keep;
       if (recorder.state !== 'inactive') recorder.stop();
     };
     recorder.addEventListener('dataavailable', ({ data }) => {
@@ -61,10 +61,10 @@ export function createSpokenQuestion(parts: SpokenParts): SpokenQuestion {
       end?.(false);
     });
     recorder.addEventListener('error', () => reject(new Error('Interrupted')));
-    recorder.addEventListener('stop', () => resolve(kept ? new Blob(chunks, { type }) : undefined));
+    recorder.addEventListener('stop', () => resolve(keepsRecording ? new Blob(chunks, { type }) : undefined));
     recorder.start(PART);
-    const begun = performance.now();
-    const tell = () => say(`● ${Math.min(30, Math.floor((performance.now() - begun) / 1000))} / 30 s`);
+    const startTime = performance.now();
+    const tell = () => say(`● ${Math.min(30, Math.floor((performance.now() - startTime) / 1000))} / 30 s`);
     tell();
     const clock = setInterval(tell, PART);
     const limit = setTimeout(() => end?.(true), LONGEST);

@@ -19,15 +19,17 @@ export function aboutPage({ page, title, lead, parts }: AboutWords, language: La
       .join('');
   const fact = (name: InAll, value = '') => (value ? `<dt>${name[language]}</dt><dd>${say(value)}</dd>` : '');
 
-  function row(given: AboutRow): string {
-    const { way, browser, known, onlyKnown } = given;
-    const [what, text, stays, seen] = given[language];
+  function row(aboutRow: AboutRow): string {
+    const { way, browser, known, onlyKnown } = aboutRow;
+    const [what, text, stays, seen] = aboutRow[language];
     const facts = fact(STAYS, stays) + fact(SEEN, seen);
     const to = typeof way?.to === 'function' ? way.to(language) : way?.to;
-    const own = `<li${browser ? ` data-browser="${browser}"` : ''}><div><h3>${say(what)}</h3><p>${sentence(text)}</p></div>${
+    const markup = `<li${browser ? ` data-browser="${browser}"` : ''}><div><h3>${say(what)}</h3><p>${sentence(text)}</p></div>${
       facts && `<dl>${facts}</dl>`
     }${way ? `<a class="btn ${way.main ? 'main' : 'line'}" href="${to}">${say(way.text[language])}</a>` : ''}</li>`;
-    return known ? `<!-- ${known.name}? -->${row(known.row)}<!-- else -->${onlyKnown ? '' : own}<!-- end -->` : own;
+    return known
+      ? `<!-- ${known.name}? -->${row(known.row)}<!-- else -->${onlyKnown ? '' : markup}<!-- end -->`
+      : markup;
   }
   const part = ({ id, title, rows }: AboutPart) =>
     `<section id="${id}" aria-labelledby="${id}-title"><h2 id="${id}-title">${say(title[language])}</h2><ul>${rows.map(row).join('\n')}</ul></section>`;

@@ -9,6 +9,6 @@ const SIGNS = [
   ['firefox', 'Firefox/'],
   ['chrome', 'Chrome/'],
 ] as const;
-const [own] = SIGNS.find(([, sign]) => navigator.userAgent.includes(sign)) ?? [];
+const [browserName] = SIGNS.find(([, sign]) => navigator.userAgent.includes(sign)) ?? [];
 const tone = document.querySelector('.btn.main') ? 'soft' : 'main';
-document.querySelector(`[data-browser="${own}"] .btn`)?.classList.replace('line', tone);
+document.querySelector(`[data-browser="${browserName}"] .btn`)?.classList.replace('line', tone);

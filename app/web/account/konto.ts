@@ -34,13 +34,13 @@ markNoWordsAtButtons();
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 
 const address = new URL(location.href);
-const wished = address.searchParams.get('mode');
-let mode: Mode = wished === 'register' || wished === 'reset' ? wished : 'login';
+const requestedMode = address.searchParams.get('mode');
+let mode: Mode = requestedMode === 'register' || requestedMode === 'reset' ? requestedMode : 'login';
 const handOff = handOffIn(address, redraw, async () => {
   if (endsAlone) await ask('logout', {}).catch(() => {});
   return !endsAlone;
 });
-const onlyForApp = wished === 'passkey' && handOff !== undefined;
+const onlyForApp = requestedMode === 'passkey' && handOff !== undefined;
 const appeal = () => openAppeal((request) => ask('access-appeal', request));
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');

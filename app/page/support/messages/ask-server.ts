@@ -32,13 +32,13 @@ export interface Website {
 
 export function askFromWebsite(send: typeof fetch | undefined): Website {
   /** Nothing until the server has told who is signed in here, and again once it refuses. */
-  let known: AskByFetch | undefined;
+  let signedInAsk: AskByFetch | undefined;
 
   async function begin(): Promise<AskByFetch> {
     const ask = openAskByFetch({ fetch: send });
     try {
       await ask(addressOf('auth.php'), { action: 'me' });
-      known = ask;
+      signedInAsk = ask;
     } catch (error) {
       if (statusOf(error) === undefined) throw error;
     }
@@ -47,14 +47,14 @@ export function askFromWebsite(send: typeof fetch | undefined): Website {
 
   return {
     get isGuest() {
-      return known === undefined;
+      return signedInAsk === undefined;
     },
     async ask(body) {
-      const ask = known ?? (await begin());
+      const ask = signedInAsk ?? (await begin());
       try {
         return await ask(addressOf('layers.php'), body);
       } catch (error) {
-        if ([401, 403].includes(statusOf(error) ?? 0)) known = undefined;
+        if ([401, 403].includes(statusOf(error) ?? 0)) signedInAsk = undefined;
         throw error;
       }
     },

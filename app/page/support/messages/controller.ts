@@ -196,34 +196,34 @@ export function createController(options: ControllerOptions = {}): MessageContro
 
   async function poll(): Promise<boolean> {
     const began = now();
-    let own = generation;
+    let startGeneration = generation;
     try {
       if (bridge && !state) {
         const first = (await bridge.call('state')) as ClientState | undefined;
         // A push may have overtaken the answer.
         if (!state) takeState(first);
         if (ended.signal.aborted) return false;
-        own = generation;
+        startGeneration = generation;
       }
       const events = errors.waiting();
       const settingsRevision = rules.revision;
       const question = { action: 'operator-message-poll', settingsRevision, events, resolved: errors.over() };
       const reply = (await ask(question)) as unknown as OperatorPollReply;
-      if (own !== generation) return false;
+      if (startGeneration !== generation) return false;
       errors.delivered(events);
       take(reply, now() - began);
       void receipts.flush();
       schedule(pause(reply.pollSeconds));
-      return own === generation;
+      return startGeneration === generation;
     } catch (error) {
-      if (own !== generation) return false;
+      if (startGeneration !== generation) return false;
       const status = statusOf(error);
       if (status === undefined || status >= 500) report('server-offline');
       schedule(rules.pollSeconds === undefined ? UNKNOWN : pause(rules.pollSeconds));
       return false;
     } finally {
       running = undefined;
-      if (own !== generation) schedule(0);
+      if (startGeneration !== generation) schedule(0);
     }
   }
 

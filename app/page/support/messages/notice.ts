@@ -53,9 +53,9 @@ function themeNow(): string {
 export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice {
   const { language, isSupported, now } = parts;
   const t = (text: PlainText) => translate(text, language, catalogue);
-  const before = document.activeElement;
+  const previousFocus = document.activeElement;
   const element = document.createElement('dialog');
-  let keysCount = before?.matches(WRITTEN) ? now() + UNSEEN : 0;
+  let keysCount = previousFocus?.matches(WRITTEN) ? now() + UNSEEN : 0;
   let redacted = false;
   let open = true;
   /** Done, it can't be done again. */
@@ -143,7 +143,8 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
       // Closed before that, it would give back the focus without the cursor, and nothing could be typed.
       element.remove();
       dropSecondEnter();
-      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      if (previousFocus instanceof HTMLElement && previousFocus.isConnected)
+        previousFocus.focus({ preventScroll: true });
     },
   };
 }

@@ -41,14 +41,14 @@ const urgentFirst = (one: OperatorMessage, other: OperatorMessage) =>
 export function createNotices(parts: NoticesParts) {
   const { actions, bridge, confirmed, language, now } = parts;
   const restToType = followTyping(now);
-  const seen = new Set<string>();
-  const told = new Set<string>();
+  const acknowledgedIds = new Set<string>();
+  const systemNotifiedIds = new Set<string>();
   let queue: readonly OperatorMessage[] = [];
   let active: { readonly message: OperatorMessage; readonly notice: Notice; redacted?: true } | undefined;
-  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let restTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isOver = (message: OperatorMessage) =>
-    message.expires * 1000 <= now() || seen.has(message.id) || isConfirmed(message, confirmed.all());
+    message.expires * 1000 <= now() || acknowledgedIds.has(message.id) || isConfirmed(message, confirmed.all());
   const receipt = ({ kind, id }: OperatorMessage, status: Receipt) => {
     if (kind !== 'local') parts.receipt(id, status);
   };
@@ -70,19 +70,20 @@ export function createNotices(parts: NoticesParts) {
 
   function tellSystem({ id, severity }: OperatorMessage): void {
     const { nativeWindows } = parts.client()?.capabilities ?? {};
-    if (isVisible() || severity !== 'critical' || !nativeWindows || !parts.tellsSystem || told.has(id)) return;
-    told.add(id);
+    if (isVisible() || severity !== 'critical' || !nativeWindows || !parts.tellsSystem || systemNotifiedIds.has(id))
+      return;
+    systemNotifiedIds.add(id);
     bridge?.call('operator-notice', { id, severity }).catch(() => {});
   }
 
   function showNext(): void {
-    clearTimeout(waiting);
+    clearTimeout(restTimer);
     queue = queue.filter((message) => !isOver(message));
     const [message] = queue;
     if (!message || active || parts.isStopped() || !isVisible()) return;
     const rest = restToType();
     if (rest > 0) {
-      waiting = setTimeout(showNext, rest);
+      restTimer = setTimeout(showNext, rest);
       return;
     }
     queue = queue.slice(1);
@@ -99,13 +100,13 @@ export function createNotices(parts: NoticesParts) {
   }
 
   async function act(message: OperatorMessage): Promise<string | undefined> {
-    const own = parts.generation();
+    const startGeneration = parts.generation();
     receipt(message, 'action-clicked');
     const failed = await actions.run(message.action).then(
       () => undefined,
       (error: Error) => error.message,
     );
-    if (own === parts.generation() && active?.message === message && !active.redacted) {
+    if (startGeneration === parts.generation() && active?.message === message && !active.redacted) {
       receipt(message, failed === undefined ? 'action-succeeded' : 'action-failed');
     }
     return failed;
@@ -122,7 +123,7 @@ export function createNotices(parts: NoticesParts) {
     if (!active) return;
     const { message, redacted } = active;
     if (!redacted) {
-      seen.add(message.id);
+      acknowledgedIds.add(message.id);
       receipt(message, 'acknowledged');
       remember(message);
     }
@@ -157,8 +158,8 @@ export function createNotices(parts: NoticesParts) {
     },
     forget(): void {
       queue = [];
-      seen.clear();
-      told.clear();
+      acknowledgedIds.clear();
+      systemNotifiedIds.clear();
     },
     queued: (): number => queue.length,
     active: (): string | null => (active && !active.redacted ? active.message.id : null),

@@ -3,18 +3,18 @@ import type { Receipt } from '../../../shared/support/service-messages.ts';
 import { type AskServer, statusOf } from './ask-server.ts';
 
 export function createReceipts(ask: AskServer, generation: () => number) {
-  const waiting = new Map<string, object>();
+  const pendingReceipts = new Map<string, object>();
   let sending = false;
 
   async function flush(): Promise<void> {
     if (sending) return;
     sending = true;
-    const own = generation();
-    for (const [key, body] of waiting) {
+    const startGeneration = generation();
+    for (const [key, body] of pendingReceipts) {
       const status = await ask(body).then(() => 200, statusOf);
       // What it refuses for good, it never takes.
-      if (own !== generation() || ![200, 400, 404].includes(status ?? 0)) break;
-      waiting.delete(key);
+      if (startGeneration !== generation() || ![200, 400, 404].includes(status ?? 0)) break;
+      pendingReceipts.delete(key);
     }
     sending = false;
   }
@@ -23,9 +23,9 @@ export function createReceipts(ask: AskServer, generation: () => number) {
     flush,
     add(message: string, status: Receipt): void {
       const key = `${message}:${status}`;
-      if (!waiting.has(key)) waiting.set(key, { action: 'operator-message-ack', message, status });
+      if (!pendingReceipts.has(key)) pendingReceipts.set(key, { action: 'operator-message-ack', message, status });
       void flush();
     },
-    forget: (): void => waiting.clear(),
+    forget: (): void => pendingReceipts.clear(),
   };
 }

@@ -15,19 +15,19 @@ const ID = 'account-authenticator';
 
 export function openAuthenticator(page: AccountPage): () => TemplateResult {
   /** What the app has to learn, between the password and its first code. */
-  let begun: { readonly secret: string; readonly uri: string } | undefined;
+  let setupSecrets: { readonly secret: string; readonly uri: string } | undefined;
   const leave = () => {
-    begun = undefined;
+    setupSecrets = undefined;
     sending.say('');
   };
   const sending = createSending({
     element: () => document.getElementById(ID) as HTMLElement,
     redraw: page.redraw,
-    gone: () => !begun,
+    gone: () => !setupSecrets,
     meanwhile: t('Bitte warten …'),
     async send(form) {
       await page.ask('authenticator-confirm', { code: String(form.get('code')) });
-      begun = undefined;
+      setupSecrets = undefined;
       toast(t('Deine Authenticator-App ist eingerichtet.'));
       await page.refresh();
       return { ok: true };
@@ -42,7 +42,7 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
       more: cancel,
       submit: (form) =>
         tried(page.ask('authenticator-begin', { currentPassword: String(form.get('currentPassword')) }), (secrets) => {
-          begun = secrets;
+          setupSecrets = secrets;
           page.redraw();
           // Once the dialogue is closed, which gives the focus back to its button.
           setTimeout(() => document.querySelector<HTMLInputElement>(`#${ID} input`)?.focus());
@@ -65,7 +65,7 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
       },
     });
 
-  const setUp = ({ secret, uri }: NonNullable<typeof begun>) => html`<div class="setup">${qrCode(uri)}
+  const setUp = ({ secret, uri }: NonNullable<typeof setupSecrets>) => html`<div class="setup">${qrCode(uri)}
     <form novalidate @submit=${sending.submit}>
       <p class="note">${t('Ohne Kamera:')} <code>${secret.replace(/(.{4})(?=.)/g, '$1 ')}</code></p>
       <div class="with"><label class="field"><span>${t('Sechsstelliger Code aus deiner Authenticator-App')}</span>
@@ -77,13 +77,13 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
 
   return () => {
     const heading = t('Authenticator-App');
-    if (begun) {
+    if (setupSecrets) {
       return item({
         id: ID,
         heading,
         text: t('Scanne das Bild mit der App und gib den Code ein, den sie dir zeigt.'),
         act: html`<button type="button" class="btn quiet" @click=${leave}>${t('Abbrechen')}</button>`,
-        more: setUp(begun),
+        more: setUp(setupSecrets),
       });
     }
     const on = page.user.authenticator;

@@ -56,7 +56,7 @@ export const openPersonal: OpenSection = (page) => {
     },
   });
 
-  const own = () => {
+  const personalItem = () => {
     if (!data) {
       const again = html`<button type="button" class="btn line" @click=${load}>${t('Erneut versuchen')}</button>`;
       return item({
@@ -74,7 +74,7 @@ export const openPersonal: OpenSection = (page) => {
     });
   };
 
-  return { heading: t('Persönliche Angaben'), items: () => html`${own()}${emailItem(page)}` };
+  return { heading: t('Persönliche Angaben'), items: () => html`${personalItem()}${emailItem(page)}` };
 };
 
 const dateOf = (day: string) => timeText(Date.parse(day), 'shortBirthday', locale());
