@@ -32,7 +32,7 @@ interface Hosts {
   readonly TivoraControlDesktop?: { logout?(): Promise<Reply> };
 }
 
-const here = globalThis as Hosts;
+const bridges = globalThis as Hosts;
 const served = isServed() ? createServedHost() : undefined;
 if (served) {
   // Its window in the app is called so, too.
@@ -50,7 +50,7 @@ function opener(): Bridge | undefined {
 }
 
 async function ask(name: string, value?: unknown): Promise<Reply> {
-  if (here.TivoraAdmin) return here.TivoraAdmin.call(name, value);
+  if (bridges.TivoraAdmin) return bridges.TivoraAdmin.call(name, value);
   if (served) return served.call(name, value);
   const bridge = opener();
   if (bridge) return bridge.call(name, value, window);
@@ -65,15 +65,15 @@ export const isOnWeb = (): boolean => CONSOLE_HOSTS.includes(location.hostname);
 export const host: Host = {
   call: ask,
   async signOut() {
-    return here.TivoraControlDesktop?.logout?.() ?? ask('sign-out');
+    return bridges.TivoraControlDesktop?.logout?.() ?? ask('sign-out');
   },
   get offline() {
-    return here.TivoraAdmin?.offline === true;
+    return bridges.TivoraAdmin?.offline === true;
   },
   get inApp() {
-    return here.TivoraAdmin !== undefined;
+    return bridges.TivoraAdmin !== undefined;
   },
   get preview() {
-    return here.TivoraAdmin?.preview === true;
+    return bridges.TivoraAdmin?.preview === true;
   },
 };

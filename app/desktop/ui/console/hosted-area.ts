@@ -41,26 +41,26 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
     const kit = given.at(-1) as Kit;
     const ended = new AbortController();
     const { signal } = ended;
-    let last = given.length > 1 ? given[0] : kit.data;
-    let stands = last !== undefined;
+    let lastReply = given.length > 1 ? given[0] : kit.data;
+    let hasReply = lastReply !== undefined;
     let failures = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const redraw = () => {
-      if (!signal.aborted && stands) render(area.draw(last), element);
+      if (!signal.aborted && hasReply) render(area.draw(lastReply), element);
     };
     const news = live({
       load: async () => area.load?.(),
       owner: () => element,
       draw(reply) {
         failures = 0;
-        stands = true;
-        last = reply;
+        hasReply = true;
+        lastReply = reply;
         redraw();
       },
       failed(error) {
         failures++;
         area.failed?.(error);
-        if (area.failed && stands) redraw();
+        if (area.failed && hasReply) redraw();
         else page.failed(error);
       },
       signal,
@@ -97,12 +97,12 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       trying: () => () => {},
     };
     const area = open(page);
-    const isGiven = stands;
+    const isGiven = hasReply;
     if (!isGiven && area.first !== undefined) {
-      last = area.first;
-      stands = true;
+      lastReply = area.first;
+      hasReply = true;
     }
-    if (stands) redraw();
+    if (hasReply) redraw();
     if (!isGiven) void refresh();
     keepPace();
     return {
@@ -111,8 +111,8 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
       refresh: async (force) => (force || !news.busy) && refresh(),
       update(reply) {
         if (signal.aborted || news.busy || isEditing(element)) return false;
-        last = reply;
-        stands = true;
+        lastReply = reply;
+        hasReply = true;
         redraw();
         return true;
       },

@@ -87,7 +87,7 @@ export async function publishViews(): Promise<void> {
 }
 
 export async function publishAreas(areas: Areas, names: OutsideNames): Promise<void> {
-  const here = globalThis as unknown as Record<string, Record<string, Render> | undefined>;
+  const globals = globalThis as unknown as Record<string, Record<string, Render> | undefined>;
   for (const [name, drawn] of Object.entries(names)) {
     const renderers = new Map<string, Render>();
     const { pages, load } =
@@ -101,6 +101,6 @@ export async function publishAreas(areas: Areas, names: OutsideNames): Promise<v
     const draw: Render = (element, ...given) =>
       (renderers.get((given.at(-1) as Kit).page ?? '') ?? first)(element, ...given);
     const [object = name, member] = name.split('.');
-    publish({ [object]: member ? { ...here[object], [member]: draw } : draw });
+    publish({ [object]: member ? { ...globals[object], [member]: draw } : draw });
   }
 }

@@ -34,18 +34,18 @@ export function followSignOuts(): void {
 
 export function createServedHost(ask = openAskByFetch()) {
   /** Who is signed in. The answer brings the word that all other questions need. */
-  let known: Promise<ServerReply> | undefined;
+  let signedInReply: Promise<ServerReply> | undefined;
   function learn(): Promise<ServerReply> {
     const asked = ask('/auth.php', { action: 'me' });
-    known = asked;
+    signedInReply = asked;
     // A lost answer isn't remembered: whoever asks next tries again.
     asked.catch(() => {
-      if (known === asked) known = undefined;
+      if (signedInReply === asked) signedInReply = undefined;
     });
     return asked;
   }
   async function request(fields: unknown): Promise<ServerReply> {
-    await (known ?? learn());
+    await (signedInReply ?? learn());
     return ask('/layers.php', fields as object, { signal: AbortSignal.timeout(PATIENCE) });
   }
   const calls: Readonly<Record<string, (value: unknown) => Promise<ServerReply>>> = {
@@ -72,7 +72,7 @@ export function createServedHost(ask = openAskByFetch()) {
     },
     async 'sign-out'() {
       try {
-        await (known ?? learn());
+        await (signedInReply ?? learn());
         await ask('/auth.php', { action: 'logout' });
       } catch (error) {
         // It has ended by itself.

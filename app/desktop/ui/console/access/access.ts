@@ -8,22 +8,22 @@ import { open as openRoles, type RoleSettings } from './role-settings.ts';
 
 /** The app has this setting; on the web there is none. */
 function openPersonal(page: Page): () => TemplateResult | typeof nothing {
-  let shown: unknown;
+  let showsDeleteSigns: unknown;
   page.call('state').then((state) => {
-    shown = state.inline;
+    showsDeleteSigns = state.inline;
     page.redraw();
   }, page.failed);
   async function change({ currentTarget }: Event): Promise<void> {
     const { checked } = currentTarget as HTMLInputElement;
-    await page.call('inline', checked).then(() => (shown = checked), page.failed);
+    await page.call('inline', checked).then(() => (showsDeleteSigns = checked), page.failed);
     page.redraw();
   }
   return () =>
-    typeof shown === 'boolean'
+    typeof showsDeleteSigns === 'boolean'
       ? panel(
           { title: 'Persönliche Verwaltungsansicht' },
           html`<p class="note">Ansichtseinstellungen vergeben keine Berechtigung</p>
-            <label class="check"><input type="checkbox" .checked=${live(shown)} @change=${change}><span>Löschsymbole an erlaubten öffentlichen Inhalten anzeigen</span></label>`,
+            <label class="check"><input type="checkbox" .checked=${live(showsDeleteSigns)} @change=${change}><span>Löschsymbole an erlaubten öffentlichen Inhalten anzeigen</span></label>`,
         )
       : nothing;
 }

@@ -64,19 +64,19 @@ export interface RoleSettings extends View<unknown> {
 
 /** `activation` says why roles can't be given right now, where that is known. */
 export function open(page: Page, activation?: () => Activation): RoleSettings {
-  const wanted = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
-  let found: Found | undefined;
+  const query = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
+  let foundUsers: Found | undefined;
   let failure = '';
   const list = live({
-    load: () => placed(wanted.offset, page.ask('admin-users', { ...wanted })),
+    load: () => placed(query.offset, page.ask('admin-users', { ...query })),
     owner: () => page.key,
     draw(reply) {
-      found = reply;
+      foundUsers = reply;
       failure = '';
       page.redraw();
     },
     failed(error) {
-      found = undefined;
+      foundUsers = undefined;
       failure = failureWords(error);
       page.redraw();
     },
@@ -95,7 +95,7 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
   }
   function way(words: string, to: number, rests: boolean): TemplateResult {
     const go = () => {
-      wanted.offset = to;
+      query.offset = to;
       return list.refresh();
     };
     return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${go}>${words}</button>`;
@@ -130,16 +130,16 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
             length: 100,
           },
           choices: [{ name: 'filter', label: 'Rollenfilter', options: FILTERS, list: true }],
-          values: wanted,
+          values: query,
           change(values) {
-            Object.assign(wanted, values, { offset: 0 });
+            Object.assign(query, values, { offset: 0 });
             return list.refresh();
           },
         }),
         ready
           ? nothing
           : html`<p class="alert">${reason || 'Rollenänderungen sind bis zur passenden öffentlichen Servertechnik gesperrt.'}</p>`,
-        found ? results(found) : html`<p role="status">${failure}</p>`,
+        foundUsers ? results(foundUsers) : html`<p role="status">${failure}</p>`,
       )}${notices(page)}`;
     },
   });

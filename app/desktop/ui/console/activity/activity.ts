@@ -97,8 +97,10 @@ export const open: Open = (page) => {
     load: log.load,
     failed: log.failed,
     draw() {
-      const { now, failure } = log;
-      const next = now?.more ? (now.cursor ?? (now as { readonly nextCursor?: string }).nextCursor) : undefined;
+      const { now: latest, failure } = log;
+      const next = latest?.more
+        ? (latest.cursor ?? (latest as { readonly nextCursor?: string }).nextCursor)
+        : undefined;
       return panel(
         {
           title: 'Aktivität & Änderungen',
@@ -107,10 +109,12 @@ export const open: Open = (page) => {
         },
         tools(),
         html`<p role="status" class=${failure ? 'alert' : ''}>${
-          now ? `Seite ${pages.number} · ${now.items.length} Einträge · serverseitig freigegebener Verlauf` : failure
+          latest
+            ? `Seite ${pages.number} · ${latest.items.length} Einträge · serverseitig freigegebener Verlauf`
+            : failure
         }</p>`,
-        now
-          ? html`<div class="found">${now.items.length > 0 ? entries(page, now.items) : nothingHere('Keine passenden Einträge.')}</div>
+        latest
+          ? html`<div class="found">${latest.items.length > 0 ? entries(page, latest.items) : nothingHere('Keine passenden Einträge.')}</div>
             <div class="below">${pages.ways(next, page.refresh, { on: 'Weitere Änderungen →', counts: false })}${
               page.may('admin-activity-export')
                 ? html`<button type="button" class="btn line small" @click=${press(page, () => offerExport(page, filters))}>JSON-Ausschnitt exportieren</button>`

@@ -74,18 +74,18 @@ const failureOf = (error: unknown): { readonly health: ShownHealth; readonly tex
 };
 
 export const open: Open = (page) => {
-  let known: Known = {};
+  let lastState: Known = {};
   let failure: ReturnType<typeof failureOf> | undefined;
 
   function statusPanel(): TemplateResult {
-    const { ssh, work } = projectStatus(known);
+    const { ssh, work } = projectStatus(lastState);
     const health = failure?.health ?? (ssh.health === 'critical' ? 'critical' : work.health);
-    const told = failure ? html`<p class="alert" role="status">${failure.text}</p>` : nothing;
+    const failureLine = failure ? html`<p class="alert" role="status">${failure.text}</p>` : nothing;
     const title = 'Projektstatus · kurz';
-    if (!known.questions) return panel({ title, ...(failure && { health }) }, told);
+    if (!lastState.questions) return panel({ title, ...(failure && { health }) }, failureLine);
     return panel(
       { title, health, fresh: work.fresh && !failure },
-      told,
+      failureLine,
       html`<strong class="verdict">${work.label}</strong>
       <p>${work.activity}</p>
       <p class="note">Arbeitsstand: ${toTheMinute(work.checkedAt)}<br>${ssh.label} · ${toTheMinute(ssh.checkedAt)}</p>
@@ -102,16 +102,16 @@ export const open: Open = (page) => {
   }
   return view<Known>({
     wait: () => PACE,
-    first: known,
+    first: lastState,
     async load() {
-      known = await page.ask('admin-agent-state', {});
+      lastState = await page.ask('admin-agent-state', {});
       failure = undefined;
-      return known;
+      return lastState;
     },
     // No field of it is bound to what comes: nobody loses a word.
     meanwhile: page.redraw,
     failed: (error) => (failure = failureOf(error)),
     draw: () =>
-      html`<div class="agent">${statusPanel()}${sheet(questionsPanel(page, known.questions))}${handOver(page)}</div>`,
+      html`<div class="agent">${statusPanel()}${sheet(questionsPanel(page, lastState.questions))}${handOver(page)}</div>`,
   });
 };

@@ -4,16 +4,16 @@ import type { DevelopmentWorker } from '../../../../shared/console/source-jobs-a
 import type { Page } from '../page.ts';
 
 export function createLoad(page: Page): () => Promise<AiOverview> {
-  let known: DevelopmentWorker['sourceCatalog'] | undefined;
+  let knownCatalog: DevelopmentWorker['sourceCatalog'] | undefined;
   return async () => {
-    const overview = await page.ask('admin-ai', known ? { sourceDigest: known.sourceDigest } : {});
+    const overview = await page.ask('admin-ai', knownCatalog ? { sourceDigest: knownCatalog.sourceDigest } : {});
     const { developmentWorker: worker } = overview;
-    const told = worker?.sourceCatalog;
-    if (worker && known && told?.sourceDigest === known.sourceDigest) {
-      return { ...overview, developmentWorker: { ...worker, sourceCatalog: known } };
+    const newCatalog = worker?.sourceCatalog;
+    if (worker && knownCatalog && newCatalog?.sourceDigest === knownCatalog.sourceDigest) {
+      return { ...overview, developmentWorker: { ...worker, sourceCatalog: knownCatalog } };
     }
     // Who isn't told of any may be told later.
-    known = told && Object.keys(told.files).length > 0 ? told : undefined;
+    knownCatalog = newCatalog && Object.keys(newCatalog.files).length > 0 ? newCatalog : undefined;
     return overview;
   };
 }

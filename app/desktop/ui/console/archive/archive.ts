@@ -63,7 +63,7 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
 type Wanted = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
 
 /** They outlive a visit of another page. */
-let wanted: Wanted = { kind: 'all', status: 'all' };
+let chosenFilter: Wanted = { kind: 'all', status: 'all' };
 const pages = cursors();
 
 export const open: Open = (page) => {
@@ -75,7 +75,7 @@ export const open: Open = (page) => {
     refuseUnread();
     const cursor = pages.at;
     const reply = await pages.placed(
-      page.ask('admin-archive', { ...wanted, ...(cursor && { cursor }), limit: ARCHIVE_PAGE }),
+      page.ask('admin-archive', { ...chosenFilter, ...(cursor && { cursor }), limit: ARCHIVE_PAGE }),
     );
     // They may have lost the right meanwhile.
     refuseUnread();
@@ -87,13 +87,13 @@ export const open: Open = (page) => {
   function apply(event: SubmitEvent): void {
     event.preventDefault();
     const form = event.currentTarget as HTMLFormElement;
-    wanted = Object.fromEntries(new FormData(form)) as unknown as Wanted;
+    chosenFilter = Object.fromEntries(new FormData(form)) as unknown as Wanted;
     settle(form);
     pages.first();
     void page.refresh();
   }
   const list = (name: keyof Wanted, label: string, options: Readonly<Record<string, string>>) =>
-    html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}${chosen(wanted[name])}</select>${icon('open', 's')}</span>`;
+    html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}${chosen(chosenFilter[name])}</select>${icon('open', 's')}</span>`;
   const { chat, ...others } = KINDS;
   const tools = () => html`<form class="filters" novalidate @submit=${apply}>
     ${list('kind', 'Archivierter Inhaltsbereich', mayReadChats(page) ? { ...others, chat } : others)}
@@ -104,8 +104,8 @@ export const open: Open = (page) => {
     load: archive.load,
     failed: archive.failed,
     draw() {
-      const { now, failure } = archive;
-      const items = now?.items.filter((item) => isShown(page, item)) ?? [];
+      const { now: latest, failure } = archive;
+      const items = latest?.items.filter((item) => isShown(page, item)) ?? [];
       return panel(
         {
           title: 'Löscharchiv & Prüfung',
@@ -113,8 +113,8 @@ export const open: Open = (page) => {
           look: 'area',
         },
         tools(),
-        html`<p role="status" class=${failure ? 'alert' : ''}>${now ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
-        now
+        html`<p role="status" class=${failure ? 'alert' : ''}>${latest ? `Seite ${pages.number} · ${items.length} öffentliche Vorgänge` : failure}</p>`,
+        latest
           ? html`<div class="found">${
               items.length > 0
                 ? html`<div class="rows">${repeat(
@@ -124,7 +124,7 @@ export const open: Open = (page) => {
                   )}</div>`
                 : nothingHere('Keine passenden gesicherten öffentlichen Inhalte.')
             }</div>
-            <div class="below">${pages.ways(now.nextCursor, page.refresh, { on: 'Weitere Vorgänge →', counts: false })}</div>`
+            <div class="below">${pages.ways(latest.nextCursor, page.refresh, { on: 'Weitere Vorgänge →', counts: false })}</div>`
           : nothing,
         html`<p class="note">${NOTE}</p>`,
       );

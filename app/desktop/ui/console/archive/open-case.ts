@@ -30,7 +30,7 @@ const mayRestore = (page: Page, { kind, canRestore, currentStateSHA }: ArchiveIt
 const contextOf = ({ context }: ArchiveItem): string =>
   (typeof context === 'string' ? context : context?.label || context?.url) || 'Öffentlicher Kontext';
 
-function told(page: Page, item: ArchiveItem, media: Media): TemplateResult {
+function caseDetails(page: Page, item: ArchiveItem, media: Media): TemplateResult {
   const { preview, case: reviewed, deletionState, deletedBy, deletedAt, reason, restoredAt, restoreReason } = item;
   const isPending = deletionState === 'pending';
   const appeal = APPEALS[appealOf(reviewed)];
@@ -89,7 +89,7 @@ export function openCase(page: Page, id: string): Reading {
         ? html`<h3 class="stand">${ERASED}</h3>
           <p>Archivinhalt und Medien wurden entfernt. Dieser inhaltfreie Prüfvermerk erlaubt keine Wiederherstellung.</p>
           <p class="note ids">Vorgang: ${item.id}</p>`
-        : told(page, item, media),
+        : caseDetails(page, item, media),
     foot(item, { close, reload }) {
       const button = (words: string, work: (event: Event) => unknown, look = 'line') =>
         html`<button type="button" class="btn ${look}" @click=${work}>${words}</button>`;

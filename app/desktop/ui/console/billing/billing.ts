@@ -56,25 +56,25 @@ const CUT = `Lange Listen zeigen hier ${BILLING_LISTED} Einträge: zuerst, was a
 export const open: Open = (page) => {
   const segment = segments[page.key] ?? 'private';
   const documents = createDocuments(page);
-  let now: BillingOverview = { at: 0 };
-  let said = '';
+  let overview: BillingOverview = { at: 0 };
+  let statusText = '';
   let failure = '';
   const desk: Desk = {
     page,
     get now() {
-      return now;
+      return overview;
     },
     say(text) {
-      said = text;
+      statusText = text;
       page.redraw();
     },
     take(changes) {
-      taken = { ...taken, ...changes };
+      newerParts = { ...newerParts, ...changes };
       page.redraw();
     },
   };
   /** Newer than the last load. */
-  let taken: Partial<BillingOverview> = {};
+  let newerParts: Partial<BillingOverview> = {};
 
   const parts: Readonly<Record<BillingSegment, () => unknown>> = {
     private: () => html`${identities(desk)}${contracts(desk)}${orders(desk)}`,
@@ -94,11 +94,11 @@ export const open: Open = (page) => {
 
   return view({
     async load() {
-      const before = taken;
+      const partsAtStart = newerParts;
       try {
         const found = await page.ask('admin-billing', { segment });
         // What was taken since it was asked may be missing in it.
-        if (taken === before) taken = {};
+        if (newerParts === partsAtStart) newerParts = {};
         failure = '';
         return found;
       } catch (error) {
@@ -108,14 +108,14 @@ export const open: Open = (page) => {
       }
     },
     draw(reply) {
-      now = { ...reply, ...taken };
+      overview = { ...reply, ...newerParts };
       const [title, text] = INTRO[segment];
-      const fresh = `Zuletzt aktualisiert ${toTheMinute(now.at)} · Bestätigte Serverdaten.`;
+      const fresh = `Zuletzt aktualisiert ${toTheMinute(overview.at)} · Bestätigte Serverdaten.`;
       return html`${panel(
         { title, look: 'intro' },
-        note(text, ...(isCut(now) ? [CUT] : [])),
+        note(text, ...(isCut(overview) ? [CUT] : [])),
         tabs(),
-        html`<p role="status">${[said, failure || fresh].filter(Boolean).join(' ')}</p>`,
+        html`<p role="status">${[statusText, failure || fresh].filter(Boolean).join(' ')}</p>`,
       )}
       ${sheet(html`<div class="row split">${figures(desk)}${readiness(desk)}</div>`, parts[segment]())}`;
     },

@@ -66,7 +66,9 @@ export function editAccess(desk: Desk, provider: PaymentProviderEntry): void {
     heading,
     fields() {
       const state = stateIn(provider, mode);
-      const kept = state?.configured ? 'Gespeicherten Wert dieser Betriebsart beibehalten' : 'Noch nicht hinterlegt';
+      const placeholder = state?.configured
+        ? 'Gespeicherten Wert dieser Betriebsart beibehalten'
+        : 'Noch nicht hinterlegt';
       const choose = ({ target }: Event) => {
         mode = (target as HTMLSelectElement).value as Mode;
         forgetSecrets(edit.element);
@@ -92,7 +94,7 @@ export function editAccess(desk: Desk, provider: PaymentProviderEntry): void {
             key,
             label,
           ]) => html`<label class="field"><span>${label}</span><input class="input" type="password" name=${key}
-            autocomplete="new-password" spellcheck="false" maxlength=${CREDENTIAL_LENGTH} placeholder=${kept}></label>`,
+            autocomplete="new-password" spellcheck="false" maxlength=${CREDENTIAL_LENGTH} placeholder=${placeholder}></label>`,
         )}`;
     },
     send: 'Zugang sicher speichern',

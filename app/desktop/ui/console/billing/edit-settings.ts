@@ -114,7 +114,7 @@ export function editSettings(desk: Desk): Edit {
   const { page, now } = desk;
   const { revision = 0, ...known } = now.settings ?? {};
   const settings = { ...USUAL, ...known };
-  const shown = { ...settings, allowedCountries: settings.allowedCountries.join(', ') };
+  const fieldValues = { ...settings, allowedCountries: settings.allowedCountries.join(', ') };
   const pilotFree = { ...OFFERS.pilotFree, note: settings.pilotFree && goOnAfterPilot(now.restingInPilot) };
   const offers = { ...OFFERS, pilotFree };
   return openEdit(page, {
@@ -122,16 +122,16 @@ export function editSettings(desk: Desk): Edit {
     className: 'wide billing-settings',
     fields: () => html`${detail(
       'Betrieb & Tarif',
-      html`<div class="halves">${fields(offers, shown)}${fields(PRICES, shown)}</div>${note(
+      html`<div class="halves">${fields(offers, fieldValues)}${fields(PRICES, fieldValues)}</div>${note(
         'Der aktuelle beschlossene Privatpreis ist 1,38 Euro. Unternehmenskontingente verwenden volle 1.000-Euro-Stufen, höchstens zehn Accounts. Aktivierung ist erst mit vollständiger Anbieter-, Rechts- und Steuerkonfiguration möglich.',
       )}`,
       true,
     )}
-      ${detail('Rechnungssteller & Steuer', html`${fields(SELLER, settings.seller ?? {})}${fields(TAXES, shown)}`)}
-      ${detail('Länder, Vertragsinformationen & Freigabe', fields(PAPERS, shown))}
+      ${detail('Rechnungssteller & Steuer', html`${fields(SELLER, settings.seller ?? {})}${fields(TAXES, fieldValues)}`)}
+      ${detail('Länder, Vertragsinformationen & Freigabe', fields(PAPERS, fieldValues))}
       ${detail(
         'Aufbewahrung & Buchführungsunterlagen',
-        html`${fields(KEPT, shown)}${note(
+        html`${fields(KEPT, fieldValues)}${note(
           'Die eingestellten Mindestfristen beginnen mit dem Ende des betreffenden Kalenderjahres. Längere gesetzliche oder verfahrensbedingte Fristen bleiben zu beachten. Diese Steuerung löscht keine Belege oder Buchungen automatisch; eine Änderung verkürzt keine bereits bestehenden Aufbewahrungspflichten.',
         )}`,
       )}`,

@@ -45,7 +45,7 @@ function openBehind({ page, now }: Desk, { title, value, small, main = 'membersh
 export function figures(desk: Desk): TemplateResult {
   const { counts = {}, identities = [], invoices = [] } = desk.now;
   const { paidPrivate = 0, verifiedPrivate = 0, pendingIdentity = 0, paidCents = 0, refundCents = 0 } = counts;
-  const waiting = () =>
+  const pendingIdentities = () =>
     table(
       ['Konto', 'Status', 'Letzte Änderung'],
       identities
@@ -70,7 +70,7 @@ export function figures(desk: Desk): TemplateResult {
       title: 'Offene Identitätsprüfungen',
       value: String(pendingIdentity),
       small: 'Benötigen Prüfung oder Anbieterantwort',
-      body: waiting,
+      body: pendingIdentities,
     },
     {
       title: 'Bestätigte Einnahmen',

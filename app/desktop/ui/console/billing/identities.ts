@@ -64,16 +64,16 @@ export function identities(desk: Desk): TemplateResult {
   const mayDecide = canEdit !== false && desk.page.may('admin-billing-identity');
   const rows = checks.map((check) => {
     const { user, username, status, provider, reference, updated } = check;
-    const done = ownOf(DONE, status);
-    const shown = [
+    const outcome = ownOf(DONE, status);
+    const cells = [
       html`<b>${username || user}</b>`,
-      badge(identityName(status), done ?? 'attention'),
+      badge(identityName(status), outcome ?? 'attention'),
       providerName(provider) || 'Manuelle Prüfung',
       reference || NONE,
       toTheMinute(updated),
     ];
-    const act = deed('Nachweis prüfen', () => decide(desk, check), done ? 'quiet' : 'line');
-    return { key: user, cells: mayDecide ? [...shown, act] : shown };
+    const act = deed('Nachweis prüfen', () => decide(desk, check), outcome ? 'quiet' : 'line');
+    return { key: user, cells: mayDecide ? [...cells, act] : cells };
   });
   const heads = ['Mitglied', 'Identitätsstatus', 'Prüfweg', 'Nachweisreferenz', named('Stand')];
   return panel(

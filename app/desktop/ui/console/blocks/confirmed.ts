@@ -17,22 +17,22 @@ export interface Confirmed<Reply> {
 }
 
 export function confirmed<Reply>(page: Pick<Page, 'redraw'>, ask: () => Promise<Reply>): Confirmed<Reply> {
-  let now: Reply | undefined;
+  let latestReply: Reply | undefined;
   let failure = '';
   return {
     get now() {
-      return now;
+      return latestReply;
     },
     get failure() {
       return failure;
     },
     async load() {
       try {
-        now = await ask();
+        latestReply = await ask();
         failure = '';
-        return now;
+        return latestReply;
       } catch (error) {
-        now = undefined;
+        latestReply = undefined;
         failure = failureWords(error);
         page.redraw();
         throw error;

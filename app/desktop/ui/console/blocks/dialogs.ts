@@ -76,7 +76,7 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
 
 export function openEdit(page: Page, content: EditContent): Edit {
   const { fields, send, ready, danger = false, submit, conflict, reload, more, leave = 'Abbrechen', ...rest } = content;
-  const { meanwhile, changes = () => true, told, about, ...frame } = rest;
+  const { meanwhile, changes = () => true, told: confirmation, about, ...frame } = rest;
   const id = newId();
   let outdated = false;
   let closes = true;
@@ -95,7 +95,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
       }),
     done() {
       if (!closes) return;
-      if (!told) return edit.close();
+      if (!confirmation) return edit.close();
       answered = true;
       edit.redraw();
       edit.element.querySelector<HTMLElement>('footer .main')?.focus();
@@ -109,7 +109,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     await sending.run(() => trying(work));
     closes = true;
   }
-  const own = { run, say: (text: string) => sending.say(text) };
+  const editActions = { run, say: (text: string) => sending.say(text) };
   const main = (words: string, rests = false) =>
     html`<button class="btn ${danger ? 'bad' : 'main'}" aria-disabled=${sending.busy || nothing} ?disabled=${rests}>${words}</button>`;
   const load = (edit: Edit, { label, run: work }: NonNullable<EditContent['reload']>) => {
@@ -121,7 +121,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
 
   function goOn(): void {
     edit.close();
-    told?.().goOn?.();
+    confirmation?.().goOn?.();
   }
 
   const edit = open(page, {
@@ -130,12 +130,13 @@ export function openEdit(page: Page, content: EditContent): Edit {
     submit: sending.submit,
     body: (dialog) =>
       answered
-        ? html`<p role="status">${told?.().text}</p>`
-        : html`${statusLine(sending.status)}${fields({ ...dialog, ...own })}`,
+        ? html`<p role="status">${confirmation?.().text}</p>`
+        : html`${statusLine(sending.status)}${fields({ ...dialog, ...editActions })}`,
     foot(dialog) {
-      if (answered) return html`<button type="button" class="btn main" @click=${goOn}>${told?.().label}</button>`;
-      return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, ...own }, reload) : nothing}${more?.(
-        { ...dialog, ...own },
+      if (answered)
+        return html`<button type="button" class="btn main" @click=${goOn}>${confirmation?.().label}</button>`;
+      return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, ...editActions }, reload) : nothing}${more?.(
+        { ...dialog, ...editActions },
       )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`;
     },
   });
@@ -143,7 +144,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const words = about === undefined ? undefined : keepWords(edit.element, about);
   if (words?.cameBack) sending.say('Deine Worte von vorhin stehen noch da. Gespeichert sind sie nicht.');
   edit.signal.addEventListener('abort', () => forgetSecrets(edit.element));
-  return { ...edit, ...own };
+  return { ...edit, ...editActions };
 }
 
 export interface Question extends Pick<EditContent, 'heading' | 'submit'> {
@@ -197,7 +198,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
     foot,
     ...frame
   } = content;
-  let found: { readonly value: Found } | undefined;
+  let loaded: { readonly value: Found } | undefined;
   let failure = '';
   const withReload = (dialog: OpenDialog): Reading => ({ ...dialog, reload: () => news.refresh() });
   const dialog = open(page, {
@@ -205,18 +206,18 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
     className: `${wide ? 'wide' : 'beside'} ${className}`.trim(),
     body: (now) =>
       html`${statusLine({ text: failure, tone: 'bad' })}${
-        found
-          ? body(found.value, withReload(now))
+        loaded
+          ? body(loaded.value, withReload(now))
           : failure && !keeps
             ? nothing
             : html`<p class="note" role="status">${loading}</p>`
       }`,
     foot: (now) =>
-      html`${found ? foot?.(found.value, withReload(now)) : nothing}${
+      html`${loaded ? foot?.(loaded.value, withReload(now)) : nothing}${
         leave ? html`<button type="button" class="btn line" @click=${now.close}>${leave}</button>` : nothing
       }${
         // Nobody has to wait for it, or stays with what couldn't be read.
-        !leave && !(foot && found)
+        !leave && !(foot && loaded)
           ? html`<button type="button" class="btn quiet out" @click=${now.close}>Schließen</button>`
           : nothing
       }`,
@@ -235,7 +236,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
     },
     owner: () => dialog,
     draw(value) {
-      found = { value };
+      loaded = { value };
       failure = '';
       dialog.redraw();
     },

@@ -43,27 +43,27 @@ export interface Filters {
 }
 
 export function filters({ search, choices = [], values, deeds, note, change }: Filters): TemplateResult {
-  const now = values as Readonly<Record<string, string>>;
+  const current = values as Readonly<Record<string, string>>;
   function apply(event: Event, changed: Readonly<Record<string, string>> = {}): void {
     event.preventDefault();
     const place = (event.currentTarget as Element).closest('.filters');
     const field = place?.querySelector<HTMLInputElement>('.find input');
     const chosenIn = (name: string) => place?.querySelector<HTMLSelectElement>(`select[name="${name}"]`)?.value;
-    const kept = Object.fromEntries(choices.map(({ name }) => [name, chosenIn(name) ?? now[name] ?? '']));
+    const kept = Object.fromEntries(choices.map(({ name }) => [name, chosenIn(name) ?? current[name] ?? '']));
     change({ ...kept, ...(field && { search: field.value }), ...changed });
   }
   const pills = ({ name, label, options }: Choice) =>
     html`<div class="pills" role="group" aria-label=${label}>${Object.entries(options).map(
-      ([value, words]) => html`<button type="button" aria-pressed=${now[name] === value}
+      ([value, words]) => html`<button type="button" aria-pressed=${current[name] === value}
         @click=${(event: Event) => apply(event, { [name]: value })}>${words}</button>`,
     )}</div>`;
   const list = ({ name, label, options, waits }: Choice) =>
-    html`<span class="pick"><select name=${name} aria-label=${label} @change=${waits ? null : apply}>${optionsOf(options)}${chosen(now[name] ?? '')}</select>${icon('open', 's')}</span>`;
+    html`<span class="pick"><select name=${name} aria-label=${label} @change=${waits ? null : apply}>${optionsOf(options)}${chosen(current[name] ?? '')}</select>${icon('open', 's')}</span>`;
   // Typed words stay until they are sent: only another search changes the field.
   const find =
     search &&
     html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
-      placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${now.search ?? ''} .value=${now.search ?? ''}
+      placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${current.search ?? ''} .value=${current.search ?? ''}
       @input=${search.live ? apply : null}>${search.live ? nothing : html`<button class="btn small quiet">Suchen</button>`}</form>`;
   const shown = (isFirst: boolean) =>
     choices

@@ -50,21 +50,21 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
   let newest: Given;
   let id = newId();
   /** What stood in a field when somebody began to type in it. */
-  const before = new Map<Control, string>();
+  const valuesBeforeTyping = new Map<Control, string>();
 
   function mark(): void {
     if (!form) return;
     for (const control of controlsIn(form)) {
-      if (!isTyped(control)) before.delete(control);
-      else if (!before.has(control)) before.set(control, givenValue(control));
+      if (!isTyped(control)) valuesBeforeTyping.delete(control);
+      else if (!valuesBeforeTyping.has(control)) valuesBeforeTyping.set(control, givenValue(control));
     }
-    if (before.size) form.dataset.unsaved = 'true';
+    if (valuesBeforeTyping.size) form.dataset.unsaved = 'true';
     else delete form.dataset.unsaved;
   }
   /** Each is told once: who sends again means it. */
   function overtaken(): string {
-    const changed = [...before].filter(([control, value]) => givenValue(control) !== value);
-    for (const [control] of changed) before.set(control, givenValue(control));
+    const changed = [...valuesBeforeTyping].filter(([control, value]) => givenValue(control) !== value);
+    for (const [control] of changed) valuesBeforeTyping.set(control, givenValue(control));
     const names = changed.map(([control]) => nameOf(control)).join(', ');
     return names && `Inzwischen wurde geändert: ${names}. Lade den aktuellen Stand, oder speichere noch einmal.`;
   }
@@ -99,17 +99,17 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
     },
   });
 
-  return (given) => {
-    newest = given;
+  return (reply) => {
+    newest = reply;
     const drawn = (element: Element | undefined) => {
       form = element?.closest('form') ?? form;
       mark();
     };
     return html`<form class="stands" novalidate @submit=${sending.submit} @input=${mark} @change=${mark}>
-      ${content.fields(given)}
+      ${content.fields(reply)}
       <div class="acts" ${ref(drawn)}>
         <button class="btn main small" aria-disabled=${sending.busy || nothing}>${send}</button>
-        <button type="button" class="btn line small take-back" @click=${() => (content.beforeTakingBack ? content.beforeTakingBack(takeBack) : takeBack())}>Aktuellen Stand laden</button>${content.more?.(given)}
+        <button type="button" class="btn line small take-back" @click=${() => (content.beforeTakingBack ? content.beforeTakingBack(takeBack) : takeBack())}>Aktuellen Stand laden</button>${content.more?.(reply)}
       </div>
       ${statusLine(sending.status)}
     </form>`;

@@ -13,18 +13,18 @@ export interface Words {
 }
 
 /** By their dialogue. Whoever signs in as somebody else begins with a new page. */
-const kept = new Map<string, Map<string, Words>>();
+const wordsByDialog = new Map<string, Map<string, Words>>();
 
 outlast('dialogues', {
   written() {
-    const all = Array.from(kept, ([key, words]) => {
+    const all = Array.from(wordsByDialog, ([key, words]) => {
       const typed = [...words].filter(([name, { given, typed }]) => typed !== given && !isSecret(name));
       return [key, typed] as const;
     }).filter(([, words]) => words.length > 0);
     return all.length > 0 ? all : undefined;
   },
   bring(all) {
-    for (const [key, words] of all) if (!kept.get(key)?.size) kept.set(key, new Map(words));
+    for (const [key, words] of all) if (!wordsByDialog.get(key)?.size) wordsByDialog.set(key, new Map(words));
   },
 });
 
@@ -44,8 +44,8 @@ export interface KeptWords {
 
 export function keepWords(element: HTMLElement, about: string): KeptWords {
   const key = `${element.ariaLabel} ${about}`;
-  const words = kept.get(key) ?? new Map<string, Words>();
-  kept.set(key, words);
+  const words = wordsByDialog.get(key) ?? new Map<string, Words>();
+  wordsByDialog.set(key, words);
   let cameBack = false;
   for (const field of element.querySelectorAll('textarea')) {
     const { name, value: given } = field;

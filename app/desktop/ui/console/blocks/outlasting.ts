@@ -17,12 +17,12 @@ type Given = Readonly<Record<string, unknown>>;
 
 const parts = new Map<string, Outlasting<unknown>>();
 /** Some parts of the page load when somebody opens them. */
-const waiting = new Map<string, unknown[]>();
+const wordsForLaterParts = new Map<string, unknown[]>();
 
 export function outlast<Words>(name: string, part: Outlasting<Words>): void {
   parts.set(name, part as Outlasting<unknown>);
-  for (const words of waiting.get(name) ?? []) part.bring(words as Words);
-  waiting.delete(name);
+  for (const words of wordsForLaterParts.get(name) ?? []) part.bring(words as Words);
+  wordsForLaterParts.delete(name);
 }
 
 export function bringWords(windows: readonly Given[]): void {
@@ -30,7 +30,7 @@ export function bringWords(windows: readonly Given[]): void {
     for (const [name, given] of Object.entries(words)) {
       const part = parts.get(name);
       if (part) part.bring(given);
-      else waiting.set(name, [...(waiting.get(name) ?? []), given]);
+      else wordsForLaterParts.set(name, [...(wordsForLaterParts.get(name) ?? []), given]);
     }
   }
 }
@@ -38,7 +38,7 @@ export function bringWords(windows: readonly Given[]): void {
 const written = (): Given =>
   Object.fromEntries(
     [
-      ...Array.from(waiting, ([name, [words]]) => [name, words] as const),
+      ...Array.from(wordsForLaterParts, ([name, [words]]) => [name, words] as const),
       ...Array.from(parts, ([name, part]) => [name, part.written()] as const),
     ].filter(([, words]) => words !== undefined),
   );

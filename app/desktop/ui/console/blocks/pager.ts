@@ -88,36 +88,36 @@ const after = (change: () => void, go: () => unknown) => () => {
 export function cursors(): Cursors {
   let path: readonly string[] = [];
   /** To the page that stands there: after a lost answer, all ways still begin at it. */
-  let shown = path;
+  let shownPath = path;
   const pages: Cursors = {
     get at() {
       return path.at(-1) ?? '';
     },
     get number() {
-      return shown.length + 1;
+      return shownPath.length + 1;
     },
     async placed(reply) {
-      const asked = path;
+      const askedPath = path;
       const found = await reply;
-      shown = asked;
+      shownPath = askedPath;
       return found;
     },
     first() {
       path = [];
-      shown = path;
+      shownPath = path;
     },
     back() {
-      path = shown.slice(0, -1);
+      path = shownPath.slice(0, -1);
     },
     on(next) {
       // Named once more, it leads nowhere.
-      if (next !== shown.at(-1)) path = [...shown, next];
+      if (next !== shownPath.at(-1)) path = [...shownPath, next];
     },
     pager: (next, go, note) =>
-      draw(shown.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
+      draw(shownPath.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
       const way = (words: string, change: () => void, rests = false) => button(words, after(change, go), rests);
-      return html`${way('← Zurück', pages.back, shown.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
+      return html`${way('← Zurück', pages.back, shownPath.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
         on,
         () => pages.on(next ?? ''),
         !next,

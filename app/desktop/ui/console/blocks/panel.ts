@@ -69,7 +69,7 @@ export interface Figure {
 }
 
 export function figure({ label, value, note, health, page, chart, history = [], press }: Figure): TemplateResult {
-  const shown = value === null || value === undefined || value === '' ? NONE : value;
+  const shownValue = value === null || value === undefined || value === '' ? NONE : value;
   // The page's own press would open the details as well.
   const run = (event: MouseEvent) => {
     event.preventDefault();
@@ -77,8 +77,8 @@ export function figure({ label, value, note, health, page, chart, history = [], 
   };
   return html`<div class="metric ${frame(health)}" data-detail-title=${label} data-detail-page=${page ?? nothing}
     data-health=${health ?? nothing} @click=${press ? run : null}><button type="button" class="tile-head" aria-haspopup="dialog"
-      aria-label=${press?.label ?? `${label}: ${shown}. Details öffnen`}><span>${health ? sign() : nothing}${label}</span>
-      <b>${shown}</b></button>${chart ?? (note ? html`<small>${note}</small>` : nothing)}${
+      aria-label=${press?.label ?? `${label}: ${shownValue}. Details öffnen`}><span>${health ? sign() : nothing}${label}</span>
+      <b>${shownValue}</b></button>${chart ?? (note ? html`<small>${note}</small>` : nothing)}${
         history.length > 0 ? lineChart(history, { spark: true }) : nothing
       }</div>`;
 }

@@ -33,7 +33,7 @@ export interface TableLook {
 const lookOf = (head: Head | undefined) => (typeof head === 'object' && head.num ? 'num' : nothing);
 /** What a value is called, where its column has no head any more. */
 const nameOf = (head: Head | undefined) => (typeof head === 'object' ? head.label : nothing);
-const shown = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
+const cellContent = (cell: unknown) => (cell === null || cell === undefined || cell === '' ? NONE : cell);
 
 export function table(
   heads: readonly Head[],
@@ -44,7 +44,7 @@ export function table(
     html`<th scope="col" class=${lookOf(given)}>${typeof given === 'string' ? given : given.label}</th>`;
   const row = ({ cells, chosen, key }: Row) =>
     html`<tr data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
-      (cell, at) => html`<td class=${lookOf(heads[at])} data-head=${nameOf(heads[at])}>${shown(cell)}</td>`,
+      (cell, at) => html`<td class=${lookOf(heads[at])} data-head=${nameOf(heads[at])}>${cellContent(cell)}</td>`,
     )}</tr>`;
   return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>
     <thead><tr>${heads.map(head)}</tr></thead>

@@ -105,7 +105,7 @@ export function topology(
   { press }: { readonly press?: (part: TopologyPart) => unknown } = {},
 ): TemplateResult {
   const links = connections(report);
-  const pressed = (part: TopologyPart) => (event: MouseEvent | KeyboardEvent) => {
+  const pressHandler = (part: TopologyPart) => (event: MouseEvent | KeyboardEvent) => {
     if (!press || (event instanceof KeyboardEvent && !['Enter', ' '].includes(event.key))) return;
     event.preventDefault();
     event.stopPropagation();
@@ -113,7 +113,7 @@ export function topology(
   };
   const role = press ? 'button' : nothing;
   const link = ({ id, title, health, explanation }: ConnectionState) => {
-    const go = pressed({ title, explanation });
+    const go = pressHandler({ title, explanation });
     // A failed poll marks them from outside.
     return svg`<path class="link" d=${PATHS[id]} tabindex="0" role=${role} data-connection=${id} data-health=${live(health)}
       aria-label=${live(explanation)} data-admin-help=${live(explanation)} @click=${go} @keydown=${go}></path>`;
@@ -121,7 +121,7 @@ export function topology(
   const node = ({ box: [x, y, width, height], sign, title, detail, more = '', state, about }: Node, index: number) => {
     const none = 'Für diesen Knoten liegt kein eigener Erreichbarkeitsnachweis vor.';
     const help = `${sign} ${title}: ${detail}${more}. ${about || none} Linien zeigen logische Abhängigkeiten; keine gemessene Bandbreite.`;
-    const go = pressed({ title: `${sign} ${title}`, explanation: help, node: index });
+    const go = pressHandler({ title: `${sign} ${title}`, explanation: help, node: index });
     const second = more ? svg`<tspan x=${x + 16} dy="14">${more}</tspan>` : nothing;
     const dot = state
       ? svg`<circle class=${DOTS[state.health]} cx=${x + width - 15} cy=${y + 17} r="4"></circle>`

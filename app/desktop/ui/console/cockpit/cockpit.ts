@@ -46,7 +46,7 @@ const memoryOf = (page: string) => {
 const twoDigits = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
 /** Longer ones don't fit beside their name. */
 const SHORT = 12;
-const shown = (value: LiveSignal['value']) =>
+const valueText = (value: LiveSignal['value']) =>
   value === null ? 'Nicht gemeldet' : typeof value === 'number' ? twoDigits.format(value) : value;
 
 export class Cockpit {
@@ -100,15 +100,15 @@ export class Cockpit {
     element.dataset.motion = isMoving() ? 'on' : 'off';
     if (this.#stale === undefined) delete element.dataset.stale;
     else element.dataset.stale = 'true';
-    const kept = memoryOf(page);
+    const memory = memoryOf(page);
     const toggled = ({ currentTarget }: Event) => {
       const { open } = currentTarget as HTMLDetailsElement;
-      if (open === kept.open) return;
-      kept.open = open;
+      if (open === memory.open) return;
+      memory.open = open;
       this.draw();
     };
     const signals = rows.map((signal) => this.#now(signal));
-    const selected = signals.find(({ id }) => id === kept.selected);
+    const selected = signals.find(({ id }) => id === memory.selected);
     render(
       html`<header><b>Live-Cockpit · ${title}</b><span>${this.#times()}</span>
           <button type="button" class="btn small quiet" aria-pressed=${isMoving()} @click=${move}>${
@@ -120,9 +120,9 @@ export class Cockpit {
           (signal) => this.#card(signal, signal === selected),
         )}</div>
         <div class="detail" aria-live="polite">${selected ? this.#detail(selected) : nothing}</div>
-        <details class="values" data-state-key="live-values" ?open=${kept.open} @toggle=${toggled}>
+        <details class="values" data-state-key="live-values" ?open=${memory.open} @toggle=${toggled}>
           <summary>${icon('shut', 's')}Alle gemeldeten Werte als Tabelle aufklappen</summary>
-          ${kept.open ? this.#values(signals) : nothing}<p class="note">${note}</p></details>`,
+          ${memory.open ? this.#values(signals) : nothing}<p class="note">${note}</p></details>`,
       element,
     );
   }
@@ -153,10 +153,10 @@ export class Cockpit {
     const state = this.#isOld ? NOT_CURRENT : STATES[health][0];
     // What stands there is part of the name: who speaks to the computer says what they see.
     const deviates = health === 'ok' ? '' : `${state.replace(DETAILS, '')} · `;
-    const look = shown(value).length > SHORT ? 'worded' : '';
+    const look = valueText(value).length > SHORT ? 'worded' : '';
     return html`<button type="button" class=${look} data-signal=${id} data-health=${health} aria-expanded=${isOpen}
-      aria-label=${`${title}: ${shown(value)}. ${deviates}Details öffnen`} @click=${press}>${sign()}<span class="cut">${title}</span>
-      <b>${shown(value)}</b> <small>${state}</small></button>`;
+      aria-label=${`${title}: ${valueText(value)}. ${deviates}Details öffnen`} @click=${press}>${sign()}<span class="cut">${title}</span>
+      <b>${valueText(value)}</b> <small>${state}</small></button>`;
   }
 
   #detail({ id, title, value, health, detail, at, target }: LiveSignal): TemplateResult {
@@ -167,7 +167,7 @@ export class Cockpit {
     const leads = this.#navigate && target !== this.#model.page && isPage(target) && this.#mayOpen(target);
     return html`<section class="finding" data-health=${health}>
       ${this.#isOld ? html`<p class="note">${this.#stale} · zuvor bestätigte Werte</p>` : nothing}
-      <h3>${sign()}${title}: ${shown(value)}</h3><p>${detail}</p>
+      <h3>${sign()}${title}: ${valueText(value)}</h3><p>${detail}</p>
       <p class="note">Messzeit: ${at ? toTheSecond(at) : 'Vom Dienst nicht einzeln gemeldet'}</p>
       <div class="acts">${
         leads
@@ -186,7 +186,7 @@ export class Cockpit {
   #row({ title, value, health, at }: LiveSignal): unknown[] {
     return [
       title,
-      typeof value === 'number' ? number(value) : shown(value),
+      typeof value === 'number' ? number(value) : valueText(value),
       this.#isOld ? NOT_CURRENT : STATES[health][1],
       at ? toTheSecond(at) : 'Nicht einzeln gemeldet',
     ];

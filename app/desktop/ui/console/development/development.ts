@@ -26,21 +26,21 @@ interface Reading {
 
 export const openReview: Open = (page) => {
   const client = openReviewClient(page.signal);
-  let shown: Reading | undefined;
-  let newest: Reading | undefined;
+  let shownReading: Reading | undefined;
+  let newestReading: Reading | undefined;
   let readAt = 0;
   let pending: PendingChanges | undefined;
   /** What the error line says: of something that was done here, and of the last look. */
-  const told = { action: '', poll: '' };
+  const errorLine = { action: '', poll: '' };
 
   function say(text: string): void {
-    told.action = text;
+    errorLine.action = text;
     page.redraw();
   }
   /** Who did something waits for how it is now, also where the focus is still on what they pressed. */
   let isAwaited = false;
   async function refresh(): Promise<boolean> {
-    told.action = '';
+    errorLine.action = '';
     const came = await page.refresh();
     isAwaited = !came;
     return came;
@@ -48,8 +48,8 @@ export const openReview: Open = (page) => {
   const publication = createPublication({
     client,
     signal: page.signal,
-    shown: () => shown?.workspace,
-    newest: () => newest?.workspace,
+    shown: () => shownReading?.workspace,
+    newest: () => newestReading?.workspace,
     refresh,
     redraw: page.redraw,
     say,
@@ -60,7 +60,7 @@ export const openReview: Open = (page) => {
     say,
     refresh,
     redraw: page.redraw,
-    newest: () => (newest as Reading).workspace,
+    newest: () => (newestReading as Reading).workspace,
     pending: () => pending,
     publication,
   });
@@ -68,8 +68,8 @@ export const openReview: Open = (page) => {
 
   /** From now on the page shows this one. */
   function take(reading: Reading): void {
-    if (shown && differs(shown.workspace, reading.workspace)) told.action = '';
-    shown = newest = reading;
+    if (shownReading && differs(shownReading.workspace, reading.workspace)) errorLine.action = '';
+    shownReading = newestReading = reading;
     publication.take(reading.workspace);
   }
 
@@ -79,16 +79,16 @@ export const openReview: Open = (page) => {
     // Something was done meanwhile: this is how it was before.
     if (epoch !== client.epoch) return load();
     readAt = Date.now();
-    told.poll = '';
+    errorLine.poll = '';
     return {
       workspace,
       get health() {
-        return healthOf(newest?.workspace ?? workspace, shown?.workspace);
+        return healthOf(newestReading?.workspace ?? workspace, shownReading?.workspace);
       },
     };
   }
 
-  let given: Reading | undefined;
+  let lastDrawn: Reading | undefined;
   function setPendingChanges(value: PendingChanges): void {
     if (page.signal.aborted || (pending && pending.key === value.key)) return;
     pending = value;
@@ -99,24 +99,25 @@ export const openReview: Open = (page) => {
     load,
     wait: (failures) => Math.min(LONGEST_WAIT, displaySetting('pollMs') * 2 ** Math.min(failures, MOST_DOUBLINGS)),
     failed(error) {
-      told.poll = `Status konnte nicht erneuert werden: ${String(fieldsOf(error).message)}`;
+      errorLine.poll = `Status konnte nicht erneuert werden: ${String(fieldsOf(error).message)}`;
     },
     meanwhile(reading) {
       // All is published, or there is something new: nobody can go on with what stood there.
-      const isOver = shown && publishedWorkspace(shown.workspace) !== publishedWorkspace(reading.workspace);
+      const isOver =
+        shownReading && publishedWorkspace(shownReading.workspace) !== publishedWorkspace(reading.workspace);
       if (isOver || isAwaited) take(reading);
       isAwaited = false;
-      newest = reading;
+      newestReading = reading;
       page.redraw();
     },
     draw(reading) {
       // Drawn again, it is the same one.
-      if (reading !== given) take(reading);
-      given = reading;
-      const { workspace } = shown ?? reading;
+      if (reading !== lastDrawn) take(reading);
+      lastDrawn = reading;
+      const { workspace } = shownReading ?? reading;
       const isSettled = publishedWorkspace(workspace);
       const sections = SECTIONS.filter(({ stays }) => stays || !isSettled);
-      const line = told.action || told.poll || publication.lastAttempt;
+      const line = errorLine.action || errorLine.poll || publication.lastAttempt;
       return html`<p class="dev-error" role="alert" ?hidden=${!line}>${line}</p><div class="releases">
         ${
           isSettled

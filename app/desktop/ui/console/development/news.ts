@@ -4,7 +4,7 @@ import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { isExactly } from './ground/publication-rules.ts';
 
 /** The base is compared again and again: that alone is nothing new. */
-const told = ({
+const contentKey = ({
   working,
   release,
   feedback,
@@ -24,7 +24,7 @@ const told = ({
   ]);
 };
 
-export const differs = (one: ReviewWorkspace, other: ReviewWorkspace): boolean => told(one) !== told(other);
+export const differs = (one: ReviewWorkspace, other: ReviewWorkspace): boolean => contentKey(one) !== contentKey(other);
 
 /** `shown` may be of another state than the newest one. */
 export function healthOf({ working, release }: ReviewWorkspace, shown?: ReviewWorkspace): Health {

@@ -44,16 +44,16 @@ const coversRows = (tile: Element, target: Element) =>
 
 /** The nearest that has something to say. */
 export function explanationOf(target: Element): Explained | undefined {
-  const given = target.closest<HTMLElement | SVGElement>('[data-admin-help]');
+  const explained = target.closest<HTMLElement | SVGElement>('[data-admin-help]');
   const control = target.closest(CONTROLS);
   const cell = target.closest<HTMLTableCellElement>('tbody td');
   const tile = target.closest(TILES);
-  const near = [given, control, cell, tile].filter((each) => each !== null);
+  const near = [explained, control, cell, tile].filter((each) => each !== null);
   // What others contain stands further out.
   const element = near.find((each) => near.every((other) => other.contains(each)));
   // At the door, it would cover the ways in.
   if (!element?.closest(PLACE) || element.closest('.door, #admin-help-toggle')) return undefined;
-  if (element === given) return { element, text: () => given.dataset.adminHelp ?? '' };
+  if (element === explained) return { element, text: () => explained.dataset.adminHelp ?? '' };
   // The name of a tile is a button for the keyboard's sake: it stands for the tile.
   if (tile && (element === tile || element.matches('.tile-head'))) {
     if (coversRows(tile, target)) return undefined;

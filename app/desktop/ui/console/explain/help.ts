@@ -20,7 +20,7 @@ tip.popover = 'manual';
 
 let shownFor: Element | undefined;
 /** Whoever has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
-let pressed: Element | undefined;
+let pressedElement: Element | undefined;
 /** What comes under a pointer that rests since then has moved by itself. */
 let pressedAt: readonly [x: number, y: number] | undefined;
 /** Where that was when its explanation came. */
@@ -43,11 +43,11 @@ export function hide(): void {
 }
 
 function place(element: Element): void {
-  const own = element.getBoundingClientRect();
-  shownAt = own;
+  const box = element.getBoundingClientRect();
+  shownAt = box;
   const list = element.closest('[data-tips="beside"]')?.getBoundingClientRect();
   // Beside a list, which stays readable; below all else.
-  const [left, top] = list && list.height > list.width ? [list.right, own.top] : [own.left, own.bottom + GAP];
+  const [left, top] = list && list.height > list.width ? [list.right, box.top] : [box.left, box.bottom + GAP];
   // Where it stood last, a narrower window may leave it no room.
   tip.style.left = '0';
   const { width, height } = tip.getBoundingClientRect();
@@ -59,16 +59,16 @@ function place(element: Element): void {
 }
 
 function show(target: EventTarget | null): void {
-  const found = isOn && target instanceof Element ? explanationOf(target) : undefined;
-  if (!found || found.element === shownFor || found.element === pressed) return;
+  const explanation = isOn && target instanceof Element ? explanationOf(target) : undefined;
+  if (!explanation || explanation.element === shownFor || explanation.element === pressedElement) return;
   hide();
-  const { element } = found;
+  const { element } = explanation;
   shownFor = element;
   timer = setTimeout(() => {
     if (!isOn || !element.isConnected) return;
     if (!tip.isConnected) (document.querySelector('.foot') ?? document.body).append(tip);
     tip.replaceChildren(
-      ...found
+      ...explanation
         .text()
         .split('\n')
         .map((line) => {
@@ -107,14 +107,14 @@ export function explainAll(): void {
   document.addEventListener(
     'pointermove',
     ({ target }) => {
-      if (!pressed?.contains(target as Node)) pressed = undefined;
+      if (!pressedElement?.contains(target as Node)) pressedElement = undefined;
     },
     first,
   );
   // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
   let byTab = false;
   const press = () => {
-    pressed = shownFor ?? pressed;
+    pressedElement = shownFor ?? pressedElement;
     hide();
   };
   document.addEventListener(

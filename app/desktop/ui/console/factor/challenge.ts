@@ -42,9 +42,9 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
     refresh: () => false,
   };
   // Whoever can't be told about still finds both codes.
-  const known = options.status ?? (await request('admin-twofactor-status').catch(() => undefined))?.twoFactor;
+  const knownStatus = options.status ?? (await request('admin-twofactor-status').catch(() => undefined))?.twoFactor;
   if (disposed) return controller;
-  const status = known ?? {};
+  const status = knownStatus ?? {};
 
   async function verify(fields: object): Promise<void> {
     const answer = await request('admin-twofactor-verify', fields).catch(async (error): Promise<Answer> => {
@@ -75,7 +75,7 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
 
   const byCode = unlocksByCode(status);
   const title = byCode ? 'Kein Zugriff auf den Authenticator?' : 'Kein Zugriff auf den Passkey?';
-  const hasCodes = !known || (status.recoveryRemaining ?? 0) > 0;
+  const hasCodes = !knownStatus || (status.recoveryRemaining ?? 0) > 0;
   render(
     html`<section class="panel unlock"><h2 class="sr">Control Room entsperren</h2>${messageLine()}
       <p>Bestätige den persönlichen Schutz für diese angemeldete Sitzung.</p>

@@ -50,14 +50,14 @@ export interface CodeForm {
 export function codeForm(content: CodeForm): TemplateResult {
   const { send: words = 'Authenticator-Code bestätigen', automatic = true, seats = false, rests = false } = content;
   /** What it last sent by itself. */
-  let sent = '';
+  let sentDigits = '';
   const type = ({ currentTarget, target }: Event) => {
     const field = target as HTMLInputElement;
     const digits = field.value.replace(/\D/g, '').slice(0, DIGITS);
     if (digits !== field.value) field.value = digits;
-    if (digits.length < DIGITS) sent = '';
-    else if (automatic && digits !== sent) {
-      sent = digits;
+    if (digits.length < DIGITS) sentDigits = '';
+    else if (automatic && digits !== sentDigits) {
+      sentDigits = digits;
       (currentTarget as HTMLFormElement).requestSubmit();
     }
   };
@@ -70,7 +70,7 @@ export function codeForm(content: CodeForm): TemplateResult {
       unexpected: 'Der Code konnte nicht geprüft werden.',
       submit: content.submit,
     });
-    if (!isDone) sent = '';
+    if (!isDone) sentDigits = '';
   };
   const look = seats ? 'main big' : content.danger ? 'bad' : 'line';
   const field = seats

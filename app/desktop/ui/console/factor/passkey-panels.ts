@@ -106,7 +106,7 @@ function entry(view: FactorView, passkey: ConsolePasskey, at: number): TemplateR
           done: (proof: PasskeyAnswer) => finish('remove', proof),
         });
   const isNeeded = passkeysOf(status).length === 1 && (status.passkeyOnly || !byCode);
-  const used = lastUsedAt ? html`Zuletzt verwendet am ${day(lastUsedAt)}.<br>` : nothing;
+  const lastUse = lastUsedAt ? html`Zuletzt verwendet am ${day(lastUsedAt)}.<br>` : nothing;
   return fold(
     credentialId,
     label || `Passkey ${at + 1}`,
@@ -115,9 +115,9 @@ function entry(view: FactorView, passkey: ConsolePasskey, at: number): TemplateR
       <div class="remove">${messageLine()}${
         isNeeded
           ? note(
-              html`${used}Füge einen weiteren Passkey hinzu oder aktiviere den Authenticator für Anmeldung und Passkey-Verwaltung, bevor du diesen Passkey entfernst.`,
+              html`${lastUse}Füge einen weiteren Passkey hinzu oder aktiviere den Authenticator für Anmeldung und Passkey-Verwaltung, bevor du diesen Passkey entfernst.`,
             )
-          : html`${note(html`${used}Beim Entfernen wird der Control Room in deinen Sitzungen gesperrt.`)}${removing()}`
+          : html`${note(html`${lastUse}Beim Entfernen wird der Control Room in deinen Sitzungen gesperrt.`)}${removing()}`
       }</div>`,
   );
 }

@@ -72,25 +72,25 @@ const rules = (page: Page, principle = '') =>
   );
 
 /** They outlive a visit of another page. */
-const wanted = { search: '', offset: 0 };
+const filter = { search: '', offset: 0 };
 
 export const open: Open = (page) => {
   let failure = '';
   const find = (event: Event) => {
     event.preventDefault();
     const typed = new FormData(event.currentTarget as HTMLFormElement).get('search');
-    Object.assign(wanted, { search: String(typed), offset: 0 });
+    Object.assign(filter, { search: String(typed), offset: 0 });
     return page.refresh();
   };
   const turn = (offset: number) => () => {
-    wanted.offset = Math.max(0, offset);
+    filter.offset = Math.max(0, offset);
     return page.refresh();
   };
 
   return view({
     async load() {
       try {
-        const found = await placed(wanted.offset, page.ask('admin-organizations', { ...wanted }));
+        const found = await placed(filter.offset, page.ask('admin-organizations', { ...filter }));
         failure = '';
         return found;
       } catch (error) {
@@ -110,7 +110,7 @@ export const open: Open = (page) => {
         },
         html`<p class="note">Jede Person erhält einen eigenen Zugang. Die farbige Kennung zeigt, für welche Institution sie spricht. Eine Selbstauskunft ist ausdrücklich von einer durch die Administration geprüften Zuordnung getrennt.</p>
           <form class="find" @submit=${find}><input type="search" name="search" placeholder="Institution suchen" aria-label="Institution suchen"
-            maxlength="120" .defaultValue=${wanted.search}><button class="btn small quiet">Suchen</button></form>
+            maxlength="120" .defaultValue=${filter.search}><button class="btn small quiet">Suchen</button></form>
           <p role="status">${failure || fresh}</p>`,
       )}
       ${pendingRelease ? html`<p class="note">${pendingMessage}</p>` : nothing}

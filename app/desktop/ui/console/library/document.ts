@@ -20,16 +20,16 @@ function content({ name, mime }: Document, bytes: Uint8Array<ArrayBuffer>, addre
 
 /** Fails where there is nothing to read. */
 export async function openDocument(page: Page, id: string): Promise<void> {
-  const found = await page.ask('admin-document', { id });
-  const bytes = Uint8Array.from(atob(found.content), (letter) => letter.charCodeAt(0));
-  const address = URL.createObjectURL(new Blob([bytes], { type: found.mime }));
-  const shown = content(found, bytes, address);
+  const file = await page.ask('admin-document', { id });
+  const bytes = Uint8Array.from(atob(file.content), (letter) => letter.charCodeAt(0));
+  const address = URL.createObjectURL(new Blob([bytes], { type: file.mime }));
+  const shown = content(file, bytes, address);
   const dialog = openEdit(page, {
-    heading: found.name,
+    heading: file.name,
     className: 'wide',
     leave: 'Schließen',
     fields: () =>
-      html`${found.tail ? html`<p class="note">Es werden die letzten 128 KiB des Protokolls gezeigt.</p>` : nothing}${shown}`,
+      html`${file.tail ? html`<p class="note">Es werden die letzten 128 KiB des Protokolls gezeigt.</p>` : nothing}${shown}`,
   });
   dialog.signal.addEventListener('abort', () => URL.revokeObjectURL(address));
 }

@@ -11,7 +11,7 @@ import { type Open, type Page, view } from '../page.ts';
 import { openDocument } from './document.ts';
 
 /** Kept as long as the console is open, but for the place in the list. */
-const wanted = { category: 'all', search: '', offset: 0 };
+const filter = { category: 'all', search: '', offset: 0 };
 
 function area([label, { bytes: size, count, versions }]: [string, LibraryArea]) {
   const told = versions.length > 0 ? ` · ${number(versions.length)} Versionen: ${versions.join(', ')}` : '';
@@ -38,13 +38,13 @@ const rows = (page: Page, items: readonly LibraryItem[]) =>
   );
 
 export const open: Open = (page) => {
-  wanted.offset = 0;
-  const change = (values: Partial<typeof wanted>) => {
-    Object.assign(wanted, { offset: 0 }, values);
+  filter.offset = 0;
+  const change = (values: Partial<typeof filter>) => {
+    Object.assign(filter, { offset: 0 }, values);
     return page.refresh();
   };
   return view({
-    load: () => placed(wanted.offset, page.ask('admin-library', { ...wanted })),
+    load: () => placed(filter.offset, page.ask('admin-library', { ...filter })),
     draw({ summary, items, more, offset }) {
       const areas = Object.fromEntries(Object.keys(summary).map((name) => [name, name]));
       return html`<div class="sheet"><div class="row areas">${Object.entries(summary).map(area)}</div></div>
@@ -59,10 +59,10 @@ export const open: Open = (page) => {
             },
           ],
           search: { label: 'Dokumente suchen', placeholder: 'Dateiname oder Version', length: 200 },
-          values: wanted,
+          values: filter,
           // Another area is looked through for the same as before, whatever was typed since.
           change: ({ category = 'all', search = '' }) =>
-            change(category === wanted.category ? { search } : { category }),
+            change(category === filter.category ? { search } : { category }),
         })}
         ${panel(
           { title: 'Dokumente & Speicher', detail: 'Chronologisch · neueste Datei zuerst' },

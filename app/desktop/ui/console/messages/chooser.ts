@@ -19,7 +19,7 @@ export interface Chooser {
 /** `changed` hears of accounts that come and go, and not of the search. */
 export function createChooser(page: Page, changed: () => void, before: Chosen = new Map()): Chooser {
   let chosen = before;
-  let found: readonly AdminUserRow[] | undefined;
+  let foundUsers: readonly AdminUserRow[] | undefined;
   let failure = '';
   let busy = false;
 
@@ -29,7 +29,7 @@ export function createChooser(page: Page, changed: () => void, before: Chosen = 
     page.redraw();
     const search = place.querySelector('input')?.value ?? '';
     try {
-      ({ items: found } = await page.ask('admin-users', { search, offset: 0 }));
+      ({ items: foundUsers } = await page.ask('admin-users', { search, offset: 0 }));
       failure = '';
     } catch (error) {
       failure = failureText(error);
@@ -54,10 +54,10 @@ export function createChooser(page: Page, changed: () => void, before: Chosen = 
 
   function results() {
     if (failure) return html`<p class="note" role="alert">${failure}</p>`;
-    if (!found) return nothing;
-    if (found.length === 0) return html`<p class="note" role="status">Keine passenden Konten.</p>`;
+    if (!foundUsers) return nothing;
+    if (foundUsers.length === 0) return html`<p class="note" role="status">Keine passenden Konten.</p>`;
     return html`<div class="acts">${repeat(
-      found,
+      foundUsers,
       ({ id }) => id,
       (user) => html`<button type="button" class="btn line small" @click=${() => add(user)}>${user.username}</button>`,
     )}</div>`;
@@ -69,7 +69,7 @@ export function createChooser(page: Page, changed: () => void, before: Chosen = 
     },
     set(ids) {
       chosen = new Map(ids.map((id) => [id, id]));
-      found = undefined;
+      foundUsers = undefined;
       failure = '';
     },
     draw: () =>

@@ -37,17 +37,17 @@ export interface Compose {
 export function createCompose(page: Page): Compose {
   const isOwner = page.role === 'owner';
   const empty = () => emptyDraft(isOwner);
-  const before = takeUp();
-  let draft = before?.draft ?? empty();
+  const leftDraft = takeUp();
+  let draft = leftDraft?.draft ?? empty();
   /** Another draft gets a form of its own: nothing that was typed goes with it. */
   let forms = 0;
   let form: HTMLFormElement | undefined;
-  let unsaved = before !== undefined;
+  let unsaved = leftDraft !== undefined;
   let sends = false;
   /** What is chosen now decides which fields there are. */
   let kind: MessageAction['kind'] = draft.messageAction.kind;
   let mode = draft.targets.mode;
-  const chooser = createChooser(page, () => touch(), before?.chosen);
+  const chooser = createChooser(page, () => touch(), leftDraft?.chosen);
   leaveBehind(
     // Without an answer of the server, there was no form this time.
     () => (unsaved ? { draft: form ? read(new FormData(form)) : draft, chosen: chooser.chosen } : undefined),

@@ -7,7 +7,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import type { Page } from '../page.ts';
 import { ACTIONS, ALL, platformsOf, SEVERITIES } from './words.ts';
 
-function shown({ preview, receivers = [], knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
+function previewContent({ preview, receivers = [], knownCompatibleSessions = 0, notice }: OperatorMessagePreview) {
   const { targets, severity, ttl, action, texts } = preview;
   const { mode, userIds, minVersion, maxVersion } = targets;
   const whom = mode === 'all' ? ALL : counted(userIds.length, 'ausgewähltes Konto', 'ausgewählte Konten');
@@ -27,23 +27,23 @@ function shown({ preview, receivers = [], knownCompatibleSessions = 0, notice }:
     <p class="note">${notice}</p>`;
 }
 
-/** Fails where there is nothing to show. `sent` hears that it is out. */
+/** Fails where there is nothing to show. `whenSent` hears that it is out. */
 export async function openPreview(
   page: Page,
   { id, revision }: { readonly id: string; readonly revision: number },
-  sent: (id: string) => void,
+  whenSent: (id: string) => void,
 ): Promise<void> {
-  const found = await page.ask('admin-operator-messages-preview', { id, revision });
+  const reply = await page.ask('admin-operator-messages-preview', { id, revision });
   const dialog = openEdit(page, {
     heading: 'Meldung vor dem Bereitstellen prüfen',
     className: 'wide going-out',
-    fields: () => shown(found),
+    fields: () => previewContent(reply),
     send: 'Genau diese Meldung bereitstellen',
     leave: 'Zurück',
     async submit() {
-      const { digest, preview } = found;
+      const { digest, preview } = reply;
       await page.ask('admin-operator-messages-send', { id, revision: preview.revision, digest, confirmed: true });
-      sent(id);
+      whenSent(id);
     },
     conflict: 'Geh dafür zurück, und öffne die Versandvorschau neu; es wurde nichts gesendet.',
   });

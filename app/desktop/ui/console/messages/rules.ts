@@ -32,22 +32,22 @@ const spans = (code: string): FieldSpecs => ({
 });
 const languagesOf = ({ texts }: ConsoleTemplate) => Object.keys(texts) as Language[];
 
-function rule(code: string, given: OperatorRule, titles: Readonly<Record<string, string>>) {
-  const { enabled, template, cooldownSeconds, ttlSeconds } = given;
+function rule(code: string, settings: OperatorRule, titles: Readonly<Record<string, string>>) {
+  const { enabled, template, cooldownSeconds, ttlSeconds } = settings;
   const minutes = { [`${code}-cooldown`]: cooldownSeconds / MINUTE, [`${code}-ttl`]: ttlSeconds / MINUTE };
   return fold(
     `operator:rule-${code}`,
     html`<b>${code}</b><span class="mark" data-health=${enabled ? 'ok' : 'unknown'} title=${enabled ? 'Aktiviert' : 'Ausgeschaltet'}>${sign()}</span>`,
     html`${tick({ name: `${code}-enabled`, label: 'Regel aktiviert', value: enabled })}${fields(spans(code), minutes)}
       <div class="fields two">${pick({ name: `${code}-template`, label: 'Vorlage', options: titles, value: template })}${platforms(
-        given.platforms,
+        settings.platforms,
         `${code}-`,
       )}</div>`,
   );
 }
 
-function template(given: ConsoleTemplate) {
-  const { id, texts, severity, action } = given;
+function template(entry: ConsoleTemplate) {
+  const { id, texts, severity, action } = entry;
   const prefix = `of-${id}-`;
   return fold(
     `operator:template-${id}`,
@@ -59,7 +59,7 @@ function template(given: ConsoleTemplate) {
         label: 'Eigener sicherer Tivora-Link · nur bei Link-Aktion',
         value: action.kind === 'link' ? action.href : '',
       })}
-      ${languagesOf(given).map((language) =>
+      ${languagesOf(entry).map((language) =>
         fold(
           `operator:template-${id}-${language}`,
           language.toUpperCase(),
@@ -70,9 +70,9 @@ function template(given: ConsoleTemplate) {
 }
 
 /** What the form doesn't know goes back as it came. */
-function valuesOf(data: FormData, before: ConsoleMessageSettings): ConsoleMessageSettings {
+function valuesOf(data: FormData, previous: ConsoleMessageSettings): ConsoleMessageSettings {
   const seconds = (name: string) => Math.round(Number(data.get(name)) * MINUTE);
-  const rules = Object.keys(before.rules).map((code): [ErrorCode, OperatorRule] => [
+  const rules = Object.keys(previous.rules).map((code): [ErrorCode, OperatorRule] => [
     code as ErrorCode,
     {
       enabled: data.has(`${code}-enabled`),
@@ -82,14 +82,14 @@ function valuesOf(data: FormData, before: ConsoleMessageSettings): ConsoleMessag
       platforms: kindsOf(data, `${code}-`),
     },
   ]);
-  const templates = Object.entries(before.templates).map(([id, given]) => {
+  const templates = Object.entries(previous.templates).map(([id, given]) => {
     const prefix = `of-${id}-`;
     const texts = languagesOf(given).map((language) => [language, wordsIn(data, language, prefix)]);
     const severity = data.get(`${prefix}severity`) as Severity;
     return [id, { id, texts: Object.fromEntries(texts), severity, action: actionIn(data, prefix) }];
   });
   return {
-    ...before,
+    ...previous,
     ...valuesIn(PACE, data),
     enabled: data.has('enabled'),
     websiteEnabled: data.has('websiteEnabled'),

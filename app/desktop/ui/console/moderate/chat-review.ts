@@ -44,7 +44,7 @@ function stepOf(page: Page, review: ChatReportReview, report: ReportedContentIte
   };
 }
 
-function told({ item, chatModeration }: ChatReportReview, step: Step | undefined): TemplateResult {
+function reportedMessage({ item, chatModeration }: ChatReportReview, step: Step | undefined): TemplateResult {
   return html`<div class="quoted"><h3>${item.title || 'Gemeldete Chatnachricht'}</h3><p class="told">${item.body}</p></div>
     <p class="note ids">Nachricht: ${item.id} · Raum: ${item.room}</p>
     <p class="note">${
@@ -71,10 +71,10 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
     void page.refresh();
   };
 
-  async function check(before = ''): Promise<void> {
+  async function check(problem = ''): Promise<void> {
     await edit.run(async () => {
       review = 'checking';
-      edit.say(`${before} Chatstatus wird geprüft …`.trim());
+      edit.say(`${problem} Chatstatus wird geprüft …`.trim());
       try {
         const found = await page.ask(action, named);
         if (!isConfirmed(found, report)) {
@@ -85,10 +85,10 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
       } catch (error) {
         if (edit.signal.aborted) return;
         review = 'failed';
-        if (!before) throw error;
-        throw UserError.of(`${before} ${failureWords(error)}`);
+        if (!problem) throw error;
+        throw UserError.of(`${problem} ${failureWords(error)}`);
       }
-      if (before) throw UserError.of(before);
+      if (problem) throw UserError.of(problem);
     });
   }
   async function take(step: Step): Promise<void> {
@@ -115,7 +115,7 @@ export function openChatReview(page: Page, report: ReportedContentItem): Edit | 
     heading: 'Gemeldete öffentliche Chatnachricht prüfen',
     meanwhile: 'Der Schritt wird bestätigt …',
     changes: () => review !== 'checking',
-    fields: () => (typeof review === 'string' ? nothing : told(review, stepNow())),
+    fields: () => (typeof review === 'string' ? nothing : reportedMessage(review, stepNow())),
     more() {
       const step = stepNow();
       if (review === 'checking') return nothing;

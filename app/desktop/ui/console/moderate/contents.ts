@@ -19,7 +19,7 @@ import { contentAuthor, headingOf, kindOf, typeOf, VIEWS } from './public-item.t
 import { contentMedia } from './public-media.ts';
 
 /** They outlive a visit of another page. */
-const wanted: { kind: PublicView; search: string } = { kind: 'all', search: '' };
+const filter: { kind: PublicView; search: string } = { kind: 'all', search: '' };
 const pages = cursors();
 
 const PREVIEW =
@@ -28,7 +28,7 @@ const PUBLIC =
   'Nur öffentlich geteilte Inhalte. Persönliche Nachrichten, private Gruppen und private Profilbeiträge sind ausgeschlossen.';
 
 /** What the server doesn't say, the reader's rights tell. */
-function offered(page: Page, allowed: readonly PublicView[] | undefined): Readonly<Record<string, string>> {
+function offeredViews(page: Page, allowed: readonly PublicView[] | undefined): Readonly<Record<string, string>> {
   const may: Readonly<Partial<Record<PublicView, boolean>>> = {
     rating: page.may('moderation-ratings'),
     image: page.may('moderation-media'),
@@ -49,7 +49,7 @@ function deletion(page: Page, item: PublicItem, { chatModeration }: PublicPage):
 }
 
 function row(page: Page, given: PublicItem, reply: PublicPage): TemplateResult {
-  const item = given.kind ? given : { ...given, kind: wanted.kind as PublicItem['kind'] };
+  const item = given.kind ? given : { ...given, kind: filter.kind as PublicItem['kind'] };
   const { id, kind, title, body, bodyTruncated, files = [] } = item;
   const types = [...new Set(files.map(({ mime }) => mime))].join(', ');
   return html`<article class="item" data-dashboard-key=${`${kind}:${id}`}><h3>${headingOf(item)}</h3>
@@ -61,36 +61,36 @@ function row(page: Page, given: PublicItem, reply: PublicPage): TemplateResult {
 
 export const open: Open = (page) => {
   const load = async () =>
-    (await pages.placed(page.ask('moderation-list', { ...wanted, cursor: pages.at }))) as PublicPage;
+    (await pages.placed(page.ask('moderation-list', { ...filter, cursor: pages.at }))) as PublicPage;
   return view({
     load: () =>
       load().catch((error) => {
-        if (!(error instanceof UserError) || error.status !== 403 || wanted.kind === 'all') throw error;
+        if (!(error instanceof UserError) || error.status !== 403 || filter.kind === 'all') throw error;
         // Its reader may no longer see this kind, and would find no filter to choose another.
-        wanted.kind = 'all';
+        filter.kind = 'all';
         pages.first();
         return load();
       }),
     draw(reply) {
       const { items, nextCursor, allowedKinds, preview, chatModeration, issues = [] } = reply;
-      const isAboutChat = wanted.kind === 'all' || wanted.kind === 'chat';
+      const isAboutChat = filter.kind === 'all' || filter.kind === 'chat';
       return html`${filters({
         choices: [
-          { name: 'kind', label: 'Inhaltsbereich', options: offered(page, allowedKinds), list: true, first: true },
+          { name: 'kind', label: 'Inhaltsbereich', options: offeredViews(page, allowedKinds), list: true, first: true },
         ],
         search: {
           label: 'Öffentliche Inhalte durchsuchen',
           placeholder: 'Text, Nutzername, öffentliche Adresse oder ID',
           length: SEARCH_LENGTH,
         },
-        values: wanted,
+        values: filter,
         deeds: page.mayOpen('reports')
           ? html`<button type="button" class="btn line small" @click=${() => page.go('reports')}>Inhalts- und Nutzermeldungen</button>`
           : nothing,
         change(values) {
           // Another kind takes the search in effect, and not what was typed since.
-          if (values.kind === wanted.kind) wanted.search = values.search ?? '';
-          wanted.kind = values.kind as PublicView;
+          if (values.kind === filter.kind) filter.search = values.search ?? '';
+          filter.kind = values.kind as PublicView;
           pages.first();
           return page.refresh();
         },

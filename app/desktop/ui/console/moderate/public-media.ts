@@ -55,13 +55,13 @@ export function contentMedia(
   files: readonly MediaFile[] = [],
   limit = 20,
 ): TemplateResult | typeof nothing {
-  const shown = files.slice(0, limit).filter(({ mime }) => SHOWN.test(mime));
-  const media = shown.map((file) => {
+  const shownFiles = files.slice(0, limit).filter(({ mime }) => SHOWN.test(mime));
+  const media = shownFiles.map((file) => {
     const url = publicMediaUrl(file.id);
     if (url) {
       return html`<figure>${element(file, url)}<figcaption>${file.name || file.kind || 'Öffentliches Medium'}</figcaption></figure>`;
     }
     return isOnWeb() ? nothing : protectedButton(page, 'content');
   });
-  return shown.length > 0 ? html`<div class="media">${media}</div>` : nothing;
+  return shownFiles.length > 0 ? html`<div class="media">${media}</div>` : nothing;
 }

@@ -15,7 +15,7 @@ import { reportedThing, STATES } from './report-words.ts';
 
 export const editReport = (page: Page, item: ReportedContentItem): Edit => {
   const { source, id, version, status, details, staffNote = '', others } = item;
-  const waiting = others?.waiting ?? 0;
+  const othersWaiting = others?.waiting ?? 0;
   return openEdit(page, {
     heading: 'Meldung bearbeiten',
     about: id,
@@ -27,13 +27,13 @@ export const editReport = (page: Page, item: ReportedContentItem): Edit => {
         <textarea class="input" name="staffNote" rows="4" maxlength=${NOTE_LENGTH}
           .defaultValue=${staffNote}></textarea></label>
       ${
-        waiting > 0
+        othersWaiting > 0
           ? tick({
               name: 'others',
               label:
-                waiting === 1
+                othersWaiting === 1
                   ? 'Diesen Stand auch der anderen Meldung dazu geben, die noch wartet'
-                  : `Diesen Stand auch den ${number(waiting)} anderen Meldungen dazu geben, die noch warten`,
+                  : `Diesen Stand auch den ${number(othersWaiting)} anderen Meldungen dazu geben, die noch warten`,
               note: 'Ihre Notizen bleiben. Was erst danach gemeldet wird, wartet weiter.',
             })
           : nothing

@@ -24,7 +24,7 @@ const EMPTY: SubmissionBaseline = { known: false, version: '', submittedOn: '', 
 /** For one store; `given` is always the newest that the server said. */
 export function baselineEditor(page: Page, store: BaselineStore): (given: StoreEntry) => TemplateResult {
   let form: HTMLFormElement;
-  let now: Draft = { ...EMPTY, revision: 0 };
+  let savedBaseline: Draft = { ...EMPTY, revision: 0 };
 
   /** Locked fields keep what they hold, so it is read from them all. */
   function write({ currentTarget }: Event): void {
@@ -36,13 +36,13 @@ export function baselineEditor(page: Page, store: BaselineStore): (given: StoreE
       submittedOn: value('submittedOn'),
       evidence: value('evidence'),
       packageSha256: value('packageSha256'),
-      revision: drafts.get(store)?.revision ?? now.revision,
+      revision: drafts.get(store)?.revision ?? savedBaseline.revision,
     });
     page.redraw();
   }
 
   async function save() {
-    const { version, packageSha256, ...rest } = drafts.get(store) ?? now;
+    const { version, packageSha256, ...rest } = drafts.get(store) ?? savedBaseline;
     const fields = { store, ...rest, version: version.trim(), packageSha256: packageSha256.trim() };
     const answer = await attempt(page, form, () => page.ask('admin-store-baseline-save', fields), {
       conflict: 'Deine Eingaben bleiben stehen, bis du ihn lädst.',
@@ -73,24 +73,24 @@ export function baselineEditor(page: Page, store: BaselineStore): (given: StoreE
     return sending.submit(event);
   }
 
-  return ({ submissionBaseline: told = EMPTY, baselineRevision: revision = 0 }) => {
-    now = { ...told, revision };
-    const shown = drafts.get(store) ?? now;
+  return ({ submissionBaseline: reported = EMPTY, baselineRevision: revision = 0 }) => {
+    savedBaseline = { ...reported, revision };
+    const values = drafts.get(store) ?? savedBaseline;
     const id = (name: string) => `store-baseline-${name}-${store}`;
     const text = (name: keyof typeof BASELINE_LENGTHS, key: string, label: string, placeholder = '') =>
       html`<label class="field"><span>${label}</span><input class="input" id=${id(key)} name=${name} maxlength=${BASELINE_LENGTHS[name]}
-        placeholder=${placeholder || nothing} ?disabled=${!shown.known} .defaultValue=${told[name]} .value=${live(shown[name])}></label>`;
+        placeholder=${placeholder || nothing} ?disabled=${!values.known} .defaultValue=${reported[name]} .value=${live(values[name])}></label>`;
     return fold(
       `store-baseline:${store}`,
       'Letzte tatsächliche Einreichung bestätigen',
       html`<form class="stands" id=${id('form')} novalidate @input=${write} @submit=${submit}>
-        <label class="check"><input type="checkbox" id=${id('known')} name="known" .defaultChecked=${told.known}
-          .checked=${live(shown.known)}><span>Einreichung anhand meines Store-Dashboards bestätigt</span></label>
+        <label class="check"><input type="checkbox" id=${id('known')} name="known" .defaultChecked=${reported.known}
+          .checked=${live(values.known)}><span>Einreichung anhand meines Store-Dashboards bestätigt</span></label>
         <div class="fields">${text('version', 'version', 'Zuletzt eingereichte Plugin-Version', 'z. B. 0.27.1')}
           <label class="field"><span>Datum der tatsächlichen Einreichung</span><input class="input" type="date" id=${id('date')} name="submittedOn"
-            ?disabled=${!shown.known} .defaultValue=${told.submittedOn} .value=${live(shown.submittedOn)}></label>
+            ?disabled=${!values.known} .defaultValue=${reported.submittedOn} .value=${live(values.submittedOn)}></label>
           <label class="field all"><span>Beleg / Referenz aus dem Dashboard</span><textarea class="input" rows="3" id=${id('evidence')} name="evidence"
-            maxlength=${BASELINE_LENGTHS.evidence} ?disabled=${!shown.known} .defaultValue=${told.evidence} .value=${live(shown.evidence)}></textarea></label>
+            maxlength=${BASELINE_LENGTHS.evidence} ?disabled=${!values.known} .defaultValue=${reported.evidence} .value=${live(values.evidence)}></textarea></label>
           <div class="all">${text('packageSha256', 'hash', 'Paket-SHA-256, falls bekannt')}</div></div>
         <p class="note">Diese persönliche Bestätigung ändert keine Storefreigabe und veröffentlicht nichts. Ein unbekannter Stand bleibt unbekannt.</p>
         <div class="acts"><button class="btn main small" aria-disabled=${sending.busy || nothing}>Einreichungsbasis speichern</button>${

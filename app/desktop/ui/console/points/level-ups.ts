@@ -23,7 +23,7 @@ const apply =
 
 async function tellNow(page: Page, user: string, ready: boolean): Promise<void> {
   const plan = await page.ask('admin-xp-feed-plan', { user });
-  const [now] = plan.users;
+  const [firstUser] = plan.users;
   openEdit(page, {
     heading: 'Einmaliger Rückblick · Vorschau',
     fields: () =>
@@ -38,18 +38,23 @@ async function tellNow(page: Page, user: string, ready: boolean): Promise<void> 
           ],
         })),
       )}<p class="note">Es werden keine historischen Zeitpunkte oder früheren Zwischenstufen ergänzt. Die Punkte werden nicht verändert.</p>`,
-    ...(now?.eligible && ready
+    ...(firstUser?.eligible && ready
       ? { send: 'Genau diesen Iststand einmal veröffentlichen lassen', submit: apply(page, { user }, plan) }
       : {}),
     leave: 'Schließen',
   });
 }
 
-/** `own`: the reader's account. */
-async function tellMissing(page: Page, row: XpAccountRow | undefined, own: boolean, ready: boolean): Promise<void> {
+/** `isOwnAccount`: it is the reader's. */
+async function tellMissing(
+  page: Page,
+  row: XpAccountRow | undefined,
+  isOwnAccount: boolean,
+  ready: boolean,
+): Promise<void> {
   const level = row?.progress.level;
   if (!row || !level) throw UserError.of('Dieses Konto hat noch keine Stufe erreicht.');
-  const question = { user: row.id, mode: 'profile-levels', through: level, ownRequest: own } as const;
+  const question = { user: row.id, mode: 'profile-levels', through: level, ownRequest: isOwnAccount } as const;
   const plan = await page.ask('admin-xp-feed-plan', question);
   const missing = plan.posts.filter(({ eligible }) => eligible).length;
   openEdit(page, {
@@ -74,7 +79,7 @@ async function tellMissing(page: Page, row: XpAccountRow | undefined, own: boole
           })),
         )}
         <p class="note">${
-          own
+          isOwnAccount
             ? 'Du bestätigst diesen Rücktrag ausdrücklich für dein eigenes Profil. Eine gespeicherte persönliche Einstellung wird dadurch nicht geändert.'
             : 'Persönliche Abschaltungen werden respektiert.'
         }</p>`,

@@ -125,9 +125,9 @@ const inspection = ({ inspection: { scope, at, pages } }: SiteDiscovery): Templa
 const openSection =
   (section: Section): Open =>
   (page) => {
-    const { title, detail, note, fields: own, wanted } = PARTS[section];
+    const { title, detail, note, fields: sectionFields, wanted } = PARTS[section];
     const form = inlineForm<SiteDiscovery>(page, {
-      fields: own,
+      fields: sectionFields,
       send: 'Einstellungen speichern',
       submit: (data, { settings: { revision } }) =>
         page.ask('admin-site-discovery-save', { ...wanted(data), revision }),
@@ -136,7 +136,7 @@ const openSection =
       beforeTakingBack: (takeBack) => askBefore(page, takeBack),
     });
     const locked = (state: SiteDiscovery) =>
-      html`<fieldset class="stands" disabled>${own(state)}<div class="acts"><button type="button" class="btn main small">Einstellungen speichern</button></div></fieldset>`;
+      html`<fieldset class="stands" disabled>${sectionFields(state)}<div class="acts"><button type="button" class="btn main small">Einstellungen speichern</button></div></fieldset>`;
     let failure = '';
     return view({
       async load() {

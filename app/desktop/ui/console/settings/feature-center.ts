@@ -21,7 +21,7 @@ const PACE = 30_000;
 /** It has a place of its own, beside the mails. */
 const ELSEWHERE: OperatingGroup = 'releaseMail';
 
-function shown({ unit = '', display }: SettingsFieldSpec, value: boolean | number | undefined): string {
+function settingText({ unit = '', display }: SettingsFieldSpec, value: boolean | number | undefined): string {
   if (typeof value === 'boolean') return value ? 'Aktiviert' : 'Ausgeschaltet';
   return display === 'time' ? `${backupClock(value)} · Europe/Berlin` : `${number(value)} ${unit}`.trim();
 }
@@ -57,7 +57,9 @@ export const open: Open = (page) => {
 
   const settingsPanel = (model: FeatureCenter, group: OperatingGroup) => {
     const { title, fields } = model.groups[group];
-    const rows = Object.entries(fields).map(([key, spec]) => [spec.label, shown(spec, model.settings[key])] as const);
+    const rows = Object.entries(fields).map(
+      ([key, spec]) => [spec.label, settingText(spec, model.settings[key])] as const,
+    );
     return panel(
       { title, detail: `Einstellungsstand ${model.settings.revision}` },
       facts(rows, ['Einstellung', 'Aktueller Wert']),

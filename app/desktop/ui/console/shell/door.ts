@@ -72,9 +72,9 @@ export function createDoor(parts: DoorParts): Door {
     get closed() {
       return reason !== undefined;
     },
-    close(given) {
-      reason = given;
-      const [title, about] = HEADS[given.kind === 'factor' && given.setup ? 'setup' : given.kind];
+    close(closing) {
+      reason = closing;
+      const [title, about] = HEADS[closing.kind === 'factor' && closing.setup ? 'setup' : closing.kind];
       const record = controlVersion();
       const version = isConfirmed(record) ? html` <span>· ${record.version}</span>` : nothing;
       render(
@@ -82,7 +82,7 @@ export function createDoor(parts: DoorParts): Door {
           <p class="leave"><span class="who">${identity()}</span><button type="button" class="btn quiet" @click=${signOut}
             >${icon('out', 's')}<span>Abmelden</span></button></p>
           <div class="heading"><span class="eyebrow">Tivora · Administration</span><h1 id="door" tabindex="-1">${title}</h1><p class="about">${about}</p></div>
-          <div class="content">${inside(given)}</div>`,
+          <div class="content">${inside(closing)}</div>`,
         element,
       );
       element.setAttribute('aria-labelledby', 'door');

@@ -18,7 +18,7 @@ export function createPagesHealth(
   session: Session,
   redraw: () => void,
   /** What the server knows of the pages. */
-  heard: (reply: ShellActions['admin-nav-health']['out']) => void,
+  whenHeard: (reply: ShellActions['admin-nav-health']['out']) => void,
 ): PagesHealth {
   const health = navigationHealth();
   let storage: StorageWarning | undefined;
@@ -35,7 +35,7 @@ export function createPagesHealth(
       const reply = await session.ask('admin-nav-health', {});
       if (!session.isOpen) return;
       health.summary(reply);
-      heard(reply);
+      whenHeard(reply);
     } catch {
       // What nobody can tell grows old by itself.
     } finally {

@@ -20,15 +20,15 @@ export interface Notice {
 }
 
 export function createNotice(redraw: () => void): Notice {
-  let shown: Shown | undefined;
+  let current: Shown | undefined;
   const show = (next: Shown | undefined) => {
-    if (!next && !shown) return;
-    shown = next;
+    if (!next && !current) return;
+    current = next;
     redraw();
   };
   return {
     get shown() {
-      return shown;
+      return current;
     },
     say: (text) => show({ text }),
     fail: (error) => show({ text: failureText(error, 'Die Anfrage konnte nicht abgeschlossen werden.'), error }),
@@ -37,7 +37,7 @@ export function createNotice(redraw: () => void): Notice {
         text: `Die Verwaltungsanfrage dauert länger als ${seconds} Sekunden. Sie läuft weiter; eine weitere gleichartige Abfrage wird noch nicht gestartet.`,
         call,
       }),
-    ended: (call) => shown?.call === call && show(undefined),
+    ended: (call) => current?.call === call && show(undefined),
     hide: () => show(undefined),
   };
 }

@@ -59,7 +59,7 @@ export function createSession(parts: SessionParts): Session {
   let factor: AdminStatus['twoFactor'] | undefined;
   /** The page stands, but nothing on it is answered any more. */
   let isSignedOut = false;
-  const waiting: (() => void)[] = [];
+  const waitingForDoor: (() => void)[] = [];
 
   async function ask<Name extends keyof ServerActions>(
     action: Name,
@@ -85,7 +85,7 @@ export function createSession(parts: SessionParts): Session {
   }
 
   const whenOpen = async () => {
-    if (!isOpen) await new Promise<void>((done) => waiting.push(done));
+    if (!isOpen) await new Promise<void>((done) => waitingForDoor.push(done));
   };
 
   function fail(error: unknown): void {
@@ -115,7 +115,7 @@ export function createSession(parts: SessionParts): Session {
     isOpen = true;
     door.open();
     parts.opened();
-    for (const done of waiting.splice(0)) done();
+    for (const done of waitingForDoor.splice(0)) done();
   }
 
   function boot(): Promise<void> {
@@ -180,16 +180,16 @@ export function createSession(parts: SessionParts): Session {
         if (isBack) await lock();
         return;
       }
-      const asked = factor;
+      const factorBefore = factor;
       if (isOpen || booting !== undefined) return;
-      if (!asked) return boot();
+      if (!factorBefore) return boot();
       const now = await ask('admin-status', {}).catch((error) => {
         // Who was signed out meanwhile needs another way in. All else passes.
-        if (!accessError(error).login) return { twoFactor: asked };
+        if (!accessError(error).login) return { twoFactor: factorBefore };
         return undefined;
       });
-      const isSame = now?.twoFactor.required && now.twoFactor.setupRequired === asked.setupRequired;
-      if (!isSame && factor === asked) await boot();
+      const isSame = now?.twoFactor.required && now.twoFactor.setupRequired === factorBefore.setupRequired;
+      if (!isSame && factor === factorBefore) await boot();
     },
   };
 }

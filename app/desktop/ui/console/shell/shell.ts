@@ -63,8 +63,8 @@ export function openShell(areas: Areas): Shell {
     openProtected: () => call('protected').catch(failAccess),
   };
   const buttons = createHeaderButtons({
-    readAll: () => refreshAll({ session, stage: shown, marks, notice }),
-    readingFailed: (error) => fail(shown.key, error, 'view'),
+    readAll: () => refreshAll({ session, stage: pageStage, marks, notice }),
+    readingFailed: (error) => fail(pageStage.key, error, 'view'),
     signingOutFailed: failAccess,
     draw,
   });
@@ -131,13 +131,13 @@ export function openShell(areas: Areas): Shell {
     let page: ConsolePage = isPage(named) ? named : 'overview';
     const isGuarded = pages.length > 0 || page.startsWith('security-');
     if (isGuarded && !pages.includes(page)) page = pages[0] ?? 'overview';
-    if (!again && page === shown.key && !shown.failed) return;
-    if (page !== shown.key) wanted.offset = 0;
+    if (!again && page === pageStage.key && !pageStage.failed) return;
+    if (page !== pageStage.key) wanted.offset = 0;
     notice.hide();
     history.replaceState(null, '', `#${page}`);
     // What was pressed goes with its page: the next key belongs to the new one, not to the search in the header.
     const wasInside = content.contains(document.activeElement);
-    void shown.show(page, again);
+    void pageStage.show(page, again);
     draw();
     if (wasInside) document.querySelector<HTMLElement>('.heading h1')?.focus({ preventScroll: true });
     openGroup(page);
@@ -153,7 +153,7 @@ export function openShell(areas: Areas): Shell {
   function opened(): void {
     // What was under way ended at the door.
     notice.hide();
-    const here = shown.key;
+    const here = pageStage.key;
     if (!here) go(isPage(resolvePage(fragment())) ? fragment() : 'overview', true);
     else changed();
     marks.allowed(session.rights.pages);
@@ -163,12 +163,12 @@ export function openShell(areas: Areas): Shell {
   function changed(): void {
     const { pages } = session.rights;
     marks.allowed(pages);
-    if (shown.key && !pages.includes(shown.key)) {
+    if (pageStage.key && !pages.includes(pageStage.key)) {
       // What they tell isn't for this reader any more.
       for (const dialog of document.querySelectorAll('dialog')) dialog.close();
       go(pages[0] ?? 'overview', true);
-    } else if (document.querySelector('dialog[open]')) shown.redraw();
-    else void shown.refresh();
+    } else if (document.querySelector('dialog[open]')) pageStage.redraw();
+    else void pageStage.refresh();
     draw();
   }
 
@@ -192,7 +192,7 @@ export function openShell(areas: Areas): Shell {
   const openGroup = foldGroups();
   const content = document.querySelector('.content') as HTMLElement;
   content.textContent = 'Verbindung zur Administration wird geprüft …';
-  const shown = createStage({
+  const pageStage = createStage({
     areas,
     content,
     isOpen: () => session.isOpen,
@@ -202,7 +202,7 @@ export function openShell(areas: Areas): Shell {
         session,
         call,
         notice,
-        activation: () => shown.activation,
+        activation: () => pageStage.activation,
         may,
         go,
         failed: (error) => fail(key, error, 'operation'),
@@ -224,9 +224,9 @@ export function openShell(areas: Areas): Shell {
     failed(page, error) {
       standing.failed();
       // Above the last values it stands already; only a way back to them is missing there.
-      fail(page, error, 'view', !shown.failed && !accessError(error).login);
+      fail(page, error, 'view', !pageStage.failed && !accessError(error).login);
     },
   });
-  stage = shown;
-  return { session, stage: shown, marks, go, draw, keepPace };
+  stage = pageStage;
+  return { session, stage: pageStage, marks, go, draw, keepPace };
 }

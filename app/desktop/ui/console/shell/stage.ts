@@ -55,7 +55,7 @@ export function createStage(parts: StageParts): Stage {
   const visits = createVisits({ content, again, drawn: parts.drawn, broken: fail });
   const { draw } = visits;
   let visit: Visit | undefined;
-  let asked = false;
+  let isAwaited = false;
 
   const editing = () => ALWAYS_EDITED.includes(visit?.key) || isEditing(content);
 
@@ -70,7 +70,7 @@ export function createStage(parts: StageParts): Stage {
       at.next = Date.now() + waitOf(at);
     }
     // Another filter was chosen meanwhile: its answer comes next.
-    if (asked) return;
+    if (isAwaited) return;
     // Nobody is to lose a word, or a place in a list, to news that they did not ask for.
     if (!answer.asked && at.last && editing()) {
       followAnswer(at.element, at.key, answer.reply);
@@ -136,8 +136,8 @@ export function createStage(parts: StageParts): Stage {
     }
     at.news = live({
       async load(): Promise<Answer> {
-        const mine = asked;
-        asked = false;
+        const mine = isAwaited;
+        isAwaited = false;
         return { asked: mine, reply: await view.load?.() };
       },
       owner: () => visit,
@@ -161,7 +161,7 @@ export function createStage(parts: StageParts): Stage {
 
   async function refresh(): Promise<boolean> {
     if (!visit?.news || !isOpen()) return false;
-    asked = true;
+    isAwaited = true;
     const at = visit;
     at.next = Date.now() + waitOf(at);
     // Until it comes, what stands there isn't what was asked for, such as by another filter.

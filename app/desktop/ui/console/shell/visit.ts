@@ -48,13 +48,13 @@ const anew = () => html`<p>Wurde der Control Room inzwischen erneuert, hilft nur
     <button type="button" class="btn line small" @click=${() => location.reload()}>Control Room neu laden</button>`;
 
 export function createVisits({ content, again, drawn, broken }: VisitParts) {
-  const left = new Map<ConsolePage, ViewUiState>();
-  let shown: Visit | undefined;
+  const statesByPage = new Map<ConsolePage, ViewUiState>();
+  let shownVisit: Visit | undefined;
 
   outlast<[ConsolePage, ViewUiState][]>('pages', {
     written() {
-      const now = shown?.drawn ? [[shown.key, uiState(shown.element)] as const] : [];
-      const all = [...left, ...now].map(([key, { controls }]): [ConsolePage, ViewUiState] => {
+      const now = shownVisit?.drawn ? [[shownVisit.key, uiState(shownVisit.element)] as const] : [];
+      const all = [...statesByPage, ...now].map(([key, { controls }]): [ConsolePage, ViewUiState] => {
         const words = controls.filter((control) => control.tag === 'TEXTAREA' && !isSecret(control.key));
         return [key, { details: [], controls: words, focus: null }];
       });
@@ -64,13 +64,13 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     },
     bring(all) {
       for (const [key, state] of all) {
-        if (shown?.drawn && shown.key === key) restoreUi(shown.element, state);
-        else if (!left.has(key)) left.set(key, state);
+        if (shownVisit?.drawn && shownVisit.key === key) restoreUi(shownVisit.element, state);
+        else if (!statesByPage.has(key)) statesByPage.set(key, state);
       }
     },
   });
 
-  const waiting = ({ failure, view }: Visit) =>
+  const placeholder = ({ failure, view }: Visit) =>
     failure
       ? html`<div class="nothing"><p>Die Ansicht konnte nicht geladen werden.</p>
           <button type="button" class="btn line small" @click=${again}>Erneut versuchen</button>
@@ -82,7 +82,7 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     if (at.ended.signal.aborted) return;
     let body: unknown;
     try {
-      body = last && view && page ? html`${aboveView(page, last.reply)}${view.draw(last.reply)}` : waiting(at);
+      body = last && view && page ? html`${aboveView(page, last.reply)}${view.draw(last.reply)}` : placeholder(at);
     } catch (error) {
       delete at.last;
       broken(at, error);
@@ -104,8 +104,8 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
     const waits = view?.first !== undefined && last.reply === view.first && !failure;
     if (at.drawn || waits) return;
     at.drawn = true;
-    restoreUi(element, left.get(key));
-    left.delete(key);
+    restoreUi(element, statesByPage.get(key));
+    statesByPage.delete(key);
   }
 
   return {
@@ -115,23 +115,23 @@ export function createVisits({ content, again, drawn, broken }: VisitParts) {
       element.className = 'admin-view';
       element.dataset.dashboardPage = key;
       const at: Visit = { key, ended: new AbortController(), element, failures: 0, next: 0, wanted: 0 };
-      shown = at;
+      shownVisit = at;
       content.replaceChildren(element);
       window.scrollTo(0, 0);
-      render(waiting(at), element);
+      render(placeholder(at), element);
       return at;
     },
     draw,
     end(at: Visit, isKept: boolean): void {
-      if (at.drawn && isKept) left.set(at.key, uiState(at.element));
-      shown = undefined;
+      if (at.drawn && isKept) statesByPage.set(at.key, uiState(at.element));
+      shownVisit = undefined;
       at.ended.abort();
       at.root?.setConnected(false);
       at.element.remove();
     },
     /** Nothing comes back that was left behind there. */
     forget(key: ConsolePage): void {
-      left.delete(key);
+      statesByPage.delete(key);
     },
   };
 }

@@ -50,21 +50,26 @@ export function configure(page: Page, worker: DevelopmentWorker): void {
   });
 }
 
-export function credential(page: Page, { credential: known, configured }: DevelopmentWorker): void {
+export function credential(page: Page, { credential: currentCredential, configured }: DevelopmentWorker): void {
   const send = (mode: 'replace' | 'delete') => async (data: FormData) => {
     const apiKey = mode === 'replace' ? String(data.get('apiKey')).trim() : '';
     if (mode === 'replace' && !apiKey) throw new WrongInput('Bitte den eigenen Projektschlüssel eingeben.', 'apiKey');
     await save(
       page,
       'admin-development-credential',
-      { mode, revision: known?.revision ?? 0, apiKey, projectLabel: String(data.get('projectLabel')).trim() },
+      {
+        mode,
+        revision: currentCredential?.revision ?? 0,
+        apiKey,
+        projectLabel: String(data.get('projectLabel')).trim(),
+      },
       'Zugang nicht bestätigt. Bitte aktuellen Stand neu laden.',
     );
   };
   openPlain(page, {
     heading: 'Eigener API-Zugang für Serverentwicklung',
     fields:
-      () => html`${fields({ projectLabel: { label: 'OpenAI-Projektname', type: 'text', max: PROJECT_LABEL_LENGTH, wide: true } }, known ?? {})}
+      () => html`${fields({ projectLabel: { label: 'OpenAI-Projektname', type: 'text', max: PROJECT_LABEL_LENGTH, wide: true } }, currentCredential ?? {})}
       ${passwordField({
         name: 'apiKey',
         label: 'Neuer Projektschlüssel · ausschließlich hier eingeben',

@@ -28,7 +28,7 @@ type Wanted = (typeof retainedViews)['live'];
 
 const lower = (text: string) => text.toLocaleLowerCase('de');
 
-export function found(backups: StorageReport['backups'], { search, kind }: Wanted): BackupInventoryEntry[] {
+export function findBackups(backups: StorageReport['backups'], { search, kind }: Wanted): BackupInventoryEntry[] {
   const words = lower(search.trim());
   return BACKUP_KINDS.flatMap((each) => backups[each])
     .filter((entry) => kind === 'all' || entry.kind === kind)
@@ -64,8 +64,8 @@ function rows(page: Page, entries: readonly BackupInventoryEntry[]): TemplateRes
 
 export function inventory(page: Page, { backups }: StorageReport, standing: StorageStanding): TemplateResult {
   const { preview, readable, partial, fresh } = standing;
-  const wanted = retainedViews[preview ? 'preview' : 'live'];
-  const entries = found(backups, wanted);
+  const choice = retainedViews[preview ? 'preview' : 'live'];
+  const entries = findBackups(backups, choice);
   const nothingFound = readable
     ? 'Keine passenden Sicherungen im erfassten Inventar.'
     : 'Der Sicherungsbestand ist nicht vollständig bestätigt. Keine passenden Einträge im bisher gelesenen Inventar.';
@@ -78,9 +78,9 @@ export function inventory(page: Page, { backups }: StorageReport, standing: Stor
     filters({
       search: { label: 'Sicherungen suchen', placeholder: 'Sicherung oder Version suchen', live: true },
       choices: [{ name: 'kind', label: 'Sicherungsart', options: FILTERS, list: true }],
-      values: wanted,
+      values: choice,
       change(values) {
-        Object.assign(wanted, values);
+        Object.assign(choice, values);
         page.redraw();
       },
     }),

@@ -10,7 +10,7 @@ import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 import { commands, ORDERS } from './mirror-commands.ts';
 import { editMirror } from './mirror-settings.ts';
-import { told } from './parts.ts';
+import { factList } from './parts.ts';
 
 const ANSWERS: Readonly<Record<MirrorAnswer, string>> = {
   accepted: 'vom PC angenommen; Abschluss noch offen',
@@ -32,7 +32,7 @@ function progress(worker: MirrorWorkerReport): TemplateResult {
     ${errorCode ? html`<code class="raw">${errorCode}</code>` : nothing}`;
 }
 
-function waiting({ commandExpired, delivery, executionPolicy }: LocalMirrorState): string {
+function waitingOrderText({ commandExpired, delivery, executionPolicy }: LocalMirrorState): string {
   if (commandExpired) return 'Abgelaufene Vormerkung';
   if (delivery !== 'policy-deferred') return 'Noch nicht bestätigter Auftrag';
   return executionPolicy
@@ -44,22 +44,24 @@ function stand(page: Page, mirror: LocalMirrorState, jobs: readonly SystemBackup
   const { settings, worker, fresh, lastSeenAt, manualHold, desired, lastCommand, migration, canEdit } = mirror;
   if (!settings) return nothing;
   const applied = worker?.settingsRevision === undefined ? 'noch nicht bestätigt' : number(worker.settingsRevision);
-  const seen = lastSeenAt ? toTheSecond(lastSeenAt) : 'noch keine';
+  const lastSeen = lastSeenAt ? toTheSecond(lastSeenAt) : 'noch keine';
   return html`${
     manualHold
       ? html`<p>Automatik bleibt nach deiner Pause oder deinem Abbruch angehalten. Erst ein bewusst bestätigter manueller Start oder Weiter-Auftrag hebt diese Sperre auf.</p>`
       : nothing
   }<b class="stand">${mirrorStand(mirror)}</b>
-    ${told(
-      ['Letzte PC-Meldung', `${seen} · ${fresh ? 'aktuell bestätigt' : 'Verbindung nicht aktuell bestätigt'}`],
+    ${factList(
+      ['Letzte PC-Meldung', `${lastSeen} · ${fresh ? 'aktuell bestätigt' : 'Verbindung nicht aktuell bestätigt'}`],
       [
         'Automatik dieser Steuerung',
         `${settings.enabled ? 'eingeschaltet' : 'ausgeschaltet'} · Einstellungen gespeichert: ${number(settings.revision)} · vom PC übernommen: ${applied}`,
       ],
     )}
     ${worker ? html`<div class="done">${progress(worker)}</div>` : nothing}
-    ${told(
-      ...(desired ? [[waiting(mirror), `${ORDERS[desired.action]} · ${toTheSecond(desired.issuedAt)}`] as const] : []),
+    ${factList(
+      ...(desired
+        ? [[waitingOrderText(mirror), `${ORDERS[desired.action]} · ${toTheSecond(desired.issuedAt)}`] as const]
+        : []),
       ...(lastCommand
         ? [
             [

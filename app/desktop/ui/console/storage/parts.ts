@@ -6,7 +6,7 @@ import { isOnWeb } from '../host.ts';
 import type { Page } from '../page.ts';
 
 /** "What: how it is", one a line. */
-export const told = (...rows: readonly (readonly [name: string, value: unknown])[]): TemplateResult =>
+export const factList = (...rows: readonly (readonly [name: string, value: unknown])[]): TemplateResult =>
   html`<ul class="so-far">${rows.map(([name, value]) => html`<li><span>${name}: </span><b>${value}</b></li>`)}</ul>`;
 
 /** It stays open, also when its count changes. */

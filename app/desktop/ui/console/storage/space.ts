@@ -21,7 +21,7 @@ import { num, table } from '../blocks/table.ts';
 const okIf = (is: boolean): Health => (is ? 'ok' : 'attention');
 
 /** Full is when nothing is free any more. */
-const used = ({ thresholds }: StorageReport, freePercent: number) =>
+const usageMeter = ({ thresholds }: StorageReport, freePercent: number) =>
   html`<meter aria-hidden="true" min="0" max="100" low=${100 - thresholds.warningFreePercent} high=${100 - thresholds.criticalFreePercent}
     optimum="0" value=${100 - freePercent}></meter>`;
 
@@ -39,7 +39,7 @@ function figures(report: StorageReport, standing: StorageStanding): TemplateResu
       ...(freePercent === null
         ? { note: `Kein Messwert${isOld}` }
         : {
-            chart: html`<small>${percentFree(freePercent)} · ${bytes(server.totalBytes)} gesamt${isOld}</small>${used(report, freePercent)}`,
+            chart: html`<small>${percentFree(freePercent)} · ${bytes(server.totalBytes)} gesamt${isOld}</small>${usageMeter(report, freePercent)}`,
           }),
     }),
     figure({
@@ -59,7 +59,7 @@ function figures(report: StorageReport, standing: StorageStanding): TemplateResu
         label: `Entwicklungs-PC · ${volume.label}`,
         value: `${bytes(volume.freeBytes)} frei`,
         health: localFresh ? levelOf(volume.health) : 'attention',
-        chart: html`<small>${percentFree(volume.freePercent)} · ${localFresh ? 'aktuell' : 'veraltet'}</small>${used(report, volume.freePercent)}`,
+        chart: html`<small>${percentFree(volume.freePercent)} · ${localFresh ? 'aktuell' : 'veraltet'}</small>${usageMeter(report, volume.freePercent)}`,
       }),
     ),
   ];

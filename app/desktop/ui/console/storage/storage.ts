@@ -35,7 +35,7 @@ function about(page: Page, { context }: StorageReport, { preview, fresh }: Stora
   );
 }
 
-function kept(page: Page, { retention, recovery, thresholds }: StorageReport, { fresh }: StorageStanding) {
+function retentionPanel(page: Page, { retention, recovery, thresholds }: StorageReport, { fresh }: StorageStanding) {
   const { warningFreePercent, criticalFreePercent } = thresholds;
   return panel(
     { title: 'Aufbewahrung & Wiederaufbau', health: fresh ? 'ok' : 'attention' },
@@ -71,7 +71,7 @@ export const open: Open = (page) =>
         spent(report, standing),
         databases(report, standing),
         inventory(page, report, standing),
-        kept(page, report, standing),
+        retentionPanel(page, report, standing),
       )}</div>`;
     },
   });

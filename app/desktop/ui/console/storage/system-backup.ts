@@ -17,7 +17,7 @@ import { panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
-import { openSettings, storageFold, told } from './parts.ts';
+import { factList, openSettings, storageFold } from './parts.ts';
 
 const SHOWN = 3;
 
@@ -97,7 +97,7 @@ export function systemBackup(page: Page, backup: SystemBackup, preview: boolean)
     ageWarning
       ? html`<p>Die letzte bestätigte Systemsicherung fehlt im aktuellen Bestand oder ist älter als das eingestellte Warnalter.</p>`
       : nothing,
-    told(
+    factList(
       ...(ageWarning ? [] : [['Letzte bestätigte Systemsicherung', toTheSecond(lastCompletedAt)] as const]),
       [
         'Automatische Systemsicherung',

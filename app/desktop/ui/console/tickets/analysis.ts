@@ -24,13 +24,13 @@ const RECEIPTS: Readonly<Record<string, string>> = {
   suppressed: 'Weitere E-Mail innerhalb einer Stunde vermieden',
 };
 
-const shown = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
+const valueText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
 
 function device(diagnostics: string | undefined): TemplateResult | typeof nothing {
   const facts = Object.entries(recordIn(diagnostics ?? '') ?? {});
   if (facts.length === 0) return nothing;
   return html`<section class="part"><h3>Technische Angaben (vom meldenden Gerät)</h3>
-    <ul class="device">${facts.map(([name, value]) => html`<li class=${typeof value === 'object' ? 'all' : nothing}><span>${name}:</span> ${shown(value)}</li>`)}</ul></section>`;
+    <ul class="device">${facts.map(([name, value]) => html`<li class=${typeof value === 'object' ? 'all' : nothing}><span>${name}:</span> ${valueText(value)}</li>`)}</ul></section>`;
 }
 
 const lines = (heading: string, texts: readonly string[] | undefined) =>

@@ -71,7 +71,7 @@ function verdict(page: Page, report: Report, health: Health, open: () => void): 
 
 function figures(report: Report, health: Health, open: () => void): TemplateResult {
   const { apps, counts, databaseMs, incidentDetails } = report;
-  const found = incidentDetails.length;
+  const findings = incidentDetails.length;
   return html`<div class="stack">
     ${figure({ label: 'Clients online', value: number(apps.total), note: 'Verbindungen der letzten 60 Sekunden' })}
     ${figure({ label: 'Registrierte Konten', value: number(counts.users), note: 'Alle registrierten Konten' })}
@@ -88,10 +88,10 @@ function figures(report: Report, health: Health, open: () => void): TemplateResu
     })}
     ${figure({
       label: 'Auffälligkeiten',
-      value: found,
+      value: findings,
       note: 'Monitorbefunde · Details und Messhinweise öffnen',
       health: health === 'ok' ? undefined : health,
-      press: { label: `Auffälligkeiten: ${found} Monitorbefunde: Details und Messhinweise öffnen`, run: open },
+      press: { label: `Auffälligkeiten: ${findings} Monitorbefunde: Details und Messhinweise öffnen`, run: open },
     })}</div>`;
 }
 

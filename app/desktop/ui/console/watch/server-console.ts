@@ -47,14 +47,14 @@ export const open: Open = (page) => {
   };
   async function start(): Promise<void> {
     if (!tick.value?.checked) throw UserError.of('Bitte den Befehl vor dem Ausführen bestätigen.');
-    const before = output;
+    const outputBefore = output;
     output = 'Läuft …';
     page.redraw();
     try {
       output = await run(page, mode, command.value?.value ?? '');
       untick();
     } catch (error) {
-      output = before;
+      output = outputBefore;
       throw error;
     } finally {
       page.redraw();

@@ -71,7 +71,7 @@ function noticed(page: Page, report: Report): TemplateResult {
     : incidents.length > 0
       ? 'attention'
       : undefined;
-  const found = incidents.map(({ id, title, message, checkedAt, health: level }) => ({
+  const incidentRows = incidents.map(({ id, title, message, checkedAt, health: level }) => ({
     key: id,
     cells: [
       badge(title, level === 'critical' ? 'blocked' : 'attention'),
@@ -86,7 +86,7 @@ function noticed(page: Page, report: Report): TemplateResult {
     { title: 'Aktuelle Betriebsinformationen', health },
     html`<div class="findings">${table(
       ['Meldung', 'Wert'],
-      [{ key: 'recovery', cells: ['Automatische Entstörung', report.recovery] }, ...found, ...errors],
+      [{ key: 'recovery', cells: ['Automatische Entstörung', report.recovery] }, ...incidentRows, ...errors],
       { look: 'words' },
     )}</div>
     <p class="note">Anfragen pro Sekunde, CPU-Auslastung und ein unabhängiger Außentest werden vom aktuellen Hosting nicht vollständig gemeldet und hier deshalb nicht als vermeintliche Messwerte dargestellt.</p>`,

@@ -42,22 +42,23 @@ export function cardWords(area: ReleaseArea, workspace: ReviewWorkspace): CardWo
 /** While the page goes on showing what somebody is busy with, its cards tell how things are by now. */
 export function newestWords(area: ReleaseArea, shown: ReviewWorkspace, newest: ReviewWorkspace): CardWords {
   if (newest === shown) return cardWords(area, shown);
-  const now = newest.release.areas.find(({ id }) => id === area.id);
+  const newestArea = newest.release.areas.find(({ id }) => id === area.id);
   if (!isExactly(newest.working, shown.working)) {
     return {
       ready: false,
       badge: '⚠ Neuer Arbeitsstand · Ansicht folgt nach deiner Eingabe',
-      line: now
+      line: newestArea
         ? 'Ein neuer Arbeitsstand ist vorhanden; deine aktuelle Eingabe bleibt erhalten.'
         : cardWords(area, shown).line,
     };
   }
-  if (!now) return { ready: false, badge: '⚠ Bereichsstatus noch nicht bestätigt', line: cardWords(area, shown).line };
-  const waits = waitsForStore(now, newest);
+  if (!newestArea)
+    return { ready: false, badge: '⚠ Bereichsstatus noch nicht bestätigt', line: cardWords(area, shown).line };
+  const waits = waitsForStore(newestArea, newest);
   return {
-    ready: isReady(now) && !waits,
-    badge: waits ? '⚠ Lokales Paket · Storeprüfung offen' : badgeOf(now, false),
-    line: lineOf(now, false),
+    ready: isReady(newestArea) && !waits,
+    badge: waits ? '⚠ Lokales Paket · Storeprüfung offen' : badgeOf(newestArea, false),
+    line: lineOf(newestArea, false),
   };
 }
 

@@ -49,14 +49,14 @@ export function comparison(workspace: ReviewWorkspace, page: DevelopmentPage): u
   const { working, release } = workspace;
   if (!working) return nothing;
   const { published, nextVersions, changed = 0, alreadyPublished } = release;
-  const before = published.versions?.website?.label || 'veröffentlichter Stand';
-  const after = nextVersions?.website?.label || working.version;
+  const publishedLabel = published.versions?.website?.label || 'veröffentlichter Stand';
+  const nextLabel = nextVersions?.website?.label || working.version;
   const words = alreadyPublished
     ? 'Keine neuen Änderungen. Die abgeschlossene Veröffentlichung bleibt im Protokoll erhalten.'
     : 'Die Liste enthält alle noch unveröffentlichten Änderungen gegenüber der aktuellen öffentlichen Basis.';
   return panel(
     { title: 'Was ändert sich gegenüber der veröffentlichten Version?' },
-    html`<p class="note">Vergleich: ${before} → ${after} · ${counted(changed, 'Änderungspunkt', 'Änderungspunkte')}. ${words}</p>
+    html`<p class="note">Vergleich: ${publishedLabel} → ${nextLabel} · ${counted(changed, 'Änderungspunkt', 'Änderungspunkte')}. ${words}</p>
       <div class="pairs"><div class="choices" role="group" aria-label="Gruppenfreigaben">${groupApproval('design', workspace, page)}${groupApproval('product', workspace, page)}</div>
       ${areaLayout(release.areas, (area) => areaCard(area, workspace, page))}</div>`,
   );

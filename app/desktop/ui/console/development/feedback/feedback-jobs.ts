@@ -22,7 +22,7 @@ const HOW = {
 const names = (workspace: ReviewWorkspace, { ticket }: FeedbackJob): boolean =>
   workspace.release.areas.some(({ items }) => items.some((item) => item.ticket?.split(' · ').includes(ticket)));
 
-function done(job: FeedbackJob, workspace: ReviewWorkspace): TemplateResult {
+function implementedJob(job: FeedbackJob, workspace: ReviewWorkspace): TemplateResult {
   const { implementedAt, updatedAt, revision, appliedOperations = [] } = job;
   const place = names(workspace, job)
     ? 'im aktuellen Arbeitsstand enthalten'
@@ -69,7 +69,7 @@ function card(job: FeedbackJob, workspace: ReviewWorkspace, page: DevelopmentPag
       <div class="acts">${revision ? tabLink(previewAddress({ id: revision }, 'index.html'), 'Korrektur in Vorschau ansehen') : nothing}
         <button type="button" class="btn quiet small" @click=${putOff}>Vorgang zurückstellen</button></div></div>
     <span class="level">Stufe ${level} · ${JOB_STATES[state] ?? state}</span>
-    <div class="proposals">${revision ? done(job, workspace) : nothing}${repeat(
+    <div class="proposals">${revision ? implementedJob(job, workspace) : nothing}${repeat(
       proposals,
       ({ id }) => id,
       (proposal) => variant(job, proposal, page),

@@ -86,11 +86,11 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
     const limit = AbortSignal.timeout(timeout);
     const signal = isRead ? AbortSignal.any([limit, ended]) : limit;
     let status: number | undefined;
-    let said: unknown;
+    let body: unknown;
     try {
       const response = await fetch(address, { ...options, cache: 'no-store', redirect: 'error', signal });
       status = response.status;
-      said = await response.json();
+      body = await response.json();
     } catch (cause) {
       if (signal.aborted) throw late(isRead);
       // The browser's own words for it are English.
@@ -98,7 +98,7 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
       const text = 'Der Server hat keine gültige Statusantwort geliefert. Letzte bestätigte Werte bleiben erhalten.';
       throw UserError.of(text, { cause, status });
     }
-    const reply = fieldsOf(said);
+    const reply = fieldsOf(body);
     if (reply.ok === true) return reply;
     if (status === NEEDS_SECOND_FACTOR) window.dispatchEvent(new Event(SECOND_FACTOR));
     throw UserError.of(String(reply.error || 'Die Anfrage konnte nicht abgeschlossen werden.'), { status });

@@ -41,19 +41,19 @@ export interface DevelopmentPage {
 const PASSWORD_LENGTH = 16_384;
 
 export function createControls(
-  given: Pick<DevelopmentPage, 'console' | 'query' | 'say' | 'refresh' | 'redraw'> & {
+  parts: Pick<DevelopmentPage, 'console' | 'query' | 'say' | 'refresh' | 'redraw'> & {
     newest(): ReviewWorkspace;
     pending(): PendingChanges | undefined;
     publication: Publication;
   },
 ): DevelopmentPage {
-  const { console, publication, query, say, refresh, redraw } = given;
-  const kept = new Map<string, object>();
+  const { console, publication, query, say, refresh, redraw } = parts;
+  const choices = new Map<string, object>();
 
   async function confirm(action: ReviewRequest, text: string): Promise<void> {
     // What goes on by itself from then on is switched on by who knows the password.
     const asksPassword = action.action === 'approval-policy' && action.enabled;
-    let tried = false;
+    let wasSent = false;
     const dialog = openEdit(console, {
       heading: asksPassword ? 'Automatik einschalten' : 'Deine Entscheidung',
       send: asksPassword ? 'Automatik aktivieren' : 'Bestätigen',
@@ -71,7 +71,7 @@ export function createControls(
         }`,
       async submit(data) {
         const password = asksPassword && { password: String(data.get('password')) };
-        tried = true;
+        wasSent = true;
         try {
           await query({ ...action, ...password } as never);
         } finally {
@@ -82,7 +82,7 @@ export function createControls(
     });
     await new Promise((done) => dialog.signal.addEventListener('abort', done));
     // Refused, the page showed something older; without an answer, it may be done all the same.
-    if (tried) await refresh();
+    if (wasSent) await refresh();
   }
 
   return {
@@ -94,15 +94,15 @@ export function createControls(
     redraw,
     confirm,
     get newest() {
-      return given.newest();
+      return parts.newest();
     },
     get pending() {
-      return given.pending();
+      return parts.pending();
     },
     act: (work) => press({ failed: (error) => say(failureText(error)), trying: () => () => {} }, work),
     keep<Choice extends object>(name: string, start: () => Choice): Choice {
-      const choice = (kept.get(name) ?? start()) as Choice;
-      kept.set(name, choice);
+      const choice = (choices.get(name) ?? start()) as Choice;
+      choices.set(name, choice);
       return choice;
     },
   };

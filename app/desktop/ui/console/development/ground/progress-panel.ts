@@ -71,15 +71,15 @@ interface View {
 
 const now = () => Date.now() / 1000;
 
-function content({ record, options }: View, seen: ProgressModel, responseAge: number): TemplateResult {
-  const { overall, steps, label, stagePercent, stagePercentText, elapsedText, ageText } = seen;
+function content({ record, options }: View, progress: ProgressModel, responseAge: number): TemplateResult {
+  const { overall, steps, label, stagePercent, stagePercentText, elapsedText, ageText } = progress;
   return html`<div class="body">
     <div class="whole"><h2>Veröffentlichung gesamt</h2><b>${overall === null ? OPEN : percentage(overall)}</b>
-      <p class="sr" role="status">${label}</p><p class="activity"><i class="health"></i><span>${activityWords(record, seen)}</span></p>${bar('Veröffentlichung gesamt', overall)}</div>
+      <p class="sr" role="status">${label}</p><p class="activity"><i class="health"></i><span>${activityWords(record, progress)}</span></p>${bar('Veröffentlichung gesamt', overall)}</div>
     <ol class="stages">${steps.map(step)}</ol>
-    <div class="transfer">${transfers(seen)}
+    <div class="transfer">${transfers(progress)}
       <section><h3>Aktueller Arbeitsschritt</h3><p class="gauge"><span>${label}</span><b>${stagePercentText}</b></p>${bar('Fortschritt des aktuellen Arbeitsschritts', stagePercent)}
-        <p class="note">${lines([detailWords(record, seen, options.version), ...stepWords(record)])}</p></section></div>
+        <p class="note">${lines([detailWords(record, progress, options.version), ...stepWords(record)])}</p></section></div>
     <footer><p class="note">Laufzeit · ${elapsedText} | Letzter Fortschritt · vor ${ageText} | Statusantwort · vor ${duration(responseAge)}</p>
       <button type="button" class="btn line small" @click=${() => options.refresh?.()}>Status jetzt prüfen</button></footer>
   </div>`;
@@ -102,14 +102,14 @@ function open(panel: HTMLElement): View {
       panel.hidden = !phase || phase === 'idle';
       if (panel.hidden) return;
       const responseAge = Math.max(0, now() - view.received);
-      const seen = model(view.record, view.server + responseAge, responseAge);
+      const progress = model(view.record, view.server + responseAge, responseAge);
       Object.assign(panel.dataset, {
         phase,
-        attention: String(seen.attention),
-        running: String(seen.worker === 'active'),
-        health: seen.attention ? 'attention' : 'ok',
+        attention: String(progress.attention),
+        running: String(progress.worker === 'active'),
+        health: progress.attention ? 'attention' : 'ok',
       });
-      draw(content(view, seen, responseAge), panel);
+      draw(content(view, progress, responseAge), panel);
     },
   };
   views.set(panel, view);

@@ -56,7 +56,7 @@ export function createPublication(parts: PublicationParts): Publication {
   /** When the last publication began that the server had told of before. */
   let startedBefore: number | undefined;
   /** The published state at the last look; unknown before the first one. */
-  let seen: { readonly candidate: string | undefined } | undefined;
+  let lastPublished: { readonly candidate: string | undefined } | undefined;
   let disconnected = false;
   let reading = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -178,10 +178,10 @@ export function createPublication(parts: PublicationParts): Publication {
       if (release.publicationState?.running && failure && RUNS_ALREADY.includes(failure.message)) failure = undefined;
       if (failure && !isExactly(failure, workspace.working)) failure = undefined;
       const { candidate } = release.published;
-      if (seen && candidate && candidate !== seen.candidate && candidate === workspace.working?.id) {
+      if (lastPublished && candidate && candidate !== lastPublished.candidate && candidate === workspace.working?.id) {
         celebrateRelease({ version: workspace.working.version, txid: candidate });
       }
-      seen = { candidate };
+      lastPublished = { candidate };
       disconnected = false;
       progress.show(workspace.progress);
       // Somebody else has started it, or the page was locked.

@@ -41,7 +41,7 @@ export function createShownProgress({
   panel.ariaLive = 'off';
   let accepted: { readonly record: PublicationProgress; readonly at: number } | undefined;
   let placeholder: PublicationProgress | undefined;
-  let told = IDLE;
+  let shownRecord = IDLE;
   let repaint = () => {};
 
   function isNews(state: WorkingState | undefined, record: PublicationProgress): boolean {
@@ -56,7 +56,7 @@ export function createShownProgress({
   return {
     panel,
     get told() {
-      return told;
+      return shownRecord;
     },
     get accepted() {
       return accepted?.record;
@@ -77,16 +77,16 @@ export function createShownProgress({
     show(record) {
       const workspace = shown();
       const state = workspace?.working;
-      told = IDLE;
+      shownRecord = IDLE;
       if (workspace && publishedWorkspace(workspace)) return;
       if (record && isNews(state, record)) {
         accepted = { record, at: now() };
         placeholder = undefined;
       }
-      const known = accepted && tellsOf(state, accepted.record) ? accepted : undefined;
-      if (known) told = known.record;
-      else if (placeholder && tellsOf(state, placeholder)) told = placeholder;
-      repaint = render(panel, told, { version: state?.version, refresh, receivedAt: known?.at });
+      const current = accepted && tellsOf(state, accepted.record) ? accepted : undefined;
+      if (current) shownRecord = current.record;
+      else if (placeholder && tellsOf(state, placeholder)) shownRecord = placeholder;
+      repaint = render(panel, shownRecord, { version: state?.version, refresh, receivedAt: current?.at });
     },
   };
 }

@@ -31,20 +31,20 @@ const requirement = ({ level, status, title, detail, evidence }: RankedRow) =>
     <div><p>${detail}</p><p class="note">Nachweis: ${evidence}</p></div></details>`;
 
 function content(rows: readonly AuditRow[], page: DevelopmentPage): TemplateResult {
-  const wanted = page.keep('audit', () => ({ color: 'all' as AuditColor | 'all', order: 'severity' as AuditOrder }));
-  const shown = rankRows(rows, wanted.color, wanted.order);
+  const choice = page.keep('audit', () => ({ color: 'all' as AuditColor | 'all', order: 'severity' as AuditOrder }));
+  const shownRows = rankRows(rows, choice.color, choice.order);
   return html`<p class="note">Farbe und Text zeigen den Umsetzungsstand. Ein grüner Eintrag bestätigt den angegebenen Nachweis; er ersetzt keinen Test auf jedem Gerät.</p>
     <ul class="levels-legend">${Object.entries(LEVELS).map(([level, words]) => html`<li data-level=${level}><i></i>${words}</li>`)}</ul>
     ${filters({
       choices: CHOICES,
-      values: wanted,
+      values: choice,
       change(values) {
-        Object.assign(wanted, values);
+        Object.assign(choice, values);
         page.redraw();
       },
     })}
-    <div class="requirements">${repeat(shown, ({ title }) => title, requirement)}${
-      shown.length > 0 ? nothing : nothingHere('Keine Punkte in dieser Farbe.')
+    <div class="requirements">${repeat(shownRows, ({ title }) => title, requirement)}${
+      shownRows.length > 0 ? nothing : nothingHere('Keine Punkte in dieser Farbe.')
     }</div>`;
 }
 

@@ -24,10 +24,10 @@ interface Known {
 const APART = '\n';
 const inGerman = (texts: readonly string[]) => texts.join(APART).toLocaleLowerCase('de-DE');
 
-const known = new WeakMap<ReviewWorkspace, readonly Known[]>();
+const searchTexts = new WeakMap<ReviewWorkspace, readonly Known[]>();
 
 function knownIn(workspace: ReviewWorkspace): readonly Known[] {
-  const before = known.get(workspace);
+  const before = searchTexts.get(workspace);
   if (before) return before;
   const labels = new Map(workspace.release.areas.map(({ id, label }) => [id, label]));
   const all = (workspace.versionHistory?.releases ?? []).map((release): Known => {
@@ -40,7 +40,7 @@ function knownIn(workspace: ReviewWorkspace): readonly Known[] {
       changes: release.changes.map(({ text, areas }) => inGerman([text, ...areas])),
     };
   });
-  known.set(workspace, all);
+  searchTexts.set(workspace, all);
   return all;
 }
 

@@ -90,8 +90,8 @@ function releaseRow(workspace: ReviewWorkspace, page: DevelopmentPage, found: Fo
 function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult {
   const { counts, missingIds = [], infrastructureNote } = workspace.versionHistory ?? { counts: {} };
   const { releases = 0, changes = 0, covered = 0, required = 0 } = counts;
-  const wanted = page.keep('ledger', () => ({ search: '', filter: 'all' as LedgerFilter }));
-  const found = findReleases(workspace, wanted.search, wanted.filter);
+  const choice = page.keep('ledger', () => ({ search: '', filter: 'all' as LedgerFilter }));
+  const foundReleases = findReleases(workspace, choice.search, choice.filter);
   return html`<p class="note">Jede gespeicherte Änderungsposition bleibt mit ihrer Quellversion sichtbar. Frühere Veröffentlichungen sind lesbar; noch unveröffentlichte Änderungen verweisen auf ihre konkreten Prüfpunkte im aktuellen Arbeitsstand.</p>
     ${
       missingIds.length > 0
@@ -101,22 +101,22 @@ function content(workspace: ReviewWorkspace, page: DevelopmentPage): TemplateRes
     ${filters({
       search: SEARCH,
       choices: [CHOICE],
-      values: wanted,
+      values: choice,
       note: `${[
         counted(releases, 'Versionsstand', 'Versionsstände'),
         counted(changes, 'Änderungsposition', 'Änderungspositionen'),
         `${covered} von ${counted(required, 'noch unveröffentlichten Position', 'noch unveröffentlichten Positionen')}`,
       ].join(' · ')} zugeordnet.`,
       change(values) {
-        Object.assign(wanted, values);
+        Object.assign(choice, values);
         page.redraw();
       },
     })}
     <div class="versions">${repeat(
-      found,
+      foundReleases,
       ({ release }) => release.id,
       (each) => releaseRow(workspace, page, each),
-    )}${found.some(({ changes }) => changes) ? nothing : nothingHere('Keine Version passt zu deiner Suche.')}</div>`;
+    )}${foundReleases.some(({ changes }) => changes) ? nothing : nothingHere('Keine Version passt zu deiner Suche.')}</div>`;
 }
 
 export const ledger = (workspace: ReviewWorkspace, page: DevelopmentPage): TemplateResult | typeof nothing =>

@@ -42,7 +42,7 @@ function row({ published, nextVersions }: ReviewRelease, { name, key, path, isPa
   const isSeparate = key === 'controlroom' && newerVersion(now?.version, next?.version);
   const current = now?.label || UNKNOWN;
   const coming = (isSeparate ? now : next)?.label || UNKNOWN;
-  const [before, after] = isPackage
+  const [currentName, comingName] = isPackage
     ? ['Aktuelles Download-/Testpaket', 'Kommendes Download-/Testpaket']
     : ['Aktuelle Version', isSeparate ? SEPARATE : 'Kommende Version bei Veröffentlichung'];
   const isNew = current !== coming;
@@ -51,7 +51,7 @@ function row({ published, nextVersions }: ReviewRelease, { name, key, path, isPa
     path
       ? html`<a href=${path} target="_blank" rel="noopener" aria-label=${`Veröffentlichte ${name}`}>${name}</a>`
       : html`<span>${name}</span>`
-  }<b aria-hidden="true">${current}${isNew ? html` <i>→</i> ${coming}` : ''}${isSeparate ? ` · ${SEPARATE}` : ''}</b><span class="sr">${before}: ${current}. ${after}: ${coming}.${
+  }<b aria-hidden="true">${current}${isNew ? html` <i>→</i> ${coming}` : ''}${isSeparate ? ` · ${SEPARATE}` : ''}</b><span class="sr">${currentName}: ${current}. ${comingName}: ${coming}.${
     isPackage ? ` ${PACKAGE}` : ''
   }</span></li>`;
 }

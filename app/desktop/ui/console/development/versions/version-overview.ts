@@ -24,7 +24,7 @@ const list = (lines: readonly Line[]) =>
     return html`<li><b>${title}</b>${isMore ? html`<span>${detail}</span>` : nothing}</li>`;
   })}</ul>`;
 
-function noted({ kind, items, url }: PendingChanges): TemplateResult {
+function pendingChanges({ kind, items, url }: PendingChanges): TemplateResult {
   const heading = kind === 'preliminary' ? 'Vorgemerkte Änderungen' : 'Vorgemerkte Feedbackkorrekturen';
   return html`<h3>${heading}</h3>${list(items)}${
     url && PREVIEW.test(url)
@@ -42,5 +42,5 @@ export function versionOverview(
   const changes = changesIn(working, release, ledger);
   return html`<section class="changes"><h3>Änderungen im Überblick <small>In Version ${working.version}</small></h3>${
     changes.length > 0 ? list(changes) : html`<p class="note">Für diese Version sind keine Änderungen aufgeführt.</p>`
-  }${pending?.items?.length ? noted(pending) : nothing}</section>`;
+  }${pending?.items?.length ? pendingChanges(pending) : nothing}</section>`;
 }
