@@ -1,5 +1,5 @@
 // The way into an account: by a mailed code or by password, with an authenticator app where there is one; by
-// registering; and with a new password for who forgot theirs.
+// registering; and with a new password for anyone who forgot theirs.
 //
 //   entry ──code sent──▶ code ──────────┬──▶ signed in
 //     └────password──────────┬──────────┤
@@ -171,7 +171,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
     const { wish = '', reply, until = 0 } = onItsWay ?? {};
     const secondsLeft = Math.ceil((until - Date.now()) / 1000);
-    // Who went back for a moment needs no second one, and would get none yet.
+    // Anyone who went back for a moment needs no second one, and would get none yet.
     if (reply && secondsLeft > 0 && wish === wishFor(email))
       return showCodeStep({ ...reply, retryAfter: secondsLeft }, email);
     return sendCode(email);

@@ -130,7 +130,7 @@ test('a level is celebrated once the server knows, and only for who still looks'
   await dialog.waitFor({ state: 'detached' });
   assert.deepEqual([await page.locator('canvas').count(), await open('a')], [0, false]);
 
-  // Who presses twice still gets to see it.
+  // Anyone who presses twice still gets to see it.
   await page.evaluate(() => void (globalThis as unknown as Given).module.celebrate({ name: 'Impulsgeber' }, 5));
   await confirm.dblclick();
   assert.equal(await dialog.getAttribute('data-state'), 'confirmed');

@@ -1,5 +1,5 @@
-// A short firework over the whole page. It makes way at once: for who wants no motion, for a hidden page, and when the
-// occasion is gone. It leaves nothing behind.
+// A short firework over the whole page. It makes way at once: for people who want no motion, for a hidden page, and
+// when the occasion is gone. It leaves nothing behind.
 //   festive.start({ host: dialog, kind: 'level', isCurrent: () => dialog.open })
 import { createFireworks } from './fireworks.ts';
 

@@ -1,5 +1,5 @@
-// Congratulates on a new level. First the member confirms it; once the server has that, the firework begins. Whoever
-// closes the dialogue before is asked another time.
+// Congratulates on a new level. First the member confirms it; once the server has that, the firework begins. Anyone
+// who closes the dialogue before is asked another time.
 //   pending → confirming → confirmed; a failure leads back to pending. Closing ends it at any moment, and confirms nothing.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { groupOf, HIGHEST_LEVEL, type LevelMark } from '../../shared/levels/levels.ts';
@@ -12,7 +12,7 @@ import { festive } from './festive.ts';
 export interface CelebrationOptions {
   /** Celebrated once on this page; such as account and level. */
   readonly key?: unknown;
-  /** The level is still that of who looks at the page. */
+  /** The level still belongs to the member who looks at the page. */
   isCurrent?(): boolean;
   /** Of whom it is about. */
   readonly face?: TemplateResult;

@@ -1,4 +1,4 @@
-// Every part of the kit in all its states: for its pictures and tests, and for who looks for a part.
+// Every part of the kit in all its states: for its pictures and tests, and for anyone who looks for a part.
 import { html, render, type TemplateResult } from 'lit-html';
 import { card } from '../kit/card.ts';
 import { choices } from '../kit/choices.ts';

@@ -15,7 +15,7 @@ export interface Choice<Value extends string> {
 
 export interface Choices<Value extends string> {
   readonly look: 'lines' | 'pills' | 'modes';
-  /** What is chosen here, for who can't see it. */
+  /** What is chosen here, for anyone who can't see it. */
   readonly label: string;
   readonly options: readonly Choice<Value>[];
   /** Possibly none of them. */

@@ -74,7 +74,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
 
   return {
     enter(place) {
-      // Whoever is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
+      // Anyone who is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
       const isElsewhere = shownPlace !== '' && place !== shownPlace;
       if (isElsewhere && (words.field(shownPlace).text || document.hasFocus())) field()?.blur();
       shownPlace = place;
@@ -84,7 +84,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       const sendName = t('Nachricht senden');
       const idle = !enabled || !text.trim();
       const hint = button ? '' : t('Enter zum Senden · Shift + Enter für eine neue Zeile');
-      // Whoever is writing when the connection breaks off writes on.
+      // Anyone who is writing when the connection breaks off writes on.
       const open = enabled || document.activeElement?.id === id;
       return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
         ${placed(host ?? '')} @submit=${submit}>

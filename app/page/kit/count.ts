@@ -15,5 +15,5 @@ export function counted(value: number, one: PlainText, many: Extract<Text, `${st
   return asOne ? tAny(one).replace('1', String(value)) : tAny(many, { count: count(value) });
 }
 
-/** A bare number in a badge says nothing to who only hears it. */
+/** A bare number in a badge says nothing to anyone who only hears it. */
 export const unreadWords = (value: number): string => t('{count} ungelesen', { count: count(value) });

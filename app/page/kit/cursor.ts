@@ -1,5 +1,5 @@
-// The cursor moves only by what its owner does at that moment. Whoever asks for something, waits and touches nothing gets
-// it there once the answer has come; who has clicked or typed since keeps it where they are.
+// The cursor moves only by what its owner does at that moment. Anyone who asks for something, waits and touches
+// nothing gets it there once the answer has come; anyone who has clicked or typed since keeps it where they are.
 //   const wish = wishForCursor();          at the press
 //   await …
 //   wish.give(field);
@@ -116,5 +116,5 @@ export function letCursorRest(): void {
   for (const page of pages()) (page.activeElement as HTMLElement | null)?.blur();
 }
 
-/** Whoever keeps the focus somewhere leaves it alone meanwhile. */
+/** Code that keeps the focus somewhere leaves it alone meanwhile. */
 export const cursorRests = (): boolean => rests;

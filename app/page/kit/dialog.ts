@@ -125,7 +125,7 @@ export function openDialog({
   const usable = (control: HTMLElement) => control.checkVisibility();
   // Asked of each in turn: in a long list, every answer costs.
   const first = controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable);
-  // Who begins at a button below would hear nothing of what stands above it, such as what will be lost.
+  // Anyone who begins at a button below would hear nothing of what stands above it, such as what will be lost.
   if (first?.autofocus && first.closest('footer')) element.setAttribute('aria-describedby', bodyId);
   (first ?? element.querySelector('h2'))?.focus();
   return dialog;

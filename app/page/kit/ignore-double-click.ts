@@ -19,7 +19,7 @@ let dropping: AbortController | undefined;
  * presses nor marks what is under the pointer now. Ends with the next press.
  */
 export function ignoreSecondClick(): void {
-  // Who works by keyboard opens and closes hundreds of dialogues without any press.
+  // Anyone who works by keyboard opens and closes hundreds of dialogues without any press.
   dropping?.abort();
   const over = new AbortController();
   dropping = over;
@@ -38,7 +38,7 @@ export function ignoreSecondClick(): void {
   }
 }
 
-/** Who presses Enter twice does it within this time, in milliseconds. */
+/** Anyone who presses Enter twice does it within this time, in milliseconds. */
 const DOUBLE_ENTER = 400;
 
 /**
@@ -62,7 +62,7 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
       } else over.abort();
     };
     window.addEventListener('keydown', drop, { capture: true, signal: over.signal });
-    // Whoever has gone on to something else means the next Enter for that.
+    // Anyone who has gone on to something else means the next Enter for that.
     for (const type of ['pointerdown', 'input'] as const) {
       window.addEventListener(type, () => over.abort(), { capture: true, signal: over.signal });
     }

@@ -34,7 +34,7 @@ const enabled = (element: Element, patience?: number) =>
     }
   });
 
-/** Who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
+/** Anyone who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
 let pointing = false;
 
 /** What stood near the control at which each dialogue was opened. */
@@ -75,7 +75,7 @@ export function keepFocus(): void {
     const places = pointing ? [] : around(target);
     await new Promise((done) => setTimeout(done));
     const resting = target.isConnected && target.matches(':disabled');
-    // Who writes goes on writing there, or nowhere: a button would take the next space for a press.
+    // Anyone who writes goes on writing there, or nowhere: a button would take the next space for a press.
     const writing = target.matches('input, textarea');
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : PATIENCE);

@@ -42,7 +42,7 @@ function messageFor(list: HTMLElement, key: string): HTMLElement | undefined {
     return bottom > view.top + 1 && top < view.bottom - 1;
   };
   const current = document.activeElement?.closest<HTMLElement>('li[tabindex]');
-  // Who has scrolled on begins where they are.
+  // Anyone who has scrolled on begins where they are.
   if (!current || !inView(current)) return messages.findLast(inView);
   const { top, bottom } = current.getBoundingClientRect();
   // The rest of a long one is read first.

@@ -1,8 +1,8 @@
 // The messages of a conversation: of a page, a Second Layer, two people, or with the help. It knows none of them;
-// who uses it says who wrote a message and how their name is drawn.
+// its caller says who wrote a message and how their name is drawn.
 //   const list = createMessageList({ id: 'messages', label, isOwn, writer, openLink, redraw, signal });
 //   list.draw({ place: room, messages })    in each drawing of the page; what didn't change costs next to nothing
-//   list.settle()                           after it: the end stays in view for who was there
+//   list.settle()                           after it: the end stays in view for anyone who was there
 import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { keyed } from 'lit-html/directives/keyed.js';
@@ -15,7 +15,7 @@ import { calendar } from './time.ts';
 export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
   /** Of the element that scrolls. */
   readonly id: string;
-  /** What the list is called for who hears it. */
+  /** What screen readers call the list. */
   label(): string;
   isHidden?(message: Message): boolean;
   redraw(): void;

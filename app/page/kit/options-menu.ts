@@ -95,7 +95,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
     button.popoverTargetAction = 'show';
   }
   floatAt(menu, button, { end: true });
-  // Who clicks twice wants it open.
+  // Anyone who clicks twice wants it open.
   ignoreSecondClick();
   button.ariaExpanded = 'true';
   menu.querySelector<HTMLElement>('button:enabled')?.focus();

@@ -2,7 +2,7 @@
 // which way:
 //   data-stop="row"    ← → along its controls, Home and End to the outer ones
 //   data-stop="list"   ↑ ↓ Home End from line to line, ← → to the buttons of one
-// Who comes back finds the control that had the focus, or the one that is current.
+// Anyone who comes back finds the control that had the focus, or the one that is current.
 
 const CONTROLS = 'button, a[href], select, input, textarea';
 const CURRENT = '[aria-current="true"], .active > [aria-pressed="true"]';

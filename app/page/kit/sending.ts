@@ -96,10 +96,10 @@ export function createSending(parts: SendingParts): Sending {
     const answer = await work().catch((error): Answer => ({ ok: false, error: failureText(error) }));
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
-    // Who has gone on believes it done.
+    // Anyone who has gone on believes it done.
     if (parts.gone?.()) {
       if (refused === undefined) return;
-      // Whoever keeps the words hears of it.
+      // Code that keeps the words listens for this.
       place.dispatchEvent(new Event('refused'));
       return toast(refused, { tone: 'bad' });
     }

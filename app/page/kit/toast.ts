@@ -39,7 +39,7 @@ export function toast(text: string, { tone, longer, until, action }: ToastOption
     once: true,
   });
   const hide = () => {
-    // Who is about to press its button has all the time in the world.
+    // Anyone who is about to press its button has all the time in the world.
     if (action && element.matches(':hover, :focus-within')) timer = setTimeout(hide, SHOWN);
     else lower(element);
   };

@@ -1,4 +1,5 @@
-// One look for every tooltip of the page. Whoever has a `title` has one: under the pointer, and when a key leads there.
+// One look for every tooltip of the page. All elements with a `title` have one: under the pointer, and when a key leads
+// there.
 // Within an element marked `data-tips="beside"` they lie beside that element: a list stays readable.
 import { floatAt } from './floating.ts';
 
@@ -24,7 +25,7 @@ function isRead(element: Element, text: string): boolean {
 export function showTooltips(isTold: (element: Element) => boolean = () => false): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let tip: HTMLElement | undefined;
-  /** Who opens a dialogue by a key didn't look for the button that has the focus in it. */
+  /** Anyone who opens a dialogue by a key didn't look for the button that has the focus in it. */
   let byKey = false;
   /** Under the pointer, the system's own tooltip would show as well: these have lent us their texts. */
   const lent = new Map<HTMLElement, string>();

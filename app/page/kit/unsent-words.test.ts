@@ -57,7 +57,7 @@ test('words that come back part no other ones, and go out again as they were', a
   assert.deepEqual(sent, ['Passen die?', 'Passen die?', 'Ich habe 41']);
   await reply(true);
 
-  // Who hasn't begun to write yet begins a line of their own.
+  // Anyone who hasn't begun to write yet begins a line of their own.
   write('Und in Blau?');
   submit();
   await reply(false);

@@ -30,13 +30,13 @@ export interface WordsDrafts {
 
 export interface UnsentWordsParts {
   readonly drafts: WordsDrafts;
-  /** True when the other side has them, or the place that they have there. Whoever refuses tells why. */
+  /** True when the other side has them, or the place that they have there. If it refuses, it has told why. */
   send(words: SentWords, place: string): Promise<boolean | number>;
   /** What stands there, oldest first, as far as this window shows it; nothing before it is known. */
   messages(place: string): readonly StandingWords[] | undefined;
-  /** Where that comes only now and then: asks for it. Nothing where this fails, and whoever asks tells why. */
+  /** Where that comes only now and then: asks for it. Nothing where this fails: it has told why. */
   newest?(place: string): Promise<readonly StandingWords[] | undefined>;
-  /** Of who writes, where that name changes with each connection. */
+  /** The writer's name, where that changes with each connection. */
   self?(): string;
   changed(): void;
 }
@@ -54,7 +54,7 @@ export interface UnsentWords {
   refresh(place: string): Promise<void>;
 }
 
-/** Whoever goes on typing within this time hasn't seen the words come back. */
+/** Anyone who goes on typing within this time hasn't seen the words come back. */
 const UNSEEN = 1500;
 /** Accepted, and yet not to be seen for so long, they may be deleted already. */
 const ARRIVES = 15_000;
@@ -87,7 +87,7 @@ export function createUnsentWords(
     const stored = drafts.get(place);
     const draft = settled(stored, fateOf);
     const chatMessages = (draft.back.length && messages(place)) || [];
-    // Whoever has written on in the same line has to see what is left: with the next press.
+    // Anyone who has written on in the same line has to see what is left: with the next press.
     const arrived = draft.back
       .filter((words) => beginsWith(draft, words) && stands(words, chatMessages))
       .map(({ id }) => id);
@@ -98,7 +98,7 @@ export function createUnsentWords(
       return draftOf(place);
     }
     if (draft.back.some(({ id }) => failedIds.delete(id))) {
-      // Whoever is in the middle of a word goes on with it.
+      // Anyone who is in the middle of a word goes on with it.
       returned = stored.text ? NEVER : { place, text: draft.text, at: now() };
     }
     return draft;

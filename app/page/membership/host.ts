@@ -14,7 +14,7 @@ export interface MembershipHost {
   openExternal?(address: string): Promise<unknown>;
   /** For other pages of ours. */
   openPage?(address: string): Promise<{ readonly ok: boolean } | undefined>;
-  /** For who isn't signed in. */
+  /** For anyone who isn't signed in. */
   signIn?(): unknown;
 }
 

@@ -81,7 +81,7 @@ export async function manageInstitutions(
       return;
     }
     const before = new Map(items?.map((each) => [each.id, factsOf(each)]));
-    // Whoever invites somebody in between goes on with what they typed.
+    // Anyone who invites somebody in between goes on with what they typed.
     const goesOn = (each: Institution) => each.id !== saved && before.get(each.id) === factsOf(each);
     const formOf = (each: Institution) => (goesOn(each) && forms.get(each.id)) || institutionFields(each, false);
     items = reply.items;

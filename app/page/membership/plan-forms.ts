@@ -40,7 +40,7 @@ export function order(parts: {
         }
         const agreed = { returnPath: '/app/', acceptTerms: true, acceptRecurring: true } as const;
         const reply = await ask('membership-checkout', { ...wanted, ...agreed });
-        // Who has closed it meanwhile doesn't want to pay.
+        // Anyone who has closed it meanwhile doesn't want to pay.
         if (signal.aborted) return;
         close();
         ordered(reply);

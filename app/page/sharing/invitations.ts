@@ -234,7 +234,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       html`${options}${authenticated ? html`${step === 'sent' ? nothing : writing()}${step === 'review' && reviewed ? preview(reviewed) : nothing}${step === 'sent' ? sent() : nothing}` : guest()}`,
     foot,
   });
-  // Who leaves while it is sent would not learn whether it was.
+  // Anyone who leaves while it is sent would not learn whether it was.
   const stay = (event: Event) => sending.busy && event.preventDefault();
   dialog.element.addEventListener('cancel', stay, { signal: dialog.signal });
   if (authenticated) keepTyped(dialog);

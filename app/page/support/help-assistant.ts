@@ -30,7 +30,7 @@ export function createHelpAssistant(host: HelpHost) {
     if (!ACTIONS.includes(value.action ?? '')) throw UserError.of(helpText('error', language));
     return host.send({ ...value, language } as HelpRequest, signal);
   }
-  /** The same, for who has no use for a refusal. */
+  /** The same, for callers that have no use for a refusal. */
   async function requestOrThrow<Reply>(value: HelpRequest): Promise<Reply> {
     const reply = await request(value);
     if (reply.ok !== true) throw UserError.of(String(reply.error ?? '') || helpText('error', preferred()));

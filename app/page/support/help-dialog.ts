@@ -106,7 +106,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     field().focus({ preventScroll: true });
   }
 
-  /** Only for who still is where they were when they asked. */
+  /** Only while people still are where they were when they asked. */
   function showStart(log: HTMLElement, before: number): void {
     const last = log.lastElementChild;
     if (last?.localName !== 'article' || Math.abs(log.scrollTop - before) > 1) return;

@@ -11,7 +11,7 @@ export interface HelpHost {
   language(): Language;
   /** Its reply may say that it went wrong; without any, it fails. */
   send(request: HelpRequest, signal?: AbortSignal): Promise<HelpReply>;
-  /** The user name of who is signed in; empty for nobody. */
+  /** The signed-in user's name; empty for nobody. */
   viewer(): Promise<string>;
   /** Of the page on the web; the app's windows have none. */
   readonly origin?: string;

@@ -1,5 +1,5 @@
 // While an answer that rests on what others wrote is on screen, the server is asked every few seconds whether all of it
-// still stands. What can't be confirmed goes, for whatever reason; who comes back to the page sees it only confirmed.
+// still stands. What can't be confirmed goes, for whatever reason; back on the page, people see it only confirmed.
 //
 //   idle ──add──▶ waiting ⇄ checking          hidden page: nothing is asked, all are hidden
 import { SOURCE_CHECKS, SOURCE_TOKEN } from '../../shared/support/help.ts';

@@ -1,5 +1,5 @@
-// What app, extension and server keep of people, for how long, and who sees it. Whoever stores something new, or keeps
-// something longer, says so here.
+// What app, extension and server keep of people, for how long, and who sees it. Anyone who stores something new, or
+// keeps something longer, says so here.
 import type { AboutWords } from './about-words.ts';
 import { ELSE, THE_END } from './privacy-besides.ts';
 import { OF_MEMBERS } from './privacy-of-members.ts';

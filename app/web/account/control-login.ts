@@ -25,7 +25,7 @@ let main = (): TemplateResult => html`<main>${loading()}</main>`;
 
 const redraw = () => render(html`${siteHead('')}${main()}${siteFoot()}`, content);
 
-/** Whoever is signed in goes on: the console itself says whom it is for. */
+/** Anyone who is signed in goes on: the console itself says whom it is for. */
 async function enter(): Promise<void> {
   try {
     await ask('me', {});

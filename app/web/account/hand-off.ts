@@ -11,7 +11,7 @@ import { ask } from './ask.ts';
 export interface HandOff {
   /** Above the sign-in form. */
   warning(): TemplateResult;
-  /** Above the account of who is signed in. */
+  /** Above the account that is signed in. */
   offer(user: AccountRecord): TemplateResult;
   approve(): Promise<void>;
   /** The app heard nothing of it: whoever is here goes on from here. */
@@ -21,7 +21,7 @@ export interface HandOff {
 const LOOK_AGAIN = 1000;
 /** Answers in a row. */
 const MOST_LOST = 10;
-/** The server's answer about a request that is over. Whoever registers first may take longer than an app waits. */
+/** The server's answer about a request that is over. Anyone who registers first may take longer than an app waits. */
 const OVER = 410;
 /** Where an account may have only so many sign-ins, the app's took the place of this page's. */
 const ENDED = 401;

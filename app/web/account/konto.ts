@@ -129,8 +129,8 @@ function leave(): void {
     signOuts().tell();
     closeDialogues();
     keepMailStep({});
-    // Who signs out comes back by signing in, whatever the address asked for; unless an app still waits for just that,
-    // and another one of the house was signed in here.
+    // Anyone who signs out comes back by signing in, whatever the address asked for; unless an app still waits for
+    // just that, and another one of the house was signed in here.
     if (!address.searchParams.has('desktop')) mode = 'login';
   }
   user = undefined;
@@ -148,7 +148,7 @@ async function signedIn(): Promise<void> {
   await handOff?.approve();
 }
 
-// Who signed out in another tab leaves nothing of theirs in this one, for whoever comes next.
+// Anyone who signed out in another tab leaves nothing of theirs in this one, for whoever comes next.
 document.addEventListener('visibilitychange', () => {
   if (!document.hidden && navigator.onLine && user && !endsAlone) void refresh();
 });

@@ -16,7 +16,7 @@ export interface AccountPage {
   /** The same, for the forms that the app has too. */
   readonly manage: AskManage;
   redraw(): void;
-  /** The account has changed: the server tells it anew. Who is no longer signed in sees the way back in. */
+  /** The account has changed: the server tells it anew. Anyone who is no longer signed in sees the way back in. */
   refresh(): Promise<void>;
 }
 

@@ -1,4 +1,4 @@
-// The account page of who is signed in: one section below the other.
+// The account page for people who are signed in: one section below the other.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { t } from '../../page/texts.ts';
 import type { HandOff } from './hand-off.ts';

@@ -1,4 +1,4 @@
-// The account page of who isn't signed in: the same form as in the app.
+// The account page for people who aren't signed in: the same form as in the app.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { AskSignIn } from '../../page/account/asking.ts';
 import { available } from '../../page/account/passkey-ceremony.ts';

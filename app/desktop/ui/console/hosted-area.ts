@@ -107,7 +107,7 @@ export function rendererOf(key: ConsolePage, open: Open): Render {
     keepPace();
     return {
       ...area.controls,
-      // Whoever asks on a timer doesn't wait for the one before.
+      // A host that asks on a timer doesn't wait for the answer before.
       refresh: async (force) => (force || !news.busy) && refresh(),
       update(reply) {
         if (signal.aborted || news.busy || isEditing(element)) return false;

@@ -24,7 +24,7 @@ export interface Page {
     fields: ServerActions[Name]['in'],
   ): Promise<ServerActions[Name]['out']>;
   call(name: HostCall, value?: unknown): Promise<Readonly<Record<string, unknown>>>;
-  /** Only what the server says so. Who may not do something finds no button for it. */
+  /** Only what the server says so. Anyone who may not do something finds no button for it. */
   may(right: string): boolean;
   /** The same, for what the area itself may hold back: see `activation`. */
   maySensitive(right: string): boolean;

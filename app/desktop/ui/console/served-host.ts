@@ -20,7 +20,7 @@ const PATIENCE = 120_000;
 
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
 
-/** Nothing of it stays: neither until the next page is there, nor for who goes back to this one. */
+/** Nothing of it stays: neither until the next page is there, nor for anyone who goes back to this one. */
 function leave(): void {
   document.body.replaceChildren();
   location.replace(`${CONSOLE_SIGN_IN}?page=${location.hash.slice(1)}`);

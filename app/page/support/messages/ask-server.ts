@@ -6,7 +6,7 @@ import type { MessageBridge } from './host.ts';
 
 export type AskServer = (body: object) => Promise<ServerReply>;
 
-/** Whoever refused has a status; who couldn't be reached has none. */
+/** A server that refused gave a status; one that couldn't be reached gave none. */
 export const statusOf = (error: unknown): number | undefined => (error instanceof UserError ? error.status : undefined);
 
 export const askThrough =

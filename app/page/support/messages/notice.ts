@@ -10,7 +10,7 @@ import { WRITTEN } from './typing.ts';
 
 const ID = 'tivora-operator-message';
 const TITLE = `${ID}-title`;
-/** Whoever was writing may go on before they have seen it: a blank between two words confirms nothing. */
+/** Anyone who was writing may go on before they have seen it: a blank between two words confirms nothing. */
 const UNSEEN = 1000;
 
 const SEVERITY: Readonly<Record<Severity, PlainText>> = {

@@ -25,7 +25,7 @@ export function createReportedErrors() {
       events.delete(code);
       resolved.add(code);
     },
-    /** Whoever hears of an outage is back. */
+    /** A server that hears of an outage is back. */
     waiting: (): readonly OperatorEvent[] =>
       [...events.values()]
         .slice(0, MOST_EVENTS)

@@ -74,7 +74,7 @@ export function askForCodes(page: AccountPage): void {
       return { ok: true };
     },
   });
-  // Who comes back from their mail clicks anywhere in the window.
+  // Anyone who comes back from their mail clicks anywhere in the window.
   element.dataset.explicitClose = 'true';
   signal.addEventListener('abort', () => keepMailStep({}));
 }

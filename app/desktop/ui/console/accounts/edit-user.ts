@@ -24,7 +24,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
   async function locked(): Promise<void> {
     const { user } = await page.ask('admin-user-detail', { user: id });
     ({ blocked, block } = user);
-    // Who has got another role meanwhile isn't saved over.
+    // A role that somebody else gave meanwhile isn't saved over.
     if (user.role === role) revision = user.revision;
     edit.redraw();
   }

@@ -82,7 +82,7 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   assert.equal(await fonts.count(), 0);
   assert.equal(await page.locator('.transport-note, .observability-transport-note').count(), 0);
 
-  // Whoever looks something up on another page goes on writing.
+  // Anyone who looks something up on another page goes on writing.
   await page.evaluate(() => (location.hash = 'security-password'));
   await page.getByRole('heading', { name: 'Dein Kontopasswort' }).waitFor();
   await page.evaluate(() => (location.hash = 'projectchat'));

@@ -12,7 +12,7 @@ export function createLoad(page: Page): () => Promise<AiOverview> {
     if (worker && knownCatalog && newCatalog?.sourceDigest === knownCatalog.sourceDigest) {
       return { ...overview, developmentWorker: { ...worker, sourceCatalog: knownCatalog } };
     }
-    // Who isn't told of any may be told later.
+    // An empty catalog isn't remembered: the files may come later.
     knownCatalog = newCatalog && Object.keys(newCatalog.files).length > 0 ? newCatalog : undefined;
     return overview;
   };

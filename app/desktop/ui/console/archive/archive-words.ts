@@ -49,7 +49,7 @@ export const personText = (person: ArchivePerson | undefined): string =>
 
 export const mayReadChats = (page: Page): boolean => !page.offline && page.may('admin-content-report-chat-detail');
 
-/** Whatever the server sends: nothing that was said in private, and chats only for whom they concern. */
+/** Whatever the server sends: nothing that was said in private, and chats only for those whom they concern. */
 export function isShown(page: Page, { kind, publicContext }: ArchiveCard): boolean {
   if (!Object.hasOwn(KINDS, kind) || (kind as ArchiveKind) === 'all') return false;
   if (kind !== 'chat') return true;

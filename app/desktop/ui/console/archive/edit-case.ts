@@ -51,7 +51,7 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
       async run() {
         ({ version, case: reviewed } = (await page.ask('admin-archive-detail', { id })).item);
         overtaken = true;
-        // Whoever agrees with it only closes this, and is back at the case.
+        // Anyone who agrees with it only closes this, and is back at the case.
         void changed();
         return true;
       },

@@ -48,7 +48,7 @@ const TABS: readonly (readonly [page: ConsolePage, label: string])[] = [
   ['payments', 'Zahlungsanbieter'],
 ];
 
-/** Whoever looks for an older one would think that it was never there. */
+/** Anyone who looks for an older one would think that it was never there. */
 const isCut = ({ identities, subscriptions, orders, invoices, cancellations }: BillingOverview) =>
   [identities, subscriptions, orders, invoices, cancellations].some((list = []) => list.length >= BILLING_LISTED);
 const CUT = `Lange Listen zeigen hier ${BILLING_LISTED} Einträge: zuerst, was auf jemanden wartet, dann die neuesten. Ältere Belege stehen im Export der Buchhaltung.`;

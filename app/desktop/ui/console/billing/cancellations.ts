@@ -84,13 +84,13 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
     edit.redraw();
   };
   let chosen = '';
-  /** Who has asked for it comes first: among hundreds, their neighbour's is ended easily. */
+  /** The contracts of the member who asked come first: among hundreds, it is easy to end a neighbour's. */
   const isOwn = (each: MembershipContract) => Number(user !== undefined && each.user === user);
   const contracts = () => (desk.now.subscriptions ?? []).toSorted((one, other) => isOwn(other) - isOwn(one));
   /** As the page knows it now: it may have ended since the dialogue was opened. */
   const contract = () => desk.now.subscriptions?.find((each) => each.id === chosen);
 
-  /** Of who has asked for it: closed without a contract, they go on paying. */
+  /** Of the member who asked: closed without a contract, they go on paying. */
   const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each));
 
   const change = (next: CancellationState, edit: Edit, withoutContract?: true) =>

@@ -1,4 +1,4 @@
-// How institutions pay for who speaks for them, and what that costs.
+// How institutions pay for the people who speak for them, and what that costs.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { COMPANY_PRICES, COMPANY_SWITCHES, MOST_SEATS, SEAT_STEP } from '../../../../shared/console/billing-actions.ts';
 import {

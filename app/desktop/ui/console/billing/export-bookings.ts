@@ -52,7 +52,7 @@ export function createExport(page: Page): () => TemplateResult {
       const made = fileOf(await page.ask('admin-billing-export', { format: 'csv', from, to, segment }));
       release();
       file = made;
-      // Who has left the page needs no file.
+      // Anyone who has left the page needs no file.
       if (page.signal.aborted) release();
     } catch (error) {
       failure = failureWords(error);

@@ -10,7 +10,7 @@ const CONFLICT = 409;
 const GONE = 404;
 const LOCKED = 428;
 const SIGNED_OUT = 401;
-/** Who is signed out, or asks too often. */
+/** Signed out, or asking too often. */
 const NOT_NOW = [SIGNED_OUT, 429];
 /** The second factor is asked for. */
 export const isLocked = (error: unknown): boolean => error instanceof UserError && error.status === LOCKED;
@@ -82,7 +82,7 @@ export async function attempt(
       wasSent = false;
       return { ok: false, error: error.message, field: error.field };
     }
-    // Read once the door is open again. The review interface closes none for who is signed out.
+    // Read once the door is open again. The review interface closes none for people who are signed out.
     if (isLocked(error) || (error.status === SIGNED_OUT && document.querySelector('.door'))) {
       return { ok: false, error: 'Bitte sende es noch einmal.', field: null };
     }

@@ -11,7 +11,7 @@
 //     told: () => ({ text: answer.message, label: 'Stand übernehmen' }) })              the answer takes the form's place
 //   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
 //   openReading(page, { heading, loading: 'Wird geladen …', load, body: (found) => html`…`, foot: (found, dialog) => … })
-// A refusal stands in the dialogue, too; who has closed it meanwhile hears of it in the status line.
+// A refusal stands in the dialogue, too; if it was closed meanwhile, the status line says it.
 import { html, nothing } from 'lit-html';
 import { type DialogContent, type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { keepTyped } from '../../../../page/kit/form.ts';
@@ -81,7 +81,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   let outdated = false;
   let closes = true;
   let answered = false;
-  /** Whoever closes it and opens it anew finds what holds now. */
+  /** Anyone who closes it and opens it anew finds what holds now. */
   function conflicted(): void {
     outdated = true;
     void page.refresh();
@@ -227,7 +227,7 @@ export function openReading<Found>(page: Page, content: ReadingContent<Found>): 
       const worked = page.trying();
       const value = await load().catch(async (error) => {
         if (!isLocked(error)) throw error;
-        // The door says it. Whoever has come through it reads what they wanted to.
+        // The door says it. Anyone who has come through it reads what they wanted to.
         await page.whenOpen();
         return load();
       });

@@ -12,7 +12,7 @@ export interface Words {
   readonly typed: string;
 }
 
-/** By their dialogue. Whoever signs in as somebody else begins with a new page. */
+/** By their dialogue. Anyone who signs in as somebody else begins with a new page. */
 const wordsByDialog = new Map<string, Map<string, Words>>();
 
 outlast('dialogues', {

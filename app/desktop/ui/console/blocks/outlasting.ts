@@ -44,7 +44,7 @@ const written = (): Given =>
   );
 
 let writer: string | undefined;
-/** Whoever is signed in on this page. */
+/** The user who is signed in on this page. */
 export function worksHere(name: string): void {
   writer = name;
 }

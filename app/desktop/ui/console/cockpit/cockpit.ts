@@ -1,7 +1,7 @@
 // The live cockpit: what a page's last answer reports, one signal each. It draws itself, so that an update moves neither
 // the focus nor its animations, and turns "not current" when nothing new comes.
 //   cockpit(page, reply)        in a view: a new answer is an update, drawing the same one again changes nothing
-// The shell puts one above each page. Who gives it a place of its own, such as `.brief`, stands in `shell/places.ts`.
+// The shell puts one above each page. Pages with another place for it, such as `.brief`, stand in `shell/places.ts`.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { Directive, directive } from 'lit-html/directive.js';
 import { repeat } from 'lit-html/directives/repeat.js';

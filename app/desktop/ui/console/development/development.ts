@@ -37,7 +37,7 @@ export const openReview: Open = (page) => {
     errorLine.action = text;
     page.redraw();
   }
-  /** Who did something waits for how it is now, also where the focus is still on what they pressed. */
+  /** After an action, people wait for the new state, also while the focus is still on what they pressed. */
   let isAwaited = false;
   async function refresh(): Promise<boolean> {
     errorLine.action = '';

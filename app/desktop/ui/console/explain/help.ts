@@ -1,5 +1,5 @@
-// Every part of the console explains itself, to the pointer that rests on it and to the focus. Who knows it all turns that
-// off, and it stays off.
+// Every part of the console explains itself, to the pointer that rests on it and to the focus. Anyone who knows it all
+// turns that off, and it stays off.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
 import { keep, kept } from '../../../../page/kit/kept.ts';
@@ -19,7 +19,7 @@ tip.role = 'tooltip';
 tip.popover = 'manual';
 
 let shownFor: Element | undefined;
-/** Whoever has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
+/** Anyone who has pressed it knows what it is, and reads what came of it: that stands where the explanation would. */
 let pressedElement: Element | undefined;
 /** What comes under a pointer that rests since then has moved by itself. */
 let pressedAt: readonly [x: number, y: number] | undefined;
@@ -78,7 +78,7 @@ function show(target: EventTarget | null): void {
         }),
     );
     tip.showPopover();
-    // Whoever has a description of its own keeps it.
+    // An element with a description of its own keeps it.
     if (!element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
     place(element);
     watch = setInterval(() => element.isConnected || hide(), LOOK);
@@ -111,7 +111,7 @@ export function explainAll(): void {
     },
     first,
   );
-  // Whoever comes to a field by Tab looks around. All others want to write, and see the fields below.
+  // Anyone who comes to a field by Tab looks around. All others want to write, and see the fields below.
   let byTab = false;
   const press = () => {
     pressedElement = shownFor ?? pressedElement;

@@ -41,7 +41,7 @@ export async function challenge(host: HTMLElement, options: ChallengeOptions): P
     },
     refresh: () => false,
   };
-  // Whoever can't be told about still finds both codes.
+  // Without an answer about the account, both codes are offered.
   const knownStatus = options.status ?? (await request('admin-twofactor-status').catch(() => undefined))?.twoFactor;
   if (disposed) return controller;
   const status = knownStatus ?? {};

@@ -277,7 +277,7 @@ test('where passkeys work, they are added with a code, named, and removed', asyn
   await page.getByText(/Füge einen weiteren Passkey hinzu/).waitFor();
   assert.equal(await page.getByRole('button', { name: /Passkey entfernen/ }).count(), 0);
 
-  // Whoever works on this host is a stranger on the other ones.
+  // Anyone who works on this host is a stranger on the other ones.
   answers['admin-status'] = { ok: false, status: 401, error: 'Anmeldung abgelaufen.' };
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   const signIn = page.getByRole('link', { name: 'Zur sicheren Anmeldung' });

@@ -86,7 +86,7 @@ test('a key stays in its field until it is saved, and is never shown', async (t)
   await explanation.waitFor();
   await save.click();
   await page.waitForSelector('.addresses .status.err');
-  // Whoever sends something reads what becomes of it. A refusal is no fault of the page.
+  // Anyone who sends something reads what becomes of it. A refusal is no fault of the page.
   const mark = await page.locator('[data-page=addresses]').getAttribute('aria-label');
   assert.deepEqual([await explanation.count(), mark?.includes('Fehler')], [0, false]);
   assert.equal(await page.inputValue('[name=key]'), 'geheim');

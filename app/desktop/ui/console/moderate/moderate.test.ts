@@ -206,7 +206,7 @@ test('reported content goes once, however often somebody presses, and a note out
   await card(page, 1).getByText('Meldung bearbeiten').click();
   assert.match(await page.inputValue('dialog textarea'), /Schaue ich mir an$/);
   await button(page, 'Abbrechen').click();
-  // Who only chose another state has added nothing to the note.
+  // Anyone who only chose another state has added nothing to the note.
   await card(page, 2).getByText('Meldung bearbeiten').click();
   await page.selectOption('dialog [name=status]', 'resolved');
   await button(page, 'Bearbeitung speichern').click();
@@ -242,7 +242,7 @@ test('a chat message goes in two confirmed steps, and only in the room that the 
   await page.getByText('noch nicht bestätigt').first().waitFor();
   await button(page, 'Meldung neu laden').click();
 
-  // Whoever only looks can leave; whoever deletes reads that.
+  // Anyone who only looks can leave; whoever deletes reads that.
   const checked = Promise.withResolvers<object>();
   answers['admin-content-report-chat-detail'] = () => checked.promise;
   await look();

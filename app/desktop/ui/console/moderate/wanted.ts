@@ -9,7 +9,7 @@ const WAITING = { status: 'active', category: 'all' } as const;
 export const wanted: { status: Wanted['status']; category: Wanted['category'] } = { ...WAITING };
 export const pages = cursors();
 
-/** For who comes from the figure that counts them. */
+/** For anyone who comes from the figure that counts them. */
 export function wantWaiting(): void {
   Object.assign(wanted, WAITING);
   pages.first();

@@ -12,7 +12,7 @@ const WORDS: Readonly<Record<string, Health>> = {
   error: 'critical',
 };
 
-/** What a form says to who fills it in is about their words, not about the page. A request that fails is counted by itself. */
+/** What a form says while it is filled in is about its words, not the page. A failed request is counted by itself. */
 const FAILURES = '.status.err:not(form *), .dialog-error';
 
 const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;

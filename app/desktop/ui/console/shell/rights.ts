@@ -16,7 +16,7 @@ export const NO_RIGHTS: Rights = { role: 'user', effective: {}, revision: undefi
 
 const OPERATORS: readonly unknown[] = ['owner', 'admin', 'moderator'];
 
-/** Fails for who has no business here. A newer server may know pages that are still to come: `has` knows them. */
+/** Fails for people without any access. A newer server may know pages that are still to come: `has` knows them. */
 export function rightsFrom(status: Partial<AdminStatus>, has: (page: ConsolePage) => boolean): Rights {
   const { role = 'user', permissions, pages = [] } = status;
   if (!OPERATORS.includes(role)) throw UserError.of('Nur Administratoren haben Zugriff auf diesen Bereich.');

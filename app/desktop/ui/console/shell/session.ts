@@ -184,7 +184,7 @@ export function createSession(parts: SessionParts): Session {
       if (isOpen || booting !== undefined) return;
       if (!factorBefore) return boot();
       const now = await ask('admin-status', {}).catch((error) => {
-        // Who was signed out meanwhile needs another way in. All else passes.
+        // Anyone who was signed out meanwhile needs another way in. All else passes.
         if (!accessError(error).login) return { twoFactor: factorBefore };
         return undefined;
       });

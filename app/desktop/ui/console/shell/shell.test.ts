@@ -57,7 +57,7 @@ test('a lock covers a half-written form, and takes away nothing of it', async (t
   answers['admin-status'] = status({ twoFactor: required });
   await button(page, 'Sperren').click();
   await page.getByRole('heading', { name: 'Control Room entsperren', level: 1 }).waitFor();
-  // Whoever else hears of it meanwhile makes no second lock.
+  // Others that hear of it meanwhile make no second lock.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-admin-twofactor-required')));
   assert.equal(times('admin-status'), 2);
   for (let presses = 0; presses < 3; presses++) await page.keyboard.press('Escape');
@@ -152,7 +152,7 @@ test('who has no business here, and whoever the server can’t answer, stands be
   answers.protected = {};
   await button(page, 'Geschützten Control Room in der App öffnen').click();
   await until(() => times('protected') === 1);
-  // Whoever has signed in elsewhere is in as soon as they come back.
+  // Anyone who has signed in elsewhere is in as soon as they come back.
   answers['admin-status'] = status();
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await button(page, 'Verwalten').waitFor();
@@ -221,7 +221,7 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
     ['mond', await page.locator('tbody tr').nth(1).textContent()],
   );
 
-  // Whoever reads a long list stays where they are, with the focus on the same row.
+  // Anyone who reads a long list stays where they are, with the focus on the same row.
   answers['admin-users'] = () => ({ items: moving(times('admin-users')), more: true });
   const aylin = page.locator('tr', { hasText: 'aylin' }).getByRole('button', { name: 'Verwalten' });
   await look(page);

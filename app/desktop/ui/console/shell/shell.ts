@@ -149,7 +149,7 @@ export function openShell(areas: Areas): Shell {
     go('users', true);
   }
 
-  /** Who has only shown who they are goes on where they were. */
+  /** Anyone who has only shown who they are goes on where they were. */
   function opened(): void {
     // What was under way ended at the door.
     notice.hide();

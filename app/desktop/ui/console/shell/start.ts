@@ -69,7 +69,7 @@ export function startConsole(areas: Areas = AREAS): void {
     content?.addEventListener(type, (event) => openInfoTile(event, tiles));
   }
   document.addEventListener('visibilitychange', () => document.hidden || stage.look());
-  // Who can't be asked now is asked by the door.
+  // If the server can't be asked now, the door asks it later.
   window.addEventListener('focus', () => void session.look());
 
   setInterval(() => {

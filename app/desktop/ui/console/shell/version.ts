@@ -1,7 +1,7 @@
 // Which version of the console is shown.
 import type { ControlVersion } from '../../../../shared/console/control-version.ts';
 
-/** Whoever shows the console may bring another one. */
+/** A host that shows the console may bring another one. */
 export const controlVersion = (): ControlVersion | undefined =>
   (globalThis as { readonly TivoraControlVersion?: ControlVersion }).TivoraControlVersion;
 

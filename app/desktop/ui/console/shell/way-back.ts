@@ -10,7 +10,7 @@ export interface WaysBack {
   openProtected(): unknown;
 }
 
-/** Whoever works on one of our hosts is a stranger on the others, and no passkey works there. */
+/** Anyone who works on one of our hosts is a stranger on the others, and no passkey works there. */
 const isServed = () => LINK_HOSTS.includes(location.host);
 const origin = () => (isServed() ? location.origin : `https://${MAKER_HOST}`);
 /** An app stands behind it. */

@@ -16,7 +16,7 @@ const ACTIONS = ['configure', 'credential', 'submit', 'cancel', 'inspect'].map((
 
 async function open(worker: object = {}) {
   const { sourceCatalog } = DEVELOPMENT_WORKER;
-  /** Who knows the files isn't told of them again. */
+  /** A page that knows the files isn't sent them again. */
   const catalogFor = (digest?: string) =>
     digest === sourceCatalog.sourceDigest ? { ...sourceCatalog, files: {} } : sourceCatalog;
   const console = await openConsole({

@@ -3,7 +3,7 @@ import type { TicketFilter } from '../../../../shared/console/tickets-actions.ts
 
 export const wanted: { search: string; status: TicketFilter } = { search: '', status: 'all' };
 
-/** For who comes from the figure that counts it: first what nobody has begun with. */
+/** For anyone who comes from the figure that counts it: first what nobody has begun with. */
 export function wantWaiting({ open = 0, working = 0 }: { readonly open?: number; readonly working?: number }): void {
   Object.assign(wanted, { search: '', status: open > 0 ? 'open' : working > 0 ? 'working' : 'all' });
 }

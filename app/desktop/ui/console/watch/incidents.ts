@@ -142,7 +142,7 @@ export function openIncidents(given: MonitorReport, { request, onUpdated }: Inci
     dialog.redraw();
     try {
       const newer = (await request('admin-overview', { refresh: true })) as MonitorReport;
-      // Whoever has closed it doesn't wait for that any more.
+      // Anyone who has closed it doesn't wait for that any more.
       if (dialog.signal.aborted) return;
       report = newer;
       onUpdated?.(newer);

@@ -50,7 +50,7 @@ export function displaySetting(name: keyof typeof DISPLAY_BOUNDS): number {
   return Number.isInteger(value) && Number(value) >= least && Number(value) <= most ? Number(value) : usual;
 }
 
-/** Whoever waits longer may ask what became of it. */
+/** Anyone who waits longer may ask what became of it. */
 const late = (isRead: boolean) =>
   Object.assign(
     UserError.of(

@@ -51,7 +51,7 @@ export function createControls(
   const choices = new Map<string, object>();
 
   async function confirm(action: ReviewRequest, text: string): Promise<void> {
-    // What goes on by itself from then on is switched on by who knows the password.
+    // What goes on by itself from then on needs the password to be switched on.
     const asksPassword = action.action === 'approval-policy' && action.enabled;
     let wasSent = false;
     const dialog = openEdit(console, {
@@ -75,7 +75,7 @@ export function createControls(
         try {
           await query({ ...action, ...password } as never);
         } finally {
-          // Who has closed it meanwhile doesn't wait any more.
+          // Anyone who has closed it meanwhile doesn't wait any more.
           if (dialog.signal.aborted) await refresh();
         }
       },
