@@ -31,7 +31,7 @@ export interface FetchOptions {
  * others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew its word behind its back.
  */
 export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: FetchOptions = {}): AskByFetch {
-  let word = '';
+  let csrfToken = '';
   return async (address, body, { headers, signal = AbortSignal.timeout(TIMEOUT) } = {}) => {
     const request: RequestInit = {
       method: 'POST',
@@ -40,7 +40,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
         'X-Tivora-Browser': '1',
         // Mails that it causes come in the language of the page, whatever the browser speaks.
         'Accept-Language': document.documentElement.lang || 'de',
-        ...(word && { [header]: word }),
+        ...(csrfToken && { [header]: csrfToken }),
         ...headers,
       },
       body: JSON.stringify(body),
@@ -58,7 +58,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
     }
     const reply = isRecord(parsedBody) ? parsedBody : {};
     // Also a refusal may bring what the next attempt needs.
-    if (typeof reply.csrf === 'string') word = reply.csrf;
+    if (typeof reply.csrf === 'string') csrfToken = reply.csrf;
     if (response.ok && reply.ok === true) return reply;
     const reason = typeof reply.error === 'string' ? reply.error : '';
     throw UserError.of(reason || (otherwise ?? 'Bitte erneut versuchen.'), { status: response.status });

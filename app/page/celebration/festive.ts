@@ -41,8 +41,8 @@ function start({
   isCurrent = () => true,
   duration,
 }: FestiveOptions = {}): Festivity | null {
-  const still = matchMedia('(prefers-reduced-motion: reduce)');
-  if (still.matches || document.hidden || !holds(isCurrent) || !globalThis.requestAnimationFrame) return null;
+  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+  if (reducedMotion.matches || document.hidden || !holds(isCurrent) || !globalThis.requestAnimationFrame) return null;
   const canvas = document.createElement('canvas');
   const context = canvas.getContext('2d');
   if (!context) return null;
@@ -62,9 +62,9 @@ function start({
   const fireworks = createFireworks();
   const lasts = clamped(duration);
   let [width, height] = [0, 0];
-  let next = 0;
+  let frameRequest = 0;
   let began: number | undefined;
-  let last = 0;
+  let lastFrameAt = 0;
 
   function fit(): void {
     width = innerWidth || 1024;
@@ -77,10 +77,10 @@ function start({
   function stop(): void {
     if (signal.aborted) return;
     ended.abort();
-    cancelAnimationFrame(next);
+    cancelAnimationFrame(frameRequest);
     canvas.remove();
   }
-  function tell(): void {
+  function publishCounts(): void {
     canvas.dataset.kind = kind;
     canvas.dataset.bursts = String(fireworks.bursts);
     canvas.dataset.activeParticles = String(fireworks.particles);
@@ -90,24 +90,24 @@ function start({
       stop();
       return;
     }
-    next = requestAnimationFrame(frame);
-    if (began !== undefined && now - last < SPACING) return;
+    frameRequest = requestAnimationFrame(frame);
+    if (began !== undefined && now - lastFrameAt < SPACING) return;
     began ??= now;
-    const step = last ? Math.min(LONGEST_STEP, now - last) / 1000 : 0;
-    last = now;
+    const step = lastFrameAt ? Math.min(LONGEST_STEP, now - lastFrameAt) / 1000 : 0;
+    lastFrameAt = now;
     context?.clearRect(0, 0, width, height);
     if (context) fireworks.draw(context, width, height, now - began, step);
-    tell();
+    publishCounts();
     if (now - began >= lasts) stop();
   }
 
   fit();
-  tell();
+  publishCounts();
   addEventListener('resize', fit, { signal });
   document.addEventListener('visibilitychange', () => document.hidden && stop(), { signal });
-  still.addEventListener('change', () => still.matches && stop(), { signal });
+  reducedMotion.addEventListener('change', () => reducedMotion.matches && stop(), { signal });
   host.append(canvas);
-  next = requestAnimationFrame(frame);
+  frameRequest = requestAnimationFrame(frame);
   return { canvas, stop };
 }
 

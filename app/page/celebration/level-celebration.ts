@@ -19,8 +19,8 @@ export interface CelebrationOptions {
 }
 
 const DURATION = 10_000;
-const confirmed = new Set<string>();
-const confirming = new Set<string>();
+const confirmedNames = new Set<string>();
+const confirmingNames = new Set<string>();
 
 const RADIUS = 78;
 const MIDDLE = 84;
@@ -47,7 +47,7 @@ export function celebrate(
   { key, isCurrent = () => true, face }: CelebrationOptions = {},
 ): OpenDialog | undefined {
   const name = key === undefined ? undefined : String(key);
-  const isKnown = name !== undefined && (confirmed.has(name) || confirming.has(name));
+  const isKnown = name !== undefined && (confirmedNames.has(name) || confirmingNames.has(name));
   if (isKnown || !isCurrent() || document.querySelector('.level-up')) return undefined;
   let state: 'pending' | 'confirming' | 'confirmed' = 'pending';
   let status: unknown = '';
@@ -69,10 +69,10 @@ export function celebrate(
     if (state === 'confirmed') return leave('confirmed');
     if (state === 'confirming' || !isShown()) return;
     show('confirming', t('Dein Aufstieg wird bestätigt …'));
-    if (name !== undefined) confirming.add(name);
+    if (name !== undefined) confirmingNames.add(name);
     try {
       await acknowledge();
-      if (name !== undefined) confirmed.add(name);
+      if (name !== undefined) confirmedNames.add(name);
       if (isShown()) congratulate();
     } catch {
       if (isShown()) {
@@ -82,7 +82,7 @@ export function celebrate(
         );
       }
     }
-    if (name !== undefined) confirming.delete(name);
+    if (name !== undefined) confirmingNames.delete(name);
     if (isShown()) dialog.element.querySelector<HTMLElement>('.btn.main')?.focus();
   }
 

@@ -76,7 +76,7 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
 
   const { style } = element;
   const closed = new AbortController();
-  let placed = boxOf(anchor);
+  let anchorBox = boxOf(anchor);
   const observer = new ResizeObserver(put);
   observer.observe(element);
   window.addEventListener('resize', put, { signal: closed.signal });
@@ -90,9 +90,9 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
       return;
     }
     // A redraw may have taken the anchor away: its place was here.
-    if (anchor.isConnected) placed = boxOf(anchor);
-    const { top, bottom } = placed;
-    const { left, right } = beside ? boxOf(beside) : placed;
+    if (anchor.isConnected) anchorBox = boxOf(anchor);
+    const { top, bottom } = anchorBox;
+    const { left, right } = beside ? boxOf(beside) : anchorBox;
     const { scrollTop } = element;
     style.maxHeight = style.maxWidth = '';
     const { offsetWidth: width, offsetHeight: height } = element;
@@ -107,6 +107,6 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
   function scrolled({ target }: Event): void {
     if (element.contains(target as Node) || !anchor.isConnected) return;
     const { left, top } = boxOf(anchor);
-    if (Math.abs(left - placed.left) + Math.abs(top - placed.top) > 1) element.hidePopover();
+    if (Math.abs(left - anchorBox.left) + Math.abs(top - anchorBox.top) > 1) element.hidePopover();
   }
 }

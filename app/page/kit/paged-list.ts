@@ -56,21 +56,21 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   const { load, key, row, nothing, before, redraw, signal } = options;
   let items = before?.items ?? [];
   let offset = items.length;
-  let more = before?.more ?? true;
+  let hasMore = before?.more ?? true;
   let busy = false;
   let problem = '';
-  let loaded = before !== undefined;
+  let isLoaded = before !== undefined;
   /** Answers belong to the list in which they were asked for. */
   let generation = 0;
 
   async function next(list?: Element | null): Promise<void> {
     if (busy) return;
-    const asked = generation;
+    const startGeneration = generation;
     busy = true;
     problem = '';
     redraw();
     const answer = await load(offset).catch((error: Error) => error);
-    if (asked !== generation || signal.aborted) return;
+    if (startGeneration !== generation || signal.aborted) return;
     busy = false;
     if (answer instanceof Error) {
       problem = tAny(answer.message || t('Bitte erneut versuchen.'));
@@ -82,8 +82,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     const first = items.length;
     items = [...items, ...added];
     offset += answer.items.length;
-    more = answer.more && answer.items.length > 0;
-    loaded = true;
+    hasMore = answer.more && answer.items.length > 0;
+    isLoaded = true;
     redraw();
     if (added.length) list?.querySelector<HTMLElement>(`li:nth-child(${first + 1})`)?.focus({ preventScroll: true });
   }
@@ -111,8 +111,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       return old && JSON.stringify(old) === JSON.stringify(item) ? old : item;
     };
     items = [...fresh.values()].map(same);
-    [offset, more, problem] = [place, further, ''];
-    loaded = true;
+    [offset, hasMore, problem] = [place, further, ''];
+    isLoaded = true;
     redraw();
     return true;
   }
@@ -127,10 +127,10 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
 
   return {
     get shown() {
-      return { items, more };
+      return { items, more: hasMore };
     },
     get loaded() {
-      return loaded;
+      return isLoaded;
     },
     get failed() {
       return !items.length && problem !== '';
@@ -145,18 +145,18 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       // What was today is yesterday's after midnight.
       const today = calendar();
       const depends = options.depends?.();
-      if (!items.length) return more ? loading(options.waiting?.()) : nothing();
+      if (!items.length) return hasMore ? loading(options.waiting?.()) : nothing();
       return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today, depends], () => row(item))}</li>`)}</ol>${
-        more ? further() : ''
+        hasMore ? further() : ''
       }</div>`;
     },
     async reload() {
       generation++;
       items = [];
       offset = 0;
-      more = true;
+      hasMore = true;
       busy = false;
-      loaded = false;
+      isLoaded = false;
       await next();
     },
   };

@@ -14,7 +14,7 @@ const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(C
 const stopOf = (target: EventTarget | null) => (target as Element | null)?.closest?.<HTMLElement>('[data-stop]');
 
 export function rovingFocus(): void {
-  const last = new WeakMap<Element, HTMLElement>();
+  const lastFocused = new WeakMap<Element, HTMLElement>();
   let tabbing = false;
 
   document.addEventListener('keydown', (event) => {
@@ -33,9 +33,11 @@ export function rovingFocus(): void {
     const stop = stopOf(target);
     if (!stop) return;
     const entered = tabbing && stopOf(relatedTarget) !== stop;
-    const known = [last.get(stop), stop.querySelector<HTMLElement>(CURRENT)];
-    const there = entered ? known.find((element) => element && stop.contains(element) && usable(element)) : undefined;
-    last.set(stop, there ?? (target as HTMLElement));
+    const candidates = [lastFocused.get(stop), stop.querySelector<HTMLElement>(CURRENT)];
+    const there = entered
+      ? candidates.find((element) => element && stop.contains(element) && usable(element))
+      : undefined;
+    lastFocused.set(stop, there ?? (target as HTMLElement));
     there?.focus();
   });
 }

@@ -36,7 +36,7 @@ function isAllowed(state: AppState | undefined, kind: string): boolean {
 export function createSounds({ createContext, now }: SoundOutput = output): Sounds {
   let state: AppState | undefined;
   let context: AudioContext | undefined;
-  let last = Number.NEGATIVE_INFINITY;
+  let lastPlayedAt = Number.NEGATIVE_INFINITY;
   let policy = '';
   /** Counts the changes of what may sound: a tone that waited through one is out of date. */
   let epoch = 0;
@@ -64,14 +64,14 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
       const chosen = state && !preview && kind !== 'update' ? settingOf(state, kind)?.tone : undefined;
       const tone = chosen || requestedTone;
       // Asked again when the output is awake: another tone may have waited for it as well.
-      const mayPlay = () => preview || (isAllowed(state, kind) && now() - last >= PAUSE);
+      const mayPlay = () => preview || (isAllowed(state, kind) && now() - lastPlayedAt >= PAUSE);
       if (!isTone(tone) || !mayPlay()) return false;
       const startEpoch = epoch;
       startingTones++;
       try {
         const audio = await ready();
         if (audio.state !== 'running' || !mayPlay() || (!preview && startEpoch !== epoch)) return false;
-        last = now();
+        lastPlayedAt = now();
         for (const note of strike(audio, tone)) {
           sounding.set(note, preview ? undefined : kind);
           note.addEventListener('ended', () => {

@@ -48,7 +48,7 @@ export async function manageInstitutions(
   /** Of each institution, and of a new one. */
   let forms = new Map<string, InstitutionFields>();
   /** Its form begins anew, so that nobody keeps an old tick. */
-  let saved = '';
+  let savedId = '';
   let memberOffset = 0;
   let loads = 0;
   let busy = false;
@@ -82,11 +82,11 @@ export async function manageInstitutions(
     }
     const before = new Map(items?.map((each) => [each.id, factsOf(each)]));
     // Anyone who invites somebody in between goes on with what they typed.
-    const goesOn = (each: Institution) => each.id !== saved && before.get(each.id) === factsOf(each);
+    const goesOn = (each: Institution) => each.id !== savedId && before.get(each.id) === factsOf(each);
     const formOf = (each: Institution) => (goesOn(each) && forms.get(each.id)) || institutionFields(each, false);
     items = reply.items;
     forms = new Map(items.map((each) => [each.id, formOf(each)]));
-    saved = '';
+    savedId = '';
     if (canBegin(items)) forms.set('', institutionFields(undefined, false));
     if (reply.pilotEnded) for (const each of forms.values()) each.endPilot();
     say(t('Persönliche Vertreter und bestätigte Kontingente. Den Zahlungsstand findest du beim Unternehmenstarif.'));
@@ -165,7 +165,7 @@ export async function manageInstitutions(
   function management({ id, members, memberOffset: offset, membersMore }: Institution): TemplateResult {
     const save = act(async () => {
       await ask('organization-save', { organizationId: id, organization: entryOf(id) });
-      saved = id;
+      savedId = id;
     }, true);
     const invite = (event: Event) => {
       const username = String(new FormData(event.currentTarget as HTMLFormElement).get('username')).trim();

@@ -24,7 +24,7 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
     return null;
   }
   const institution = organizationId !== undefined;
-  const of: PlanOf = institution ? { organizationId, kind: 'organization' } : {};
+  const planOwner: PlanOf = institution ? { organizationId, kind: 'organization' } : {};
   const ask = createAsk();
   let status: MembershipStatus | undefined;
   let busy = false;
@@ -34,7 +34,7 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
     busy = true;
     dialog.say('Mitgliedschaft wird geprüft …');
     try {
-      const told = await ask('membership-status', of);
+      const told = await ask('membership-status', planOwner);
       if (dialog.signal.aborted) return;
       status = told;
       dialog.say(`Zuletzt geprüft ${timeNow()}.`);
@@ -73,7 +73,7 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
     order: ({ id }: PaymentProvider) =>
       order({
         ask,
-        wanted: { ...of, kind: of.kind ?? 'personal', provider: id },
+        wanted: { ...planOwner, kind: planOwner.kind ?? 'personal', provider: id },
         price: priceOf(status ?? {}, institution),
         termsUrl: status?.termsUrl,
         ordered: (reply) => goTo(reply).catch((error: Error) => say(error.message, 'bad')),
@@ -81,7 +81,7 @@ export async function openMembership({ organizationId }: MembershipWish = {}): P
     cancel: () =>
       askToCancel({
         ask,
-        wanted: { ...of, subscriptionId: status?.membership?.subscription?.id ?? '' },
+        wanted: { ...planOwner, subscriptionId: status?.membership?.subscription?.id ?? '' },
         atOnce: isPaused(status ?? {}),
         done: load,
       }),

@@ -21,7 +21,7 @@ export interface ContactChoice {
 export function createContactChoice(redraw: () => void, take: (chosen: readonly string[]) => boolean): ContactChoice {
   let contacts: readonly string[] | undefined;
   let filter = '';
-  let chosen = new Set<string>();
+  let chosenAddresses = new Set<string>();
 
   const close = () => {
     contacts = undefined;
@@ -29,12 +29,12 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
   };
   const isVisible = (address: string) => address.includes(filter.toLowerCase());
   const chooseVisible = (rows: readonly string[]) => {
-    for (const row of rows) if (chosen.size < MOST_RECIPIENTS && isVisible(row)) chosen.add(row);
+    for (const row of rows) if (chosenAddresses.size < MOST_RECIPIENTS && isVisible(row)) chosenAddresses.add(row);
     redraw();
   };
   const choose = (address: string, { target }: Event) => {
-    if ((target as HTMLInputElement).checked) chosen.add(address);
-    else chosen.delete(address);
+    if ((target as HTMLInputElement).checked) chosenAddresses.add(address);
+    else chosenAddresses.delete(address);
   };
 
   function list(all: readonly string[]): TemplateResult {
@@ -54,17 +54,17 @@ export function createContactChoice(redraw: () => void, take: (chosen: readonly 
       <ul>${rows.map(
         (
           address,
-        ) => html`<li ?hidden=${!isVisible(address)}><label class="check"><input type="checkbox" .checked=${chosen.has(address)}
+        ) => html`<li ?hidden=${!isVisible(address)}><label class="check"><input type="checkbox" .checked=${chosenAddresses.has(address)}
           @change=${(event: Event) => choose(address, event)}><span>${address}</span></label></li>`,
       )}</ul>
-      <div class="row"><button type="button" class="btn soft" @click=${() => take(rows.filter((row) => chosen.has(row))) && close()}>${t('Auswahl übernehmen')}</button>
+      <div class="row"><button type="button" class="btn soft" @click=${() => take(rows.filter((row) => chosenAddresses.has(row))) && close()}>${t('Auswahl übernehmen')}</button>
         <button type="button" class="btn quiet" @click=${close}>${t('Auswahl verwerfen')}</button></div>`;
   }
 
   function offer(found: readonly string[]): void {
     contacts = [...new Set(found.map((address) => address.toLowerCase()).filter(isMailAddress))];
     filter = '';
-    chosen = new Set();
+    chosenAddresses = new Set();
     redraw();
   }
   return {

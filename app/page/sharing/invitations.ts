@@ -60,7 +60,7 @@ function toWrong(field: HTMLTextAreaElement): void {
 export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialog {
   const options = createShareOptions(app, JOIN_PAGE, JOIN_TITLE);
   const { authenticated, status } = parts;
-  const last = authenticated && status ? lastInvitation() : undefined;
+  const lastRequestId = authenticated && status ? lastInvitation() : undefined;
   let step: 'write' | 'review' | 'sent' = 'write';
   let reviewed: Invitation | undefined;
 
@@ -172,7 +172,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     const picker = contactPicker();
     const file = () => dialog.element.querySelector<HTMLInputElement>('input[type=file]')?.click();
     return html`<div class="write" ?hidden=${step !== 'write'}>
-      ${last ? html`<button type="button" class="btn small line" @click=${() => askLast(last)}>${t('Letzten Versandstatus wieder öffnen')}</button>` : nothing}
+      ${lastRequestId ? html`<button type="button" class="btn small line" @click=${() => askLast(lastRequestId)}>${t('Letzten Versandstatus wieder öffnen')}</button>` : nothing}
       <label class="field"><span>${t('E-Mail-Adressen deiner Freunde')}</span><textarea class="input" name="recipients" rows="3" maxlength="65000"
         required autofocus autocomplete="off" spellcheck="false" placeholder="jo@post.example, ada@post.example"></textarea></label>
       <p class="note">${t('Bis zu 250 auf einmal, getrennt durch Komma, Semikolon oder Zeilenumbruch. Insgesamt 500 Empfänger pro Tag. Jede Person erhält eine eigene E-Mail.')}</p>

@@ -47,7 +47,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
   let entries: readonly Entry[] = [];
   let history: readonly HelpTurn[] = [];
   let busy = false;
-  let last = 0;
+  let lastKey = 0;
   const languages = new Map<string, Language>();
   const watcher = watchSources((answers, until) => {
     const tokens = answers.map(({ token }) => token);
@@ -102,7 +102,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
         makeRoom();
         const before = entries.at(-1);
         const isAgain = before && 'question' in before && before.question === question;
-        if (!isAgain) entries = [...entries, { key: ++last, question, language }];
+        if (!isAgain) entries = [...entries, { key: ++lastKey, question, language }];
       }
       changed();
       try {
@@ -111,7 +111,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
         if (signal.aborted) return answer;
         // Until it has come, the page before it is there, and with it the way on.
         if (cursor !== undefined) makeRoom();
-        const entry: Answered = { key: ++last, language, to: question, answer, hidden: false, gone: false };
+        const entry: Answered = { key: ++lastKey, language, to: question, answer, hidden: false, gone: false };
         entries = [...entries, entry];
         const turns: readonly HelpTurn[] = answer.localOnly
           ? []

@@ -43,7 +43,7 @@ export function watchSources(ask: AskSources, closed: AbortSignal): SourceWatche
   const watched = new Set<WatchedAnswer>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let running: AbortController | undefined;
-  let again = false;
+  let checksAgain = false;
 
   function replace(answer: WatchedAnswer): void {
     watched.delete(answer);
@@ -84,21 +84,21 @@ export function watchSources(ask: AskSources, closed: AbortSignal): SourceWatche
     const signal = AbortSignal.any([own.signal, AbortSignal.timeout(DEADLINE)]);
     await Promise.all(groupsOf(watched).map((group) => judge(group, own, signal)));
     running = undefined;
-    if (!again) return later();
-    again = false;
+    if (!checksAgain) return later();
+    checksAgain = false;
     await check();
   }
 
   function comeBack(): void {
     if (document.hidden) return;
-    if (running) again = true;
+    if (running) checksAgain = true;
     else void check();
   }
   function goAway(): void {
     for (const answer of watched) answer.show(false);
     clearTimeout(timer);
     timer = undefined;
-    again = false;
+    checksAgain = false;
     running?.abort();
   }
   document.addEventListener('visibilitychange', () => (document.hidden ? goAway() : comeBack()), { signal: closed });

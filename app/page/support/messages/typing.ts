@@ -7,22 +7,22 @@ export const WRITTEN = 'input, textarea, [contenteditable="true"]';
 /** Gives how long to wait until nobody has typed for two seconds. */
 export function followTyping(now: () => number): () => number {
   const followed = new WeakSet<Document>();
-  let last = Number.NEGATIVE_INFINITY;
-  const typed = () => {
-    last = now();
+  let lastTypedAt = Number.NEGATIVE_INFINITY;
+  const noteTyping = () => {
+    lastTypedAt = now();
   };
   function follow(): void {
     for (const { document: each } of [window, ...reachableFrames()]) {
       if (followed.has(each)) continue;
       followed.add(each);
-      for (const event of ['keydown', 'input']) each.addEventListener(event, typed, true);
+      for (const event of ['keydown', 'input']) each.addEventListener(event, noteTyping, true);
       // What was typed in there before, nobody knows.
-      if (each.hasFocus() && each.activeElement?.matches(WRITTEN)) typed();
+      if (each.hasFocus() && each.activeElement?.matches(WRITTEN)) noteTyping();
     }
   }
   follow();
   return () => {
     follow();
-    return Math.max(0, last + CALM - now());
+    return Math.max(0, lastTypedAt + CALM - now());
   };
 }

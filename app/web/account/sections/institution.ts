@@ -11,11 +11,11 @@ import { INSTITUTION_COLORS, type Institution, SUSPENDED } from '../../../shared
 import { item, type OpenSection } from '../section.ts';
 
 export const openInstitution: OpenSection = (page) => {
-  let all: readonly Institution[] = [];
+  let institutions: readonly Institution[] = [];
   let problem = '';
   async function load(): Promise<void> {
     try {
-      ({ items: all } = await page.ask('organization-get', { memberOffset: 0 }));
+      ({ items: institutions } = await page.ask('organization-get', { memberOffset: 0 }));
       problem = '';
     } catch (error) {
       problem = tAny((error as Error).message);
@@ -60,8 +60,8 @@ export const openInstitution: OpenSection = (page) => {
     heading: t('Unternehmen & Institution'),
     id: 'account-institution',
     items: () =>
-      all.length
-        ? all.map(spokenFor)
+      institutions.length
+        ? institutions.map(spokenFor)
         : item({
             heading: t('Du möchtest als Vertreter einer Firma auftreten?'),
             text:

@@ -23,8 +23,8 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
   const { id, username, role, groupIds, overrides = {} } = account;
   if (!model || !rights.writes(SAVE) || role === 'owner' || account.canEdit === false) return undefined;
   const { revision, groups } = model;
-  const offered = offeredBy(model, page);
-  const filter = functionFilter(offered);
+  const offeredFunctions = offeredBy(model, page);
+  const filter = functionFilter(offeredFunctions);
   const ticked = new Set(groups.filter((group) => !group.builtin && groupIds.includes(group.id)).map(({ id }) => id));
 
   function planned(): string {
@@ -60,7 +60,7 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
         </fieldset>
         <fieldset class="part"><legend>Persönliche Ausnahmen</legend>
           ${filter.draw(redraw)}
-          <div class="exceptions">${offered.map(
+          <div class="exceptions">${offeredFunctions.map(
             (
               each,
             ) => html`<label ?hidden=${!filter.shows(each)}><span class="cut" title=${each.caption}>${each.caption}</span><small>${each.category}</small>
@@ -70,7 +70,7 @@ export function editAccount(rights: Rights, account: AccessAccount): Edit | unde
         <p class="note">Ein persönliches Entziehen hat Vorrang. Der Server prüft deine Vergabebefugnis und verhindert Selbsterhöhung. Die Kontosperre wird hier nicht verändert.</p>`;
     },
     submit(data) {
-      const changed = offered.map(({ id }) => {
+      const changed = offeredFunctions.map(({ id }) => {
         const value = data.get(id);
         return [id, isOverride(value) ? value : 'inherit'] as const;
       });

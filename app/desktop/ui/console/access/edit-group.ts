@@ -29,8 +29,8 @@ export function editGroup(rights: Rights, group?: PermissionGroup): Edit | undef
   if (!model || !rights.writes(SAVE) || (group && !group.canEdit)) return undefined;
   const { revision } = model;
   const id = group?.id ?? `group-${newId()}`;
-  const offered = offeredBy(model, page);
-  const filter = functionFilter(offered);
+  const offeredFunctions = offeredBy(model, page);
+  const filter = functionFilter(offeredFunctions);
   const isFixed = group !== undefined && group.canChangeMode !== true;
   const mayReplace = group !== undefined || model.permissions.canCreateBaseGroup === true;
   let mode: GroupMode = group?.mode === 'base' ? 'base' : 'additional';
@@ -57,7 +57,7 @@ export function editGroup(rights: Rights, group?: PermissionGroup): Edit | undef
           <p class="acts"><button type="button" class="btn quiet small" @click=${() => tickShown(element, true)}>Sichtbare Funktionen auswählen</button>
             <button type="button" class="btn quiet small" @click=${() => tickShown(element, false)}>Sichtbare Auswahl leeren</button></p>
           ${filter.draw(redraw)}
-          <div class="rights">${offered.map(
+          <div class="rights">${offeredFunctions.map(
             (
               each,
             ) => html`<label class="check" ?hidden=${!filter.shows(each)}><input type="checkbox" name="grants" value=${each.id}

@@ -41,7 +41,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
       !page.offline && !page.signal.aborted && page.may(save) && model.now?.permissions.effective[save] === true,
     writes: (save) => rights.permits(save) && model.now?.activation?.ready === true,
   };
-  const standing = ({ revision }: AccessModel) =>
+  const revisionNote = ({ revision }: AccessModel) =>
     html`<span title=${`Vollständiger Rechtestand: ${revision}`}>Rechtestand ${revision.slice(0, 12)}… · Änderungen werden bei jeder Anfrage neu geprüft.</span>`;
 
   return {
@@ -76,7 +76,7 @@ export function open(page: Page): View<unknown> & { activation(): Activation } {
             },
             values: { search },
             deeds: html`<button type="button" class="btn quiet small" @click=${press(page, page.refresh)}>Aktuellen Stand laden</button>`,
-            note: model.now && standing(model.now),
+            note: model.now && revisionNote(model.now),
             change(values) {
               search = values.search ?? '';
               page.redraw();

@@ -18,7 +18,7 @@ import type { Rights, Save } from './saving.ts';
 import { baselineOf, groupNames, kindOf, modeName, NO_GROUP, NOT_CONFIRMED, rightsIn } from './wording.ts';
 
 const finds = (search: string, ...texts: readonly string[]) => holdsWords(texts.join(' '), search);
-const allowed = (value: unknown) => (value === true ? 'Erlaubt' : muted('Nicht erlaubt'));
+const allowedText = (value: unknown) => (value === true ? 'Erlaubt' : muted('Nicht erlaubt'));
 
 /** It stands there whenever something could be edited at all, and rests while nothing can be changed. */
 function edits({ now, writes }: Rights, save: Save, words: string, edit: () => unknown, look = 'line'): TemplateResult {
@@ -37,7 +37,7 @@ const readRights = ({ page }: Rights, model: AccessModel, account: AccessAccount
         ['Funktion', 'Wirksam', 'Serverbegründung'],
         functionsOf(model).map(({ id, caption }) => ({
           key: id,
-          cells: [caption, allowed(record.effective?.[id]), record.reasons?.[id] || muted(NOT_CONFIRMED)],
+          cells: [caption, allowedText(record.effective?.[id]), record.reasons?.[id] || muted(NOT_CONFIRMED)],
         })),
         { look: 'words' },
       )}`,
@@ -98,7 +98,12 @@ function effective(_: Rights, model: AccessModel, search: string): TemplateResul
     .filter(({ caption, id }) => finds(search, caption, id))
     .map(({ id, caption, category }) => ({
       key: id,
-      cells: [caption, category, allowed(permissions.effective[id]), permissions.reasons?.[id] || muted(NOT_CONFIRMED)],
+      cells: [
+        caption,
+        category,
+        allowedText(permissions.effective[id]),
+        permissions.reasons?.[id] || muted(NOT_CONFIRMED),
+      ],
     }));
   return html`<p class="note">${baselineOf(model, permissions)}</p>
     ${table(['Funktion', 'Bereich', 'Wirksamer Zugriff', 'Serverbegründung'], rows, { look: 'list dense' })}`;

@@ -53,7 +53,7 @@ function isConfirmed(item: ArchiveItem, file: ArchivedFile, { url, mime, size }:
 }
 
 export function createMedia(page: Page, dialog: () => Reading): Media {
-  let opened: readonly (Shown & { readonly from: string })[] = [];
+  let openedFiles: readonly (Shown & { readonly from: string })[] = [];
   let failure = '';
 
   async function preview(item: ArchiveItem, file: ArchivedFile): Promise<void> {
@@ -62,7 +62,10 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
     if (!found || !isConfirmed(item, file, found)) {
       throw UserError.of('Die geschützte Medienvorschau wurde nicht vollständig bestätigt.');
     }
-    opened = [...opened, { ...found, from: new URL(found.url, location.origin).href, name: found.name || file.name }];
+    openedFiles = [
+      ...openedFiles,
+      { ...found, from: new URL(found.url, location.origin).href, name: found.name || file.name },
+    ];
     failure = '';
     dialog().redraw();
   }
@@ -70,7 +73,7 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
     failure = 'Die geschützte Mediendatei ist nicht verfügbar. Berechtigung und Anmeldung erneut prüfen.';
     dialog().redraw();
   }
-  function element({ mime, from, name }: (typeof opened)[number]): TemplateResult {
+  function element({ mime, from, name }: (typeof openedFiles)[number]): TemplateResult {
     if (mime.startsWith('image/')) {
       return html`<img src=${from} alt=${name || 'Gesicherte öffentliche Mediendatei'} referrerpolicy="no-referrer" @error=${failed}>`;
     }
@@ -87,7 +90,7 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
 
   return {
     forget() {
-      opened = [];
+      openedFiles = [];
       failure = '';
     },
     list(item) {
@@ -98,7 +101,7 @@ export function createMedia(page: Page, dialog: () => Reading): Media {
       );
       return html`<ul class="part proofs">${rows}</ul>${
         failure ? html`<div class="status err" role="alert"><p>${failure}</p></div>` : nothing
-      }${opened.length > 0 ? html`<div class="media previews">${opened.map(element)}</div>` : nothing}`;
+      }${openedFiles.length > 0 ? html`<div class="media previews">${openedFiles.map(element)}</div>` : nothing}`;
     },
   };
 }

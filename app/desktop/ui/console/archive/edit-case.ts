@@ -11,11 +11,11 @@ import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
 import { APPEALS, appealOf, CONFLICT, REVIEWS, reviewOf } from './archive-words.ts';
 
-const words = (name: string, label: string, value = '') =>
+const noteField = (name: string, label: string, value = '') =>
   html`<label class="field"><span>${label}</span><textarea class="input" name=${name} rows="3" maxlength=${CASE_NOTE_LENGTH}
     .defaultValue=${value}></textarea></label>`;
 
-export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<unknown>): Edit => {
+export const editCase = (page: Page, item: ArchiveItem, afterChange: () => Promise<unknown>): Edit => {
   const { id } = item;
   /** Somebody else may have saved it since this was opened. */
   let { version, case: reviewed } = item;
@@ -31,7 +31,7 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
       <div class="fields">
         ${pick({ name: 'status', label: 'Prüfstand', options: REVIEWS, value: reviewOf(reviewed) })}
         ${pick({ name: 'appeal', label: 'Einspruchsstand', options: APPEALS, value: appealOf(reviewed) })}</div>
-      ${words('note', 'Interne Prüfnotiz', reviewed?.note)}${words('decision', 'Entscheidungsbegründung', reviewed?.decision)}`,
+      ${noteField('note', 'Interne Prüfnotiz', reviewed?.note)}${noteField('decision', 'Entscheidungsbegründung', reviewed?.decision)}`,
     send: 'Entscheidung speichern',
     async submit(data, requestId) {
       await page.ask('admin-archive-case-save', {
@@ -43,7 +43,7 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
         note: String(data.get('note')),
         decision: String(data.get('decision')),
       });
-      void changed();
+      void afterChange();
     },
     conflict: CONFLICT,
     reload: {
@@ -52,7 +52,7 @@ export const editCase = (page: Page, item: ArchiveItem, changed: () => Promise<u
         ({ version, case: reviewed } = (await page.ask('admin-archive-detail', { id })).item);
         overtaken = true;
         // Anyone who agrees with it only closes this, and is back at the case.
-        void changed();
+        void afterChange();
         return true;
       },
     },

@@ -65,7 +65,7 @@ function caseDetails(page: Page, item: ArchiveItem, media: Media): TemplateResul
 export function openCase(page: Page, id: string): Reading {
   const media = createMedia(page, () => dialog);
   /** After a change: the case first, then the list. */
-  const changed = async () => {
+  const reloadCaseAndList = async () => {
     await dialog.reload();
     await page.refresh();
   };
@@ -96,10 +96,10 @@ export function openCase(page: Page, id: string): Reading {
       const mayEdit = !item.accountErased && page.may('admin-archive-case-save');
       return html`${
         !item.accountErased && mayRestore(page, item)
-          ? button('Wiederherstellung prüfen', () => restoreCase(page, item, changed), 'main')
+          ? button('Wiederherstellung prüfen', () => restoreCase(page, item, reloadCaseAndList), 'main')
           : nothing
       }${button('Status neu laden', press(page, reload))}${
-        mayEdit ? button('Prüfung & Einspruch bearbeiten', () => editCase(page, item, changed)) : nothing
+        mayEdit ? button('Prüfung & Einspruch bearbeiten', () => editCase(page, item, reloadCaseAndList)) : nothing
       }${button('Schließen', close, 'quiet out')}`;
     },
   });

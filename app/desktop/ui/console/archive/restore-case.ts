@@ -15,7 +15,7 @@ const ONCE = 'Es wird nichts automatisch wiederholt. Prüfe den aktuellen Vorgan
 export function restoreCase(
   page: Page,
   { id, version, preview, currentStateSHA: expectedStateSHA }: ArchiveItem,
-  changed: () => Promise<unknown>,
+  afterChange: () => Promise<unknown>,
 ): Edit {
   const request = { id, version, requestId: newId(), expectedStateSHA };
   let state: 'asked' | 'failed' | 'restored' = 'asked';
@@ -34,11 +34,11 @@ export function restoreCase(
     });
     if (state !== 'restored') return;
     edit.close();
-    await changed();
+    await afterChange();
   }
   const check = () => {
     edit.close();
-    void changed();
+    void afterChange();
   };
   const edit: Edit = openEdit(page, {
     heading: 'Öffentlichen Inhalt wiederherstellen?',

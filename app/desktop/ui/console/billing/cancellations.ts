@@ -83,12 +83,12 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
     status = desk.now.cancellations?.find((each) => each.id === id)?.status;
     edit.redraw();
   };
-  let chosen = '';
+  let contractId = '';
   /** The contracts of the member who asked come first: among hundreds, it is easy to end a neighbour's. */
   const isOwn = (each: MembershipContract) => Number(user !== undefined && each.user === user);
   const contracts = () => (desk.now.subscriptions ?? []).toSorted((one, other) => isOwn(other) - isOwn(one));
   /** As the page knows it now: it may have ended since the dialogue was opened. */
-  const contract = () => desk.now.subscriptions?.find((each) => each.id === chosen);
+  const contract = () => desk.now.subscriptions?.find((each) => each.id === contractId);
 
   /** Of the member who asked: closed without a contract, they go on paying. */
   const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each));
@@ -99,7 +99,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
         id,
         status: next,
         seen: status || 'open',
-        ...(chosen && { subscriptionId: chosen }),
+        ...(contractId && { subscriptionId: contractId }),
         ...(withoutContract && { withoutContract }),
       });
       edit.close();
@@ -140,17 +140,17 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
       )}
       <div class="field"><label for="cancellation-contract">Mitgliedschaftsvertrag zuordnen</label><span class="pick wide"><select id="cancellation-contract" name="contract"
         @change=${({ target }: Event) => {
-          chosen = (target as HTMLSelectElement).value;
+          contractId = (target as HTMLSelectElement).value;
           edit.redraw();
         }}><option value="">Konkreten Vertrag bewusst auswählen</option>${repeat(
           contracts(),
           (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
         )}</select>${icon('open', 's')}</span></div>
-      ${chosen ? nothing : warning()}`,
+      ${contractId ? nothing : warning()}`,
     more(edit) {
-      const found = contract();
-      const ended = found && isEnded(found);
+      const chosenContract = contract();
+      const ended = chosenContract && isEnded(chosenContract);
       const button = (words: string, run: () => unknown, disabled = false, look = 'line') =>
         html`<button type="button" class="btn ${look}" ?disabled=${disabled} @click=${run}>${words}</button>`;
       return html`${
@@ -158,12 +158,12 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
           ? button(
               'Ausgewählten Vertrag beim Anbieter kündigen',
               () => end(edit),
-              !found || ended,
+              !chosenContract || ended,
               ended ? 'line' : 'main',
             )
           : nothing
       }${button('Nach bestätigter Beendigung als erledigt markieren', () => change('completed', edit), !ended, ended ? 'main' : 'line')}${
-        chosen ? nothing : button('Ohne Vertrag abschließen', () => change('completed', edit, true))
+        contractId ? nothing : button('Ohne Vertrag abschließen', () => change('completed', edit, true))
       }${button('In Bearbeitung', () =>
         change('processing', edit),
       )}${button('Rückfrage nötig', () => change('needs_information', edit))}`;
@@ -197,7 +197,7 @@ export function cancellations(desk: Desk): TemplateResult {
       ],
     };
   });
-  const again = (id: string) =>
+  const retryMail = (id: string) =>
     press(page, async () => {
       // Also one that fails again is counted.
       await page.ask('admin-billing-mail-retry', { id }).finally(page.refresh);
@@ -242,7 +242,7 @@ export function cancellations(desk: Desk): TemplateResult {
                 state !== 'failed'
                   ? muted('Kein erneuter Versand nötig')
                   : page.may('admin-billing-mail-retry')
-                    ? html`<button type="button" class="btn line small" @click=${again(request)}>Bestätigung erneut senden</button>`
+                    ? html`<button type="button" class="btn line small" @click=${retryMail(request)}>Bestätigung erneut senden</button>`
                     : nothing,
               ],
             })),

@@ -15,7 +15,7 @@ import { createExport } from './export-bookings.ts';
 
 const KINDS: Readonly<Record<string, string>> = { credit: 'Gutschrift', refund: 'Erstattung' };
 
-function read(page: Page, { id, number }: BillingDocument): void {
+function openInvoice(page: Page, { id, number }: BillingDocument): void {
   const lines = (heading: string, who: InvoiceParty | undefined) =>
     html`<section><h3>${heading}</h3>${party(who).map((line) => html`<p dir="auto">${line}</p>`)}</section>`;
   openReading(page, {
@@ -77,7 +77,7 @@ export function createDocuments(page: Page): (desk: Desk) => TemplateResult {
           money(taxCents, currency),
           html`<b>${money(grossCents, currency)}</b>`,
           dateOf(document),
-          html`<span class="acts">${mayRead() ? deed('Beleg öffnen', () => read(page, document)) : nothing}${
+          html`<span class="acts">${mayRead() ? deed('Beleg öffnen', () => openInvoice(page, document)) : nothing}${
             refundable ? deed('Erstattung prüfen', () => refund(page, document, refundable), 'quiet') : nothing
           }</span>`,
         ],

@@ -22,7 +22,7 @@ import { goOnAfterPilot } from '../blocks/resting.ts';
 import { type Desk, detail } from './desk.ts';
 
 const flag = (label: string) => ({ label, type: 'boolean' });
-const words = (label: string, max: number) => ({ label, type: 'text', max });
+const textSetting = (label: string, max: number) => ({ label, type: 'text', max });
 const address = (label: string) => ({ label, type: 'url', max: ADDRESS_LENGTH });
 const years = (label: string, min: number) => ({ label, type: 'number', min, max: 100 });
 /** They are sent back as shown. */
@@ -41,22 +41,22 @@ const PRICES = {
   companyMaxSeats: { label: 'Höchstens enthaltene Vertreter', type: 'number', min: 1, max: MOST_SEATS },
 };
 const SELLER = {
-  name: words('Vollständiger Unternehmensname', SELLER_LENGTH),
-  address: words('Straße und Hausnummer', SELLER_LENGTH),
-  postal: words('Postleitzahl', SELLER_LENGTH),
-  city: words('Ort', SELLER_LENGTH),
-  country: words('Ländercode (z. B. DE)', SELLER_LENGTH),
+  name: textSetting('Vollständiger Unternehmensname', SELLER_LENGTH),
+  address: textSetting('Straße und Hausnummer', SELLER_LENGTH),
+  postal: textSetting('Postleitzahl', SELLER_LENGTH),
+  city: textSetting('Ort', SELLER_LENGTH),
+  country: textSetting('Ländercode (z. B. DE)', SELLER_LENGTH),
   email: { label: 'Buchhaltungs-E-Mail', type: 'email', max: SELLER_LENGTH },
-  taxId: words('Steuernummer', SELLER_LENGTH),
-  vatId: words('Umsatzsteuer-ID', SELLER_LENGTH),
+  taxId: textSetting('Steuernummer', SELLER_LENGTH),
+  vatId: textSetting('Umsatzsteuer-ID', SELLER_LENGTH),
 };
 const TAXES = {
   vatBps: { label: 'Umsatzsteuer in Basispunkten · 1900 = 19 %', type: 'number', min: 0, max: 10_000 },
-  invoicePrefix: words('Rechnungsnummern-Präfix', PREFIX_LENGTH),
+  invoicePrefix: textSetting('Rechnungsnummern-Präfix', PREFIX_LENGTH),
   taxApproved: flag('Steuerbehandlung fachlich geprüft'),
 };
 const PAPERS = {
-  allowedCountries: { ...words('Zugelassene Länder · zweistellige Codes mit Komma', 500), wide: true },
+  allowedCountries: { ...textSetting('Zugelassene Länder · zweistellige Codes mit Komma', 500), wide: true },
   termsUrl: address('Nutzungs- / Vertragsbedingungen'),
   privacyUrl: address('Datenschutzhinweise'),
   cancellationUrl: address('Vertragskündigung'),

@@ -80,7 +80,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const id = newId();
   let outdated = false;
   let closes = true;
-  let answered = false;
+  let isConfirmed = false;
   /** Anyone who closes it and opens it anew finds what holds now. */
   function conflicted(): void {
     outdated = true;
@@ -96,7 +96,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     done() {
       if (!closes) return;
       if (!confirmation) return edit.close();
-      answered = true;
+      isConfirmed = true;
       edit.redraw();
       edit.element.querySelector<HTMLElement>('footer .main')?.focus();
     },
@@ -129,11 +129,11 @@ export function openEdit(page: Page, content: EditContent): Edit {
     stays,
     submit: sending.submit,
     body: (dialog) =>
-      answered
+      isConfirmed
         ? html`<p role="status">${confirmation?.().text}</p>`
         : html`${statusLine(sending.status)}${fields({ ...dialog, ...editActions })}`,
     foot(dialog) {
-      if (answered)
+      if (isConfirmed)
         return html`<button type="button" class="btn main" @click=${goOn}>${confirmation?.().label}</button>`;
       return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, ...editActions }, reload) : nothing}${more?.(
         { ...dialog, ...editActions },

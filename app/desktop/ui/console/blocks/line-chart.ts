@@ -54,7 +54,7 @@ function lead(event: KeyboardEvent): void {
   points[next(points.indexOf(event.target as SVGElement), points.length - 1)]?.focus();
 }
 
-function drawn(points: readonly Point[], { error = false, spark = false, dates = false }: LineLook): TemplateResult {
+function chartOf(points: readonly Point[], { error = false, spark = false, dates = false }: LineLook): TemplateResult {
   const { label, lead: about, unit, note } = dates ? VIEWS : error ? FAILURES : TIMES;
   const look = spark ? 'spark' : 'chart';
   const [first, last] = [points[0], points.at(-1)];
@@ -90,4 +90,4 @@ function drawn(points: readonly Point[], { error = false, spark = false, dates =
 
 /** Hundreds of points are looked at again only when one of them is new. */
 export const lineChart = (points: readonly Point[], look: LineLook = {}): unknown =>
-  guard([...points.map(({ at }) => at), ...points.map(({ value }) => value)], () => drawn(points, look));
+  guard([...points.map(({ at }) => at), ...points.map(({ value }) => value)], () => chartOf(points, look));

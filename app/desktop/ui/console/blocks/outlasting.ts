@@ -35,7 +35,7 @@ export function bringWords(windows: readonly Given[]): void {
   }
 }
 
-const written = (): Given =>
+const unsavedWords = (): Given =>
   Object.fromEntries(
     [
       ...Array.from(wordsForLaterParts, ([name, [words]]) => [name, words] as const),
@@ -60,6 +60,6 @@ interface Asked {
 export function answerTheApp(): void {
   window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<Asked>) => {
     if (detail?.given) bringWords(detail.given);
-    else if (detail && [undefined, writer].includes(detail.of)) detail.written = written();
+    else if (detail && [undefined, writer].includes(detail.of)) detail.written = unsavedWords();
   });
 }

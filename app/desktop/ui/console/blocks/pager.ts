@@ -80,7 +80,7 @@ interface Ways {
   readonly newest?: boolean;
 }
 
-const after = (change: () => void, go: () => unknown) => () => {
+const changeThenGo = (change: () => void, go: () => unknown) => () => {
   change();
   return go();
 };
@@ -114,9 +114,13 @@ export function cursors(): Cursors {
       if (next !== shownPath.at(-1)) path = [...shownPath, next];
     },
     pager: (next, go, note) =>
-      draw(shownPath.length > 0 && after(pages.back, go), !!next && after(() => pages.on(next ?? ''), go), note),
+      draw(
+        shownPath.length > 0 && changeThenGo(pages.back, go),
+        !!next && changeThenGo(() => pages.on(next ?? ''), go),
+        note,
+      ),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
-      const way = (words: string, change: () => void, rests = false) => button(words, after(change, go), rests);
+      const way = (words: string, change: () => void, rests = false) => button(words, changeThenGo(change, go), rests);
       return html`${way('← Zurück', pages.back, shownPath.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
         on,
         () => pages.on(next ?? ''),

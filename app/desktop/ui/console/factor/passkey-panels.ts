@@ -20,7 +20,7 @@ const nameField = (value = '') =>
   html`<label class="field"><span>Name des Passkeys</span><input class="input" name="passkey-label" .value=${value}
     maxlength=${PASSKEY_LABEL} autocomplete="off" placeholder="z. B. Windows-PC"></label>`;
 
-function counted(count: number): string {
+function passkeyCount(count: number): string {
   if (count === 0) return 'Für den Control Room ist noch kein Passkey eingerichtet.';
   return count === 1 ? '1 Passkey eingerichtet.' : `${count} Passkeys eingerichtet.`;
 }
@@ -151,7 +151,7 @@ export function passkeyPanels(view: FactorView, title: string): TemplateResult |
   return [
     panel(
       { title },
-      html`<p>${INTRO} <b>${counted(all.length)}</b></p>`,
+      html`<p>${INTRO} <b>${passkeyCount(all.length)}</b></p>`,
       note(
         confirmsByCode(status)
           ? 'Ein frischer Authenticator-Code bestätigt Änderungen an deinen Passkeys.'

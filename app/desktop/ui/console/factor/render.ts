@@ -47,7 +47,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
   async function redraw(): Promise<void> {
     const { twoFactor: status = {} } = await request('admin-twofactor-status');
     if (disposed) return;
-    show(...panelsOf({ status, request, changed, redraw }));
+    show(...panelsOf({ status, request, changed: redrawAfterChange, redraw }));
     if (!begins || !needsSetup(status)) return;
     begins = false;
     await begin().catch((error) => {
@@ -56,7 +56,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
       if (button) tell(button, failureText(error, unexpected));
     });
   }
-  async function changed(): Promise<void> {
+  async function redrawAfterChange(): Promise<void> {
     if (disposed) return;
     await redraw();
     if (!disposed) await onChanged?.();
@@ -71,7 +71,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
         setup,
         async enable(code) {
           await request('admin-twofactor-enable', { code, codesSaved: true });
-          await changed();
+          await redrawAfterChange();
         },
         async cancel() {
           await request('admin-twofactor-cancel');
@@ -134,7 +134,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
     const { status } = view;
     const lock = async () => {
       await request('admin-twofactor-lock');
-      await changed();
+      await redrawAfterChange();
     };
     // New codes come in place of what asked for them, and stay until they are saved.
     const codes = document.createElement('div');

@@ -18,16 +18,16 @@ type Action = LevelAccessSettings['actions'][number];
 const nameOf = (group: Group, action: Action) => `${group.id} ${action.id}`;
 const isBasic = ({ basic, always }: Action) => basic ?? always === true;
 
-/** Ticks what `wanted` says, as somebody would. */
-function set(
+/** Ticks what `tickFor` says, as somebody would. */
+function tickBoxes(
   from: Event,
   settings: LevelAccessSettings,
-  wanted: (group: Group, action: Action) => boolean | undefined,
+  tickFor: (group: Group, action: Action) => boolean | undefined,
 ) {
   const form = (from.currentTarget as Element).closest('form') as HTMLFormElement;
   for (const group of settings.groups) {
     for (const action of settings.actions) {
-      const on = wanted(group, action);
+      const on = tickFor(group, action);
       const box = form.elements.namedItem(nameOf(group, action)) as HTMLInputElement;
       if (on !== undefined) box.checked = on;
     }
@@ -37,8 +37,8 @@ function set(
 
 function grid(settings: LevelAccessSettings) {
   const { groups, actions, matrix } = settings;
-  const button = (label: string, wanted: Parameters<typeof set>[2], name = label) =>
-    html`<button type="button" class="btn quiet" aria-label=${name} @click=${(event: Event) => set(event, settings, wanted)}>${label}</button>`;
+  const button = (label: string, wanted: Parameters<typeof tickBoxes>[2], name = label) =>
+    html`<button type="button" class="btn quiet" aria-label=${name} @click=${(event: Event) => tickBoxes(event, settings, wanted)}>${label}</button>`;
   const head = (group: Group) => {
     const all = (on: boolean) => (each: Group) => (each === group ? on : undefined);
     return html`<th scope="col"><b ${cssValues({ ring: group.color })}>${group.name}</b><span>${button('Alle an', all(true), `Alle an · ${group.name}`)}${button(
@@ -68,8 +68,8 @@ function takenFromAll(now: LevelAccessSettings, enabled: boolean, matrix: LevelM
 export const open: Open = (page) => {
   const form = inlineForm(page, {
     fields(settings: LevelAccessSettings) {
-      const button = (label: string, wanted: Parameters<typeof set>[2]) =>
-        html`<button type="button" class="btn line small" @click=${(event: Event) => set(event, settings, wanted)}>${label}</button>`;
+      const button = (label: string, wanted: Parameters<typeof tickBoxes>[2]) =>
+        html`<button type="button" class="btn line small" @click=${(event: Event) => tickBoxes(event, settings, wanted)}>${label}</button>`;
       return html`${tick({
         name: 'enabled',
         label: 'Stufenabhängige Funktionsfreigaben anwenden',

@@ -26,7 +26,7 @@ const REASONS: Readonly<Record<string, string>> = {
   'component-paused': 'Versand für betroffene Komponente pausiert',
 };
 const reasonOf = (key: string) => ownOf(REASONS, key) ?? 'Kein bestätigter Grund übermittelt';
-const changed = (is: boolean | undefined) => (is === undefined ? 'Nicht bestätigt' : is ? 'Ja' : 'Nein');
+const yesOrNo = (is: boolean | undefined) => (is === undefined ? 'Nicht bestätigt' : is ? 'Ja' : 'Nein');
 
 function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {
   const notes = [applies, consent].filter(Boolean).map((text) => html`<p class="note">${text}</p>`);
@@ -38,8 +38,8 @@ function evidence({ eligibility, lastWorker, applies, consent }: ReleaseNews) {
       ['Grund', reasonOf(reason)],
       ['Geprüfter Build', build || NONE],
       ['Prüfzeit', toTheSecond(at)],
-      ['PC-App geändert', changed(components?.pcapp?.changed)],
-      ['Web-App geändert', changed(components?.webapp?.changed)],
+      ['PC-App geändert', yesOrNo(components?.pcapp?.changed)],
+      ['Web-App geändert', yesOrNo(components?.webapp?.changed)],
       ['Letzter Versandlauf', toTheSecond(lastWorker?.at)],
     ],
     ['Versandnachweis', 'Stand'],

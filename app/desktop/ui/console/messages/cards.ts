@@ -35,7 +35,7 @@ function receipts(delivery: DeliveryCounters, without?: keyof DeliveryCounters):
   return html`<div class="receipts">${table(heads, [{ key: 'all', cells }], { label: 'Rückmeldungen' })}</div>`;
 }
 
-const words = (texts: WordsIn) =>
+const textsByLanguage = (texts: WordsIn) =>
   Object.entries(texts as Readonly<Record<string, Words>>).map(
     ([language, { title, body }]) =>
       html`<section lang=${language}><h4>${language.toUpperCase()} · ${title}</h4><p class="said">${body}</p></section>`,
@@ -83,7 +83,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: Ca
     ${fold(
       `operator:message-${id}`,
       'Text, Aktion und Fristen anzeigen',
-      html`${words(texts)}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${toTheMinute(expires)}</p>`,
+      html`${textsByLanguage(texts)}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${toTheMinute(expires)}</p>`,
     )}
   </article>`;
 }

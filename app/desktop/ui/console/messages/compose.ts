@@ -155,7 +155,7 @@ export function createCompose(page: Page): Compose {
       if (field) field.value = value;
     }
   }
-  function typed({ target }: Event): void {
+  function followChoice({ target }: Event): void {
     const field = target as HTMLInputElement;
     if (!field.name) return;
     if (field.name === 'action') kind = field.value as typeof kind;
@@ -163,7 +163,7 @@ export function createCompose(page: Page): Compose {
     touch();
   }
 
-  function drawn(overview: OperatorMessagesOverview) {
+  function formFor(overview: OperatorMessagesOverview) {
     const { templates } = overview.settings.values;
     const accounts = mode === 'users' ? chooser.draw() : nothing;
     const take = ({ target }: Event) => {
@@ -171,7 +171,7 @@ export function createCompose(page: Page): Compose {
       if (list.name === 'template' && list.value) fill(overview, list.value);
     };
     return html`<form class="stands" novalidate data-unsaved=${unsaved || nothing} ${ref((element) => (form = (element as HTMLFormElement) ?? form))}
-      @submit=${sending.submit} @input=${typed} @change=${take}>
+      @submit=${sending.submit} @input=${followChoice} @change=${take}>
       ${draftFields({ draft, kind, isOwner, templates, accounts })}
       ${statusLine(sending.status)}
       <div class="acts"><button type="button" class="btn main" aria-disabled=${sending.busy || nothing} @click=${send}>Senden</button>
@@ -183,7 +183,7 @@ export function createCompose(page: Page): Compose {
   }
 
   /** The message that the form says is out. */
-  let out = '';
+  let publishedId = '';
   const compose: Compose = {
     draw: (overview) =>
       panel(
@@ -191,17 +191,17 @@ export function createCompose(page: Page): Compose {
           title: draft.id ? 'Entwurf bearbeiten' : 'Neue Betriebsmeldung',
           detail: 'Als Entwurf speichern oder einmalig nach Vorschau senden',
         },
-        keyed(forms, drawn(overview)),
+        keyed(forms, formFor(overview)),
       ),
     edit: ({ id, revision, texts, severity, action, targets, ttl }) =>
       replace({ id, revision, texts, severity, messageAction: action, targets, ttl }),
     sent(id) {
       compose.withdrawn(id);
       sending.say(OUT);
-      out = id;
+      publishedId = id;
     },
     withdrawn(id) {
-      if (out === id && sending.status.text === OUT) sending.say('');
+      if (publishedId === id && sending.status.text === OUT) sending.say('');
       if (draft.id !== id) return;
       if (unsaved) letGo();
       else load(empty(), false);

@@ -8,7 +8,7 @@ interface LeftBehind {
   readonly chosen: Chosen;
 }
 
-let words: LeftBehind | undefined;
+let unsavedDraft: LeftBehind | undefined;
 /** While its form stands there. */
 let writing = (): LeftBehind | undefined => undefined;
 
@@ -16,26 +16,26 @@ let writing = (): LeftBehind | undefined => undefined;
 export function leaveBehind(written: typeof writing, signal: AbortSignal): void {
   writing = written;
   signal.addEventListener('abort', () => {
-    words = written();
+    unsavedDraft = written();
     if (writing === written) writing = () => undefined;
   });
 }
 
 export function takeUp(): LeftBehind | undefined {
-  const found = words;
-  words = undefined;
+  const found = unsavedDraft;
+  unsavedDraft = undefined;
   return found;
 }
 
 outlast('message', {
   written() {
-    const found = writing() ?? words;
+    const found = writing() ?? unsavedDraft;
     return found && { draft: found.draft, chosen: [...found.chosen] };
   },
   bring({ draft, chosen }) {
-    words ??= { draft, chosen: new Map(chosen) };
+    unsavedDraft ??= { draft, chosen: new Map(chosen) };
   },
 });
 
 // It would go with the window, and no field shows it there.
-window.addEventListener('tivora-admin-may-close', (event) => words && event.preventDefault());
+window.addEventListener('tivora-admin-may-close', (event) => unsavedDraft && event.preventDefault());

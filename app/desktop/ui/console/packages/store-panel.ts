@@ -20,7 +20,7 @@ const note = (text: unknown) => (text ? html`<p class="note">${text}</p>` : noth
 const moment = (at: number) => (at % DAY === 0 ? timeText(at * 1000, 'date') : toTheSecond(at));
 const proof = (holds: boolean, words: string, doubt: string) => (holds ? words : badge(doubt, 'blocked'));
 
-function standing(entry: StoreEntry): TemplateResult {
+function storeFacts(entry: StoreEntry): TemplateResult {
   const { state, publishedStoreVersion, downloadVersion, preparedVersion } = entry;
   const words = wordFor(STORE_STATES, state);
   return facts(
@@ -55,7 +55,7 @@ function speech(given: NonNullable<StoreEntry['interface']>): TemplateResult {
   )}`;
 }
 
-const earlier = (assets: NonNullable<StoreEntry['assets']>) =>
+const earlierMaterial = (assets: NonNullable<StoreEntry['assets']>) =>
   html`<h3>Frühere Einreichungsunterlagen</h3>${checksum(
     html`<p>${assets.imageCount} Store-Bilder · Logo, Größen, Texte und Datenschutzzuordnung · ${bytes(assets.bytes)}</p>
       <p>Dokumentierter App-Stand dieser früheren Unterlagen: ${assets.rendererVersion || 'nicht bestätigt'}</p>`,
@@ -90,7 +90,7 @@ export function storePanel(page: Page, entry: StoreEntry, editor: TemplateResult
   const isBroken = [prepared, assets, packet].some((part) => part?.verified === false);
   return panel(
     { title: name, detail: platform, health: isBroken ? 'critical' : state === 'published' ? 'ok' : 'attention' },
-    standing(entry),
+    storeFacts(entry),
     note(entry.note),
     entry.checkedAt ? note(`Storestand geprüft: ${moment(entry.checkedAt)}`) : nothing,
     prepared
@@ -105,7 +105,7 @@ export function storePanel(page: Page, entry: StoreEntry, editor: TemplateResult
           `Das Paket ist lokal vorbereitet. Der aktuelle Entwurfs- oder Prüfstatus im ${id === 'firefox' ? 'Firefox' : 'Google'}-Dashboard wurde nicht bestätigt.`,
         )
       : nothing,
-    assets ? earlier(assets) : nothing,
+    assets ? earlierMaterial(assets) : nothing,
     hasBaseline(entry)
       ? html`<h3>Letzte tatsächliche Einreichung</h3><p>${handedIn(entry.submissionBaseline)}</p>${note(
           'Veröffentlichtes Storeplugin, lokal vorbereitetes ZIP und Einreichungsbasis werden getrennt geführt.',

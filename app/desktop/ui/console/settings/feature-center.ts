@@ -72,7 +72,7 @@ export const open: Open = (page) => {
     { title, description, controls, page: place, settingsGroup }: FeatureCatalogEntry,
   ) =>
     html`<li><h3>${title}</h3>${description ? html`<p>${description}</p>` : nothing}<small>${controls}</small><span>${
-      place === page.key ? nothing : way(page, place, 'Bereich öffnen', title)
+      place === page.key ? nothing : linkToPage(page, place, 'Bereich öffnen', title)
     }${
       settingsGroup && settingsGroup !== ELSEWHERE
         ? html`<button type="button" class="btn quiet small here" aria-label=${`${title}: hier einstellen`}
@@ -118,7 +118,7 @@ export const open: Open = (page) => {
   });
 };
 
-const way = (
+const linkToPage = (
   page: Page,
   to: FeatureCatalogEntry['page'],
   words: string,
@@ -136,7 +136,7 @@ const byHand = (page: Page, { humanOperation, limits }: FeatureCenter): Template
     },
     html`<ol class="by-hand">${humanOperation.map(
       ({ step, detail, page: to }) =>
-        html`<li><span><b>${step}</b> · ${detail}</span>${way(page, to, 'Öffnen', step)}</li>`,
+        html`<li><span><b>${step}</b> · ${detail}</span>${linkToPage(page, to, 'Öffnen', step)}</li>`,
     )}</ol>`,
     limits.map((text) => html`<p class="note">${text}</p>`),
   );

@@ -16,7 +16,7 @@ const WORDS: Readonly<Record<string, Health>> = {
 const FAILURES = '.status.err:not(form *), .dialog-error';
 
 const isFull = (value: unknown) => Array.isArray(value) && value.length > 0;
-const says = (view: Element, selector: string) =>
+const hasText = (view: Element, selector: string) =>
   [...view.querySelectorAll(selector)].some(({ textContent }) => textContent.trim());
 
 export const healthWord = (word: unknown): Health | undefined =>
@@ -26,9 +26,9 @@ export function viewHealth(view: Element, reply: unknown): Health {
   const { health, issues, errors } = fieldsOf(reply);
   const marks = [...view.querySelectorAll<HTMLElement>('[data-health]')].filter((mark) => !mark.closest(LEGENDS));
   const found: unknown[] = [healthWord(health), ...marks.map(({ dataset }) => dataset.health)];
-  if (isFull(issues) || isFull(errors) || says(view, '.dev-error') || view.querySelector('.has-warning')) {
+  if (isFull(issues) || isFull(errors) || hasText(view, '.dev-error') || view.querySelector('.has-warning')) {
     found.push('attention');
   }
-  if (view.querySelector('.has-incident') || says(view, FAILURES)) found.push('critical');
+  if (view.querySelector('.has-incident') || hasText(view, FAILURES)) found.push('critical');
   return found.includes('critical') ? 'critical' : found.includes('attention') ? 'attention' : 'ok';
 }

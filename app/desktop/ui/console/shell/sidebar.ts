@@ -41,12 +41,12 @@ export function sidebar(): Sidebar | undefined {
   if (!bar || bar.querySelector('.grip')) return undefined;
   const handle = handleFor(bar);
   /** What the window has no room for now comes back with it. */
-  let chosen = remembered();
+  let chosenWidth = remembered();
   let drag: { readonly pointer: number; readonly from: number; readonly width: number } | undefined;
 
   const within = (width: number) => Math.min(most(), Math.max(LEAST, Math.round(width)));
   function show(): void {
-    const width = within(chosen);
+    const width = within(chosenWidth);
     document.documentElement.style.setProperty('--admin-side-width', `${width}px`);
     handle.ariaValueNow = String(width);
     handle.ariaValueMin = String(LEAST);
@@ -54,21 +54,21 @@ export function sidebar(): Sidebar | undefined {
     handle.ariaValueText = `${width} Pixel`;
   }
   function choose(width: number, store = true): void {
-    chosen = within(width);
+    chosenWidth = within(width);
     show();
-    if (store) keep(KEY, String(chosen));
+    if (store) keep(KEY, String(chosenWidth));
   }
   function drop(): void {
     if (!drag) return;
     drag = undefined;
     delete bar?.dataset.resizing;
-    choose(chosen);
+    choose(chosenWidth);
   }
 
   handle.addEventListener('pointerdown', ({ button, pointerId, clientX }) => {
     if (button !== 0 || drag || windowSize().width <= TABS_BELOW) return;
     handle.setPointerCapture(pointerId);
-    drag = { pointer: pointerId, from: clientX, width: within(chosen) };
+    drag = { pointer: pointerId, from: clientX, width: within(chosenWidth) };
     bar.dataset.resizing = 'true';
   });
   handle.addEventListener('pointermove', ({ pointerId, clientX }) => {
@@ -78,7 +78,7 @@ export function sidebar(): Sidebar | undefined {
   handle.addEventListener('dblclick', () => choose(USUAL));
   handle.addEventListener('keydown', (event) => {
     const step = event.shiftKey ? LEAP : STEP;
-    const width = within(chosen);
+    const width = within(chosenWidth);
     const next = { ArrowRight: width + step, ArrowLeft: width - step, Home: USUAL, End: most() }[event.key];
     if (next === undefined) return;
     event.preventDefault();
@@ -89,5 +89,5 @@ export function sidebar(): Sidebar | undefined {
     show();
   });
   show();
-  return { width: () => within(chosen) };
+  return { width: () => within(chosenWidth) };
 }

@@ -40,15 +40,15 @@ function sourceOf(worker: DevelopmentWorker | undefined): DevelopmentWorker['sou
 
 export function submit(page: Page, worker: DevelopmentWorker): void {
   let source = sourceOf(worker);
-  let chosen = [...proposed(source.files)];
-  const first = new Set(chosen);
+  let chosenPaths = [...proposed(source.files)];
+  const proposedPaths = new Set(chosenPaths);
   const options = () =>
     repeat(
       Object.keys(source.files),
       (path) => path,
-      (path) => html`<option value=${path} ?selected=${first.has(path)}>${path}</option>`,
+      (path) => html`<option value=${path} ?selected=${proposedPaths.has(path)}>${path}</option>`,
     );
-  const chosenBytes = () => chosen.reduce((sum, path) => sum + (source.files[path]?.bytes ?? 0), 0);
+  const chosenBytes = () => chosenPaths.reduce((sum, path) => sum + (source.files[path]?.bytes ?? 0), 0);
 
   const edit = openPlain(page, {
     heading: 'Entwicklungsauftrag erteilen',
@@ -61,7 +61,7 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
       <details class="fold"><summary>${icon('shut', 's')}Betroffene Quelldateien · Auswahl prüfen</summary>
         <label class="field"><span>Ein bis sechzehn Dateien · zusammen höchstens 192 KiB</span><select class="input" name="files" multiple size="10"
           @change=${choose}>${options()}</select></label></details>
-      <p role="status">${chosen.length} Dateien · ${number(chosenBytes())} Bytes aus ${source.revision}</p>
+      <p role="status">${chosenPaths.length} Dateien · ${number(chosenBytes())} Bytes aus ${source.revision}</p>
       <p class="note">Der Serverarbeiter bereitet einen privaten Änderungsvorschlag und verfügbare Tests vor. Er veröffentlicht und installiert nichts. Zugangsdaten und private Nutzerdaten gehören nicht in den Auftrag.</p>`,
     send: 'Auftrag dauerhaft einreichen',
     async submit(data, requestId) {
@@ -69,7 +69,7 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
       const lacks =
         (title.length < TITLE_LENGTH.least && 'title') ||
         (instruction.length < INSTRUCTION_LENGTH.least && 'instruction') ||
-        ((chosen.length < 1 || chosen.length > MOST_FILES) && 'files');
+        ((chosenPaths.length < 1 || chosenPaths.length > MOST_FILES) && 'files');
       if (lacks) {
         const words = 'Bitte Auftrag, gewünschtes Ergebnis und ein bis sechzehn Quelldateien angeben.';
         throw new WrongInput(words, lacks);
@@ -77,7 +77,7 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
       await save(
         page,
         'admin-development-submit',
-        { requestId, title, instruction, files: chosen, sourceDigest: source.sourceDigest },
+        { requestId, title, instruction, files: chosenPaths, sourceDigest: source.sourceDigest },
         'Einreichen nicht bestätigt. Eine manuelle Wiederholung verwendet dieselbe Auftragskennung.',
       );
     },
@@ -86,14 +86,14 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
       label: 'Aktuellen Stand laden',
       async run() {
         source = sourceOf((await page.ask('admin-ai', {})).developmentWorker);
-        chosen = chosen.filter((path) => Object.hasOwn(source.files, path));
+        chosenPaths = chosenPaths.filter((path) => Object.hasOwn(source.files, path));
         return true;
       },
     },
   });
 
   function choose({ currentTarget }: Event): void {
-    chosen = Array.from((currentTarget as HTMLSelectElement).selectedOptions, ({ value }) => value);
+    chosenPaths = Array.from((currentTarget as HTMLSelectElement).selectedOptions, ({ value }) => value);
     edit.redraw();
   }
 }

@@ -15,7 +15,7 @@ import { jobHealth, stateName } from './words.ts';
 const MICROS_PER_CENT = 10_000;
 const euro = (micros = 0) => money(micros / MICROS_PER_CENT);
 
-const standing = ({ scope, budget, ...worker }: DevelopmentWorker): TemplateResult =>
+const workerFacts = ({ scope, budget, ...worker }: DevelopmentWorker): TemplateResult =>
   html`<div>${note(scope)}${facts(
     [
       ['Modell', worker.model || NONE],
@@ -51,7 +51,7 @@ export function workerPanel(page: Page, worker: DevelopmentWorker | undefined): 
   const { limitations = [], sourceCatalog, jobs = [] } = worker;
   return html`<div class="developer">${panel(
     { title: 'Eigener Entwicklungsarbeiter', detail: stateName(worker.state) },
-    standing(worker),
+    workerFacts(worker),
     html`<div><div class="acts">${deed('admin-development-credential', 'Entwicklungszugang verwalten', 'line', credential)}${deed(
       'admin-development-configure',
       'Arbeiter & Monatslimit einstellen',

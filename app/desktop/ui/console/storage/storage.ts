@@ -18,7 +18,7 @@ import { systemBackup } from './system-backup.ts';
 
 const REAL = 'Echte Sicherungen im geschützten Control Room öffnen';
 
-function about(page: Page, { context }: StorageReport, { preview, fresh }: StorageStanding): TemplateResult {
+function contextPanel(page: Page, { context }: StorageReport, { preview, fresh }: StorageStanding): TemplateResult {
   const health = preview || !fresh ? 'attention' : 'ok';
   if (!preview) {
     const detail = context.note || 'Bestand aus dem privaten Speicher dieses Servers.';
@@ -64,7 +64,7 @@ export const open: Open = (page) =>
         mirror && mirrorView(page, mirror, backup?.jobs ?? [], preview),
       ].filter((part) => part !== undefined);
       return html`<div class="with-brief"><div class="brief">${cockpit(page, report)}</div>${sheet(
-        about(page, report, standing),
+        contextPanel(page, report, standing),
         copies.length > 0 ? row(copies) : nothing,
         space(report, standing),
         measured(report, standing),

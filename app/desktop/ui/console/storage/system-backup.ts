@@ -59,7 +59,7 @@ function card(page: Page, job: SystemBackupJob, preview: boolean): TemplateResul
     ${manifestSha256 ? html`<code class="raw">${manifestSha256}</code>` : nothing}</li>`;
 }
 
-const earlier = (jobs: readonly SystemBackupJob[]) =>
+const earlierBackups = (jobs: readonly SystemBackupJob[]) =>
   storageFold(
     `Weitere ${jobs.length} Systemsicherungen anzeigen`,
     table(
@@ -118,7 +118,7 @@ export function systemBackup(page: Page, backup: SystemBackup, preview: boolean)
       ({ id }) => id,
       (job) => card(page, job, preview),
     )}</ul>`,
-    jobs.length > SHOWN ? earlier(jobs.slice(SHOWN)) : nothing,
+    jobs.length > SHOWN ? earlierBackups(jobs.slice(SHOWN)) : nothing,
     storageFold(
       'Umfang, Konsistenz, Aufbewahrung & Wiederherstellung',
       about.filter(Boolean).map((text) => note(text)),

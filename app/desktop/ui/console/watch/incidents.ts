@@ -135,7 +135,7 @@ export function openIncidents(given: MonitorReport, { request, onUpdated }: Inci
   let failure = '';
   let busy = false;
 
-  async function again(): Promise<void> {
+  async function checkAgain(): Promise<void> {
     if (busy) return;
     busy = true;
     failure = '';
@@ -170,7 +170,7 @@ export function openIncidents(given: MonitorReport, { request, onUpdated }: Inci
         ${recovery(report)}`;
     },
     foot: ({ close }) =>
-      html`<button type="button" class="btn line" data-admin-help=${HELP} ?disabled=${busy} @click=${again}>Erneut prüfen</button>
+      html`<button type="button" class="btn line" data-admin-help=${HELP} ?disabled=${busy} @click=${checkAgain}>Erneut prüfen</button>
         <button type="button" class="btn quiet out" @click=${close}>Schließen</button>`,
   });
   return dialog;

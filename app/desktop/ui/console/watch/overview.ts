@@ -150,7 +150,7 @@ const moderators = (page: Page, { moderationSummary, counts }: ModeratorOverview
 export const open: Open = (page) => {
   const accounts = latestAccounts(page);
 
-  function all(report: Report): TemplateResult {
+  function content(report: Report): TemplateResult {
     const { health, text, incidents } = standingOf(report);
     const open = incidentsOf(page, report);
     const worst = incidents.some((each) => each.health === 'critical')
@@ -197,6 +197,6 @@ export const open: Open = (page) => {
       if (page.role !== 'moderator') accounts.refresh();
       return page.ask('admin-overview', {});
     },
-    draw: (reply) => (page.role === 'moderator' ? moderators(page, reply) : all(reply as Report)),
+    draw: (reply) => (page.role === 'moderator' ? moderators(page, reply) : content(reply as Report)),
   });
 };

@@ -64,7 +64,7 @@ const sizes = (report: Report): TemplateResult =>
     html`<p class="note">Freier Host-Platz ist kein gebuchtes Konto-Kontingent. Paketgrößen beziehen sich auf veröffentlichte Dateien; Web-/Website-Größen auf die im Manifest beschriebenen Dateien.</p>`,
   );
 
-function noticed(page: Page, report: Report): TemplateResult {
+function findingsPanel(page: Page, report: Report): TemplateResult {
   const { incidents } = standingOf(report);
   const health = incidents.some((each) => each.health === 'critical')
     ? 'critical'
@@ -111,6 +111,6 @@ export const open: Open = (page) =>
           html`<p class="note">Serverzeit: ${toTheSecond(report.serverTime)} · ${/^\d/.test(report.phpVersion) ? 'PHP ' : ''}${report.phpVersion} · Eigener Abruf ${report.roundTrip} ms</p>`,
         ),
         row(versions(report), sizes(report)),
-        noticed(page, report),
+        findingsPanel(page, report),
       )}</div>`,
   });

@@ -10,7 +10,7 @@ import type { DevelopmentPage } from '../ground/controls.ts';
 import { pageLink, when } from '../ground/links.ts';
 import { titleOf } from './feedback-jobs.ts';
 
-function closed(job: FeedbackJob): TemplateResult {
+function closedJob(job: FeedbackJob): TemplateResult {
   const { ticket, summary, body, publishedVersion, archivedAt } = job;
   const end = publishedVersion ? `Veröffentlicht in Tivora ${publishedVersion}` : 'Erledigt';
   const words = summary || body;
@@ -22,7 +22,7 @@ export const feedbackArchive = ({ feedbackArchive: jobs = [] }: ReviewWorkspace)
   jobs.length > 0
     ? folded(
         { key: 'feedback-archive', title: 'Feedback-Archiv' },
-        () => html`<div class="rows">${repeat(jobs, ({ ticket }) => ticket, closed)}</div>`,
+        () => html`<div class="rows">${repeat(jobs, ({ ticket }) => ticket, closedJob)}</div>`,
       )
     : nothing;
 

@@ -71,9 +71,9 @@ export function workspaceResponse(reply: Reply): WorkspaceReply {
   );
 }
 
-/** `ended` breaks off what is being read. An action that was sent goes its way. */
-export function openReviewClient(ended: AbortSignal): ReviewClient {
-  let word = '';
+/** `pageEnd` breaks off what is being read. An action that was sent goes its way. */
+export function openReviewClient(pageEnd: AbortSignal): ReviewClient {
+  let csrfToken = '';
   let epoch = 0;
   let pending: { readonly epoch: number; readonly reply: Promise<WorkspaceReply> } | undefined;
 
@@ -84,7 +84,7 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
   ): Promise<Reply> {
     const isRead = (options.method ?? 'GET') === 'GET';
     const limit = AbortSignal.timeout(timeout);
-    const signal = isRead ? AbortSignal.any([limit, ended]) : limit;
+    const signal = isRead ? AbortSignal.any([limit, pageEnd]) : limit;
     let status: number | undefined;
     let body: unknown;
     try {
@@ -105,7 +105,7 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
   }
 
   function keepWord({ csrf }: Reply): void {
-    if (typeof csrf === 'string' && csrf) word = csrf;
+    if (typeof csrf === 'string' && csrf) csrfToken = csrf;
   }
 
   function read(): Promise<WorkspaceReply> {
@@ -125,13 +125,13 @@ export function openReviewClient(ended: AbortSignal): ReviewClient {
 
   async function act(action: ReviewRequest): Promise<Reply> {
     // Other pages act without having read anything.
-    if (!word) await read();
+    if (!csrfToken) await read();
     epoch++;
     const reply = await requestJSON(
       REVIEW_API,
       {
         method: 'POST',
-        headers: { 'Content-Type': 'application/json', [REVIEW_HEADER]: word },
+        headers: { 'Content-Type': 'application/json', [REVIEW_HEADER]: csrfToken },
         body: JSON.stringify(action),
       },
       action.action === 'release-publish' ? PUBLISH_TIMEOUT : undefined,

@@ -134,11 +134,11 @@ export function createPublication(parts: PublicationParts): Publication {
     progress.show();
     parts.redraw();
     void pollProgress();
-    let refused: unknown;
+    let publishError: unknown;
     try {
       await client.query({ action: 'release-publish', id, digest });
     } catch (error) {
-      refused = error;
+      publishError = error;
       const { message } = error as Error;
       const isRejected = REJECTED.includes(Number(fieldsOf(error).status));
       failure = { id, digest, message, at: now(), outcome: isRejected ? 'rejected' : 'unknown' };
@@ -149,10 +149,10 @@ export function createPublication(parts: PublicationParts): Publication {
     }
     publishing = false;
     await parts.refresh();
-    if (!refused || isComplete()) return;
+    if (!publishError || isComplete()) return;
     const before =
       failure?.outcome === 'unknown' ? 'Veröffentlichungsstatus noch offen' : 'Letzter Veröffentlichungsversuch';
-    parts.say(attemptWords(before) || (refused as Error).message);
+    parts.say(attemptWords(before) || (publishError as Error).message);
   }
 
   signal.addEventListener('abort', () => clearTimeout(timer));
