@@ -1,4 +1,4 @@
-// How a page is, read from the marks in it after each drawing.
+// How a page is, read from the health signs in it after each drawing.
 import type { Health } from '../../../../shared/console/shell-actions.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
 import { ownOf } from '../../../../shared/word-for.ts';
@@ -24,8 +24,8 @@ export const healthWord = (word: unknown): Health | undefined =>
 
 export function viewHealth(view: Element, reply: unknown): Health {
   const { health, issues, errors } = fieldsOf(reply);
-  const marks = [...view.querySelectorAll<HTMLElement>('[data-health]')].filter((mark) => !mark.closest(LEGENDS));
-  const found: unknown[] = [healthWord(health), ...marks.map(({ dataset }) => dataset.health)];
+  const healthSigns = [...view.querySelectorAll<HTMLElement>('[data-health]')].filter((mark) => !mark.closest(LEGENDS));
+  const found: unknown[] = [healthWord(health), ...healthSigns.map(({ dataset }) => dataset.health)];
   if (isFull(issues) || isFull(errors) || hasText(view, '.dev-error') || view.querySelector('.has-warning')) {
     found.push('attention');
   }

@@ -9,23 +9,23 @@ import type { Stage } from './stage.ts';
 export interface RefreshParts {
   readonly session: Session;
   readonly stage: Stage;
-  readonly marks: PagesHealth;
+  readonly pagesHealth: PagesHealth;
   readonly notice: Notice;
 }
 
 const labelOf = (page: string) => (isPage(page) ? PAGES[page].label : page);
 
 /** Gives the server's time of it, in seconds. */
-export async function refreshAll({ session, stage, marks, notice }: RefreshParts): Promise<number> {
+export async function refreshAll({ session, stage, pagesHealth, notice }: RefreshParts): Promise<number> {
   notice.say('Alle Verwaltungsbereiche werden aktualisiert …');
   const { errors, at } = await session.ask('admin-refresh-all', {});
   const failed = Object.keys(errors ?? {});
   for (const page of failed) {
-    marks.record(page, { health: 'attention', checkedAt: at, message: 'Verwaltungsabruf nicht bestätigt' });
+    pagesHealth.record(page, { health: 'attention', checkedAt: at, message: 'Verwaltungsabruf nicht bestätigt' });
   }
   const editing = stage.isEditing();
   if (!editing) await stage.refresh();
-  await marks.ask(true);
+  await pagesHealth.ask(true);
   notice.say(
     failed.length > 0
       ? `Aktualisiert · nicht erreichbar: ${failed.map(labelOf).join(', ')}`

@@ -40,7 +40,7 @@ const fragment = () => location.hash.slice(1);
 export interface Shell {
   readonly session: Session;
   readonly stage: Stage;
-  readonly marks: PagesHealth;
+  readonly pagesHealth: PagesHealth;
   go(page: string): void;
   draw(): void;
   keepPace(settings: ConsoleDisplaySettings): void;
@@ -63,7 +63,7 @@ export function openShell(areas: Areas): Shell {
     openProtected: () => call('protected').catch(failAccess),
   };
   const buttons = createHeaderButtons({
-    readAll: () => refreshAll({ session, stage: pageStage, marks, notice }),
+    readAll: () => refreshAll({ session, stage: pageStage, pagesHealth, notice }),
     readingFailed: (error) => fail(pageStage.key, error, 'view'),
     signingOutFailed: failAccess,
     draw,
@@ -84,7 +84,7 @@ export function openShell(areas: Areas): Shell {
     changed,
     pace: keepPace,
   });
-  const marks = createPagesHealth(session, draw, (reply) =>
+  const pagesHealth = createPagesHealth(session, draw, (reply) =>
     standing.told(reply.pages.overview, fieldsOf(reply).serverTime),
   );
   const may = (right: string) => session.isOpen && !host.offline && session.rights.effective[right] === true;
@@ -98,12 +98,12 @@ export function openShell(areas: Areas): Shell {
     const look = frame({
       pages: session.isOpen ? session.rights.pages : [],
       current: stage?.key,
-      health: marks,
+      health: pagesHealth,
       identity: identity(),
       appVersion: session.appVersion,
       standing,
       notice: notice.shown,
-      storage: session.isOpen ? marks.storage : undefined,
+      storage: session.isOpen ? pagesHealth.storage : undefined,
       maySearch: may('admin-users'),
       mayRefreshAll: may('admin-refresh-all'),
       ...buttons,
@@ -156,13 +156,13 @@ export function openShell(areas: Areas): Shell {
     const here = pageStage.key;
     if (!here) go(isPage(resolvePage(fragment())) ? fragment() : 'overview', true);
     else changed();
-    marks.allowed(session.rights.pages);
-    void marks.ask(true);
+    pagesHealth.allowed(session.rights.pages);
+    void pagesHealth.ask(true);
   }
 
   function changed(): void {
     const { pages } = session.rights;
-    marks.allowed(pages);
+    pagesHealth.allowed(pages);
     if (pageStage.key && !pages.includes(pageStage.key)) {
       // What they tell isn't for this reader any more.
       for (const dialog of document.querySelectorAll('dialog')) dialog.close();
@@ -184,7 +184,7 @@ export function openShell(areas: Areas): Shell {
     if (statusOf(error) === NEEDS_SECOND_FACTOR) return;
     if (!isTold) notice.fail(error);
     const health = statusOf(error) >= SERVER_ERROR ? 'critical' : 'attention';
-    if (page && session.isOpen) marks.record(page, { health, checkedAt: present(), message: FAILED }, source);
+    if (page && session.isOpen) pagesHealth.record(page, { health, checkedAt: present(), message: FAILED }, source);
     draw();
   }
 
@@ -210,7 +210,7 @@ export function openShell(areas: Areas): Shell {
     drawn(page, reply, element, view) {
       const found = viewHealth(element, reply);
       const health = found === 'attention' && view?.isFine?.(reply) ? 'ok' : found;
-      marks.record(page, { health, checkedAt: present() });
+      pagesHealth.record(page, { health, checkedAt: present() });
     },
     came(reply, asked, ownPace) {
       const { monitor, services, role } = fieldsOf(reply);
@@ -228,5 +228,5 @@ export function openShell(areas: Areas): Shell {
     },
   });
   stage = pageStage;
-  return { session, stage: pageStage, marks, go, draw, keepPace };
+  return { session, stage: pageStage, pagesHealth, go, draw, keepPace };
 }

@@ -28,7 +28,7 @@ export function startConsole(areas: Areas = AREAS): void {
   explainAll();
   showTooltips(isExplained);
   keepFocus();
-  const { session, stage, marks, go, draw, keepPace } = openShell(areas);
+  const { session, stage, pagesHealth, go, draw, keepPace } = openShell(areas);
   sidebar();
   openDesktopMenu();
 
@@ -39,7 +39,7 @@ export function startConsole(areas: Areas = AREAS): void {
     keepPace(displaySettings(detail.displaySettings ?? detail.controlRoom ?? detail.control ?? detail)),
   );
   named('tivora-admin-page-health', (detail) => {
-    if (session.isOpen) marks.record(String(detail.page), detail);
+    if (session.isOpen) pagesHealth.record(String(detail.page), detail);
     draw();
   });
 
@@ -74,7 +74,7 @@ export function startConsole(areas: Areas = AREAS): void {
 
   setInterval(() => {
     if (!session.isOpen) return;
-    void marks.ask();
+    void pagesHealth.ask();
     stage.tick();
   }, TICK);
   // The first page comes before all others.
