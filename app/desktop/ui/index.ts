@@ -182,11 +182,11 @@ try {
   await boot();
 } catch (error) {
   console.error(error);
-  const notice = document.createElement('p');
-  notice.className = 'boot-failure';
-  notice.setAttribute('role', 'alert');
-  notice.textContent = TivoraAppI18n.t(FAILED);
-  document.body.append(notice);
+  const failure = document.createElement('p');
+  failure.className = 'boot-failure';
+  failure.setAttribute('role', 'alert');
+  failure.textContent = TivoraAppI18n.t(FAILED);
+  document.body.append(failure);
 } finally {
   withdraw('TivoraBootState');
 }

@@ -7,7 +7,7 @@ import { until } from '../../../../tests/waiting.ts';
 
 const CHALLENGE = 'c'.repeat(64);
 const mira = { id: 'a'.repeat(32), username: 'Mira', email: 'mira@post.example' };
-const sent = { ok: true, requestId: 'b'.repeat(48), expiresIn: 600, retryAfter: 600, message: 'Unterwegs.' };
+const codeSent = { ok: true, requestId: 'b'.repeat(48), expiresIn: 600, retryAfter: 600, message: 'Unterwegs.' };
 const wrong = { ok: false, error: 'Dieser Code stimmt nicht oder gilt nicht mehr.' };
 const challenge = { ok: true, needsAuthenticator: true, authenticatorChallenge: CHALLENGE, expiresIn: 300 };
 
@@ -21,7 +21,7 @@ after(() => alone.close());
 beforeEach(async () => {
   // A test that failed left its dialogue open.
   await alone.page.keyboard.press('Escape');
-  replies = { 'code-request': sent, 'code-login': wrong, me: { ok: true, user: mira } };
+  replies = { 'code-request': codeSent, 'code-login': wrong, me: { ok: true, user: mira } };
   const answer = ({ action }: { action: string }) => {
     const reply = replies[action] ?? { ok: true };
     return typeof reply === 'function' ? reply() : reply;
@@ -41,7 +41,7 @@ const actions = () =>
     .filter(([name]) => ['sign-in', 'manage-account', 'sign-out'].includes(name))
     .map(([name, value]) => (value as { action?: string } | undefined)?.action ?? name)
     .filter((name) => name !== 'code-delivery-status');
-const asked = (name: string) => alone.asked.filter(([, value]) => (value as { action?: string })?.action === name);
+const requestsOf = (name: string) => alone.asked.filter(([, value]) => (value as { action?: string })?.action === name);
 const heading = (text: string) => alone.page.locator('#account-dialog h2', { hasText: text }).waitFor();
 const status = (text: string) => alone.page.locator('#account-dialog .status', { hasText: text }).waitFor();
 const close = () => alone.page.keyboard.press('Escape');
@@ -70,7 +70,7 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await new Promise((done) => setTimeout(done, 400));
   assert.deepEqual(actions(), ['code-request', 'code-login']);
   await page.keyboard.press('Enter');
-  await until(() => asked('code-login').length === 2);
+  await until(() => requestsOf('code-login').length === 2);
   await accessible(page);
   await close();
 });
@@ -84,14 +84,14 @@ test('who goes back for a moment finds the field for the code that is on its way
   await page.keyboard.press('Enter');
   await heading('Ein Blick in dein Postfach.');
   assert.equal(await page.isDisabled('#account-resend'), true);
-  assert.equal(asked('code-request').length, 1);
+  assert.equal(requestsOf('code-request').length, 1);
   await page.fill('#account-code', '123456');
-  await until(() => asked('code-login').some(([, value]) => JSON.stringify(value).includes(sent.requestId)));
+  await until(() => requestsOf('code-login').some(([, value]) => JSON.stringify(value).includes(codeSent.requestId)));
   await status(wrong.error);
   await page.click('#account-back');
   await page.fill('#account-email', 'mira.wolff@post.example');
   await page.keyboard.press('Enter');
-  await until(() => asked('code-request').length === 2);
+  await until(() => requestsOf('code-request').length === 2);
   await close();
 });
 
@@ -100,21 +100,21 @@ test('who closes the dialogue, or goes back, leaves no question for an authentic
   const late = Promise.withResolvers<unknown>();
   replies.login = () => late.promise;
   await signIn('password');
-  await until(() => asked('login').length === 1);
+  await until(() => requestsOf('login').length === 1);
   // A tab does nothing while it runs.
   await page.click('#account-register-tab');
   await heading('Willkommen zurück.');
   await close();
   late.resolve(challenge);
-  await until(() => asked('authenticator-cancel').length === 1);
+  await until(() => requestsOf('authenticator-cancel').length === 1);
 
   replies.login = challenge;
   await signIn('password');
   await heading('Anmeldung bestätigen.');
   await page.click('#account-register-tab');
   await heading('Dein Platz in der Community.');
-  await until(() => asked('authenticator-cancel').length === 2);
-  assert.equal(asked('login').length, 2);
+  await until(() => requestsOf('authenticator-cancel').length === 2);
+  assert.equal(requestsOf('login').length, 2);
   await accessible(page);
   await close();
 });

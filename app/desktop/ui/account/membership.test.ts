@@ -52,17 +52,17 @@ beforeEach(async () => {
   alone.asked.length = 0;
 });
 
-const sent = (action: string) =>
+const requestsOf = (action: string) =>
   alone.asked.filter(([, value]) => (value as { action?: string } | undefined)?.action === action);
 const opened = () => alone.asked.filter(([name]) => name === 'open-payment-page').map(([, address]) => address);
 const button = (name: string | RegExp) => alone.page.getByRole('button', { name });
-const said = (text: string) => alone.page.locator('dialog header', { hasText: text }).waitFor();
+const seeDialog = (text: string) => alone.page.locator('dialog header', { hasText: text }).waitFor();
 
 async function openMembership(): Promise<void> {
   await alone.page.evaluate(() =>
     (globalThis as unknown as { TivoraMembership: { open(): unknown } }).TivoraMembership.open(),
   );
-  await said('Zuletzt geprüft');
+  await seeDialog('Zuletzt geprüft');
 }
 
 test('nothing is ordered without the tick, and no address opens that the provider doesn’t have', async () => {
@@ -80,17 +80,20 @@ test('nothing is ordered without the tick, and no address opens that the provide
     replies['membership-checkout'] = { ok: true, ...reply };
     await button('Mit Stripe · 1,38 € / Monat').click();
     await button('Weiter zur sicheren Zahlung').click();
-    await said('Bitte bestätige zunächst');
+    await seeDialog('Bitte bestätige zunächst');
     await page.getByRole('checkbox').check();
     await button('Weiter zur sicheren Zahlung').click();
-    await said(error);
+    await seeDialog(error);
   };
   const outside = 'Der Zahlungsanbieter hat keine zulässige geschützte Zieladresse geliefert.';
   await order({ url: 'https://checkout.stripe.com.evil.example/' }, outside);
   await order({ url: PAY, verified: true }, 'Eine Weiterleitung bestätigt keine Mitgliedschaft.');
   assert.deepEqual(opened(), []);
   await order({ url: PAY }, 'Der Anbieter wurde geöffnet.');
-  assert.deepEqual([opened(), sent('membership-checkout').length, sent('membership-status').length], [[PAY], 3, 1]);
+  assert.deepEqual(
+    [opened(), requestsOf('membership-checkout').length, requestsOf('membership-status').length],
+    [[PAY], 3, 1],
+  );
 
   // The app's windows open no others by themselves.
   await button('Mit Stripe · 1,38 € / Monat').click();
@@ -131,8 +134,8 @@ test('what is paid can be looked at and cancelled, and another account sees none
   await button('Mitgliedschaft zum Laufzeitende kündigen').click();
   replies['membership-cancel'] = { ok: false, error: 'Gerade nicht.' };
   await button('Zum Laufzeitende kündigen').last().click();
-  await said('Gerade nicht.');
-  assert.equal(sent('membership-cancel').length, 1);
+  await seeDialog('Gerade nicht.');
+  assert.equal(requestsOf('membership-cancel').length, 1);
   await alone.push(someState({ account: { ...mira, id: 'e'.repeat(32) } as AppState['account'] }));
   await until(async () => (await page.locator('dialog[open]').count()) === 0);
 });
@@ -155,7 +158,7 @@ test('what rests can only be cancelled, and nobody accepts terms that aren’t t
   await button('Mitgliedschaft kündigen').click();
   await picture(page, 'membership-paused-cancel');
   await button('Sofort kündigen').click();
-  await until(() => sent('membership-cancel').length === 1);
+  await until(() => requestsOf('membership-cancel').length === 1);
 });
 
 test('an institution is saved only when it says so, and each tick is given anew', async () => {
@@ -176,14 +179,14 @@ test('an institution is saved only when it says so, and each tick is given anew'
   replies['organization-save'] = { ok: false, error: 'Gerade nicht.' };
   await button('Institutionsangaben speichern').click();
   await status('Gerade nicht.').waitFor();
-  assert.equal(sent('organization-save').length, 1, 'without the tick nothing is sent');
+  assert.equal(requestsOf('organization-save').length, 1, 'without the tick nothing is sent');
   replies['organization-save'] = { ok: true };
   await button('Institutionsangaben speichern').dblclick();
   await status('Gespeichert.').waitFor();
-  const [, entry] = sent('organization-save').at(-1) as unknown as [string, { organization: object }];
+  const [, entry] = requestsOf('organization-save').at(-1) as unknown as [string, { organization: object }];
   const { name, kind, employees, color } = library;
   assert.deepEqual(entry.organization, { name, kind, employees, color, authorized: true });
-  assert.equal(sent('organization-save').length, 2);
+  assert.equal(requestsOf('organization-save').length, 2);
   assert.equal(await page.getByRole('checkbox').isChecked(), false);
   assert.equal(await button(/^Vertretungsrecht entfernen/).count(), 2, 'nobody removes who manages it');
 
@@ -191,9 +194,9 @@ test('an institution is saved only when it says so, and each tick is given anew'
   const field = page.getByLabel('Öffentlicher Name der Institution');
   await field.fill('Uferweg Pirna');
   await page.getByLabel('Registrierten persönlichen Benutzernamen einladen').fill('jonas');
-  const loads = sent('organization-get').length;
+  const loads = requestsOf('organization-get').length;
   await page.keyboard.press('Enter');
-  await until(() => sent('organization-get').length > loads);
+  await until(() => requestsOf('organization-get').length > loads);
   await status('Gespeichert.').waitFor();
   assert.equal(await field.inputValue(), 'Uferweg Pirna');
 
@@ -203,7 +206,7 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await page.getByText('Gekündigt · bezahlter Zeitraum bleibt aktiv').waitFor();
 });
 
-test('a name carries its marks, and membership only as long as the server confirms it', async () => {
+test('a name carries its badges, and membership only as long as the server confirms it', async () => {
   const { page } = alone;
   const user = 'f'.repeat(32);
   const organization = {
@@ -227,12 +230,12 @@ test('a name carries its marks, and membership only as long as the server confir
     place.append(TivoraProfiles.messageName(message));
     document.body.append(place);
   }, line);
-  const marks = async () => (await page.locator('#named .marks').textContent())?.replace(/\s+/g, ' ').trim();
-  assert.equal(await marks(), '✓ VerifiziertVerlag · Selbstauskunft');
+  const badges = async () => (await page.locator('#named .marks').textContent())?.replace(/\s+/g, ' ').trim();
+  assert.equal(await badges(), '✓ VerifiziertVerlag · Selbstauskunft');
   confirmed = {};
   const renew = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await until(async () => {
     await renew();
-    return (await marks()) === 'Verlag · Selbstauskunft';
+    return (await badges()) === 'Verlag · Selbstauskunft';
   });
 });

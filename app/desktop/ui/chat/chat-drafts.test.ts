@@ -49,8 +49,8 @@ const inMemory = (stored: Map<string, Map<string, string>>): DraftVault => {
 /** The app with its windows, the server, and a slow line between them. */
 function openModel() {
   const stored = new Map<string, Map<string, string>>();
-  const said = new Map<string, Message[]>(ROOMS.map((room) => [room, []]));
-  const meant: string[] = [];
+  const messagesByRoom = new Map<string, Message[]>(ROOMS.map((room) => [room, []]));
+  const intendedWords: string[] = [];
   let account = PEOPLE[0] ?? '';
   const pending: Pending[] = [];
   /** Ends with the app, which nobody hears then. */
@@ -92,7 +92,7 @@ function openModel() {
     let isOpen = true;
     let due: (() => void)[] = [];
     /** What was said there when the window last heard of it. */
-    const heard = new Map<string, readonly Message[]>();
+    const lastSnapshots = new Map<string, readonly Message[]>();
     const ask = async (name: string, value: unknown) => {
       const reply = await call(name as never, value, 'main');
       return (isOpen ? reply : new Promise(() => {})) as { ok: boolean };
@@ -114,17 +114,18 @@ function openModel() {
       () => undefined,
       (words) => ask('words-arrived', words),
     );
-    const own = (messages: readonly Message[] = []) => messages.map((each) => ({ ...each, own: each.by === account }));
-    const look = (room: string) => void heard.set(room, [...(said.get(room) ?? [])]);
+    const withOwn = (messages: readonly Message[] = []) =>
+      messages.map((each) => ({ ...each, own: each.by === account }));
+    const look = (room: string) => void lastSnapshots.set(room, [...(messagesByRoom.get(room) ?? [])]);
     for (const room of ROOMS) look(room);
     const words = createUnsentWords({
       drafts: chats,
-      messages: (room) => own(heard.get(room)),
+      messages: (room) => withOwn(lastSnapshots.get(room)),
       async newest(room) {
         const reply = await ask('messages', { room });
         if (!reply.ok) return undefined;
         look(room);
-        return own(heard.get(room));
+        return withOwn(lastSnapshots.get(room));
       },
       async send(sentWords, room) {
         const { id: requestId, text, files } = sentWords;
@@ -150,7 +151,7 @@ function openModel() {
 
   /** Gives the answer to the one who waits, or only the server its message. */
   function answer({ author, room, words, done }: Pending, fate: Fate): void {
-    const all = said.get(room) ?? assert.fail();
+    const all = messagesByRoom.get(room) ?? assert.fail();
     const arrives = fate === 'arrives' || fate === 'answer lost';
     // The server knows a request that it has had.
     if (words && arrives && !all.some(({ id }) => id === words.requestId)) {
@@ -185,11 +186,11 @@ function openModel() {
 
   start();
   return {
-    said,
-    meant,
+    said: messagesByRoom,
+    meant: intendedWords,
     type(room: string, word: string, line: string) {
       const text = `${account}>${ROOMS.indexOf(room)}:${word} `;
-      meant.push(text);
+      intendedWords.push(text);
       const { words } = windowOf(room);
       const before = words.field(room).text;
       words.typed(room, `${before && before + line}${text}`);
@@ -227,16 +228,19 @@ function openModel() {
     /** Of each word that was typed: where it stands now. */
     async places() {
       await answerAll();
-      const found: string[] = [];
+      const wordsInFields: string[] = [];
       for (const next of PEOPLE) {
         await this.restart('lost', next);
         for (const room of ROOMS) {
           windowOf(room).look(room);
-          found.push(...(windowOf(room).words.field(room).text.match(/\S+ /g) ?? []));
+          wordsInFields.push(...(windowOf(room).words.field(room).text.match(/\S+ /g) ?? []));
           assert.deepEqual(windowOf(room).words.underWay(room), []);
         }
       }
-      return [...found, ...[...said.values()].flat().flatMap(({ text }) => text.match(/\S+ /g) ?? [])];
+      return [
+        ...wordsInFields,
+        ...[...messagesByRoom.values()].flat().flatMap(({ text }) => text.match(/\S+ /g) ?? []),
+      ];
     },
     /** The line is good again, and everybody presses until nothing is left. */
     async finish() {

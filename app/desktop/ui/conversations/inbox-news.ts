@@ -51,14 +51,14 @@ export function createInboxNews(parts: {
     }
   }
   const news = createNoticeList({
-    isOwn: (notice) => !isOfLayers(notice),
+    isOwn: (notification) => !isOfLayers(notification),
     failed: tellFailure,
-    row: (notice) => {
-      const { actor, username, created, seen } = notice;
-      return html`<button type="button" class="talk ${seen ? '' : 'new'}" @click=${() => open(notice)}>
+    row: (notification) => {
+      const { actor, username, created, seen } = notification;
+      return html`<button type="button" class="talk ${seen ? '' : 'new'}" @click=${() => open(notification)}>
         ${face({ user: actor }, username)}
         <b class="cut">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}${memberName({ user: actor }, username)}</b>${timeTag(created * 1000)}
-        <small class="cut">${labelOf(notice)}</small></button>`;
+        <small class="cut">${labelOf(notification)}</small></button>`;
     },
     nothing: () => html`<p class="note">${t('Hier erscheinen Nachrichten und Gruppeneinladungen.')}</p>`,
     further: () => t('Ältere Hinweise'),

@@ -28,32 +28,32 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
   );
   fc.assert(
     fc.property(fc.integer({ min: 0, max: 300 }), fc.array(act, { maxLength: 60 }), (begun, acts) => {
-      let last = begun;
+      let lastSequence = begun;
       let shown = NOTHING_SHOWN;
-      const newest = () => between(last - MESSAGE_PAGE + 1, last);
+      const newest = () => between(lastSequence - MESSAGE_PAGE + 1, lastSequence);
       const pageWith = (sequence: number) => {
-        const end = Math.min(last, sequence + MESSAGE_PAGE / 2);
+        const end = Math.min(lastSequence, sequence + MESSAGE_PAGE / 2);
         return between(end - MESSAGE_PAGE + 1, end);
       };
       for (const { kind, count } of acts) {
-        if (kind === 'arrive') last += count;
+        if (kind === 'arrive') lastSequence += count;
         if (kind === 'refresh') shown = withNewest(shown, newest());
         if (kind === 'older' && hasOlder(shown)) {
-          const end = last - olderOffset(shown);
+          const end = lastSequence - olderOffset(shown);
           shown = join(shown, between(end - MESSAGE_PAGE + 1, end));
         }
         if (kind === 'newer' && hasNewer(shown)) shown = join(shown, pageWith(shown.items.at(-1)?.sequence ?? 0));
-        if (kind === 'find' && count <= last) {
+        if (kind === 'find' && count <= lastSequence) {
           const items = pageWith(count);
-          shown = around(shown, items, last - (items.at(-1)?.sequence ?? 0));
+          shown = around(shown, items, lastSequence - (items.at(-1)?.sequence ?? 0));
           // Whatever comes first, the answer to this or the newest page: one stays where one looked for something.
           shown = withNewest(shown, newest());
           assert.ok(shown.items.some(({ sequence }) => sequence === count));
         }
         if (kind === 'send') {
-          last++;
+          lastSequence++;
           shown = withNewest(shown, newest(), true);
-          assert.equal(shown.items.at(-1)?.sequence, last);
+          assert.equal(shown.items.at(-1)?.sequence, lastSequence);
         }
         assert.ok(shown.items.length <= MOST_SHOWN);
         const first = shown.items[0]?.sequence ?? 0;

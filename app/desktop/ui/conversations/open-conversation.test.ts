@@ -86,13 +86,13 @@ test('what was on its way when its reader left gets into no other conversation',
 
 test('what is deleted further back than the newest page goes as well, and all else stays', async () => {
   const deleted = new Set<number>();
-  let last = 170;
+  let lastSequence = 170;
   const page = async (_: string, { offset = 0 }: { offset?: number }) => {
-    const until = last - offset;
+    const until = lastSequence - offset;
     const items = Array.from({ length: 50 }, (_each, place) => until - 49 + place)
       .filter((sequence) => sequence > 0)
       .map((sequence) => ({ ...message(sequence), deleted: deleted.has(sequence) }));
-    return { ...ABOUT, items, headRevision: `${last}`, goneRevision: `${deleted.size}` };
+    return { ...ABOUT, items, headRevision: `${lastSequence}`, goneRevision: `${deleted.size}` };
   };
   const talk = createOpenConversation(
     () => {},
@@ -106,7 +106,7 @@ test('what is deleted further back than the newest page goes as well, and all el
   assert.deepEqual([standing().at(0), standing().length], [21, 150]);
   for (const gone of [5, 21, 70, 71, 120, 121, 170]) deleted.add(gone);
   // Somebody writes on, so that all pages lie elsewhere now.
-  last = 173;
+  lastSequence = 173;
   await talk.refresh();
   await settled();
   assert.deepEqual(

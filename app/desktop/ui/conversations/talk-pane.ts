@@ -75,11 +75,11 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     id: LIST,
     label: () => t('Nachrichten'),
     isOwn: ({ author }) => author === ownAccount()?.id,
-    writer: ({ author, username, ...marks }) => ({
+    writer: ({ author, username, ...badges }) => ({
       id: author,
       name: username,
       face: () => face({ user: author }, username),
-      title: () => nameLink(markedMember(author, marks), username),
+      title: () => nameLink(markedMember(author, badges), username),
     }),
     openLink: linksInList.openLink,
     below: (text, message) => html`${mediaLinks.previews(text)}${messageFiles(message.files)}`,

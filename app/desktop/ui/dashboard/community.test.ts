@@ -7,12 +7,12 @@ import { createCommunity } from './community.ts';
 function open() {
   const at = { now: 10_000, hidden: false };
   const timers: { due: number; run: () => void }[] = [];
-  const asked: { readonly at: number; readonly pages: readonly string[]; answer: (value?: object) => void }[] = [];
+  const requests: { readonly at: number; readonly pages: readonly string[]; answer: (value?: object) => void }[] = [];
   const shown: unknown[] = [];
   const community = createCommunity({
     ask(pages) {
       const { promise, resolve, reject } = Promise.withResolvers<object>();
-      asked.push({ at: at.now, pages, answer: (value) => (value ? resolve(value) : reject(new Error('Away'))) });
+      requests.push({ at: at.now, pages, answer: (value) => (value ? resolve(value) : reject(new Error('Away'))) });
       return promise;
     },
     show: ({ registered, latency }) => shown.push([registered, latency !== null]),
@@ -29,7 +29,7 @@ function open() {
   });
   return {
     at,
-    asked,
+    asked: requests,
     shown,
     community,
     update: (change: Partial<AppState> = {}) =>
@@ -40,7 +40,7 @@ function open() {
         ...change,
       } as unknown as AppState),
     async answer(value?: object) {
-      asked.at(-1)?.answer(value);
+      requests.at(-1)?.answer(value);
       await settled();
     },
     async pass(milliseconds: number) {
@@ -55,7 +55,7 @@ function open() {
       }
       at.now = end;
     },
-    times: () => asked.map((each) => each.at - 10_000),
+    times: () => requests.map((each) => each.at - 10_000),
   };
 }
 

@@ -141,14 +141,14 @@ async function fetchFaces(all = false): Promise<void> {
   if (onPage().some(({ to }) => !records.has(to.key))) schedule(AGAIN);
 }
 
-const sameMarks = (one: AvatarTarget, other: AvatarTarget | null | undefined) =>
+const sameBadges = (one: AvatarTarget, other: AvatarTarget | null | undefined) =>
   JSON.stringify([one.organization, one.verifiedMembership]) ===
   JSON.stringify([other?.organization, other?.verifiedMembership]);
 
 function bindAs(element: HTMLElement, as: Bound['as'], target: AvatarTarget | null | undefined, label: string): void {
   const key = target ? keyOf(target) : '';
   const before = bound.get(element);
-  if (before?.key === key && before.label === label && (as !== 'marks' || sameMarks(before.target, target))) return;
+  if (before?.key === key && before.label === label && (as !== 'marks' || sameBadges(before.target, target))) return;
   const to: Bound = { key, target: target ?? {}, label, as };
   if (before?.key === key && key) to.picture = before.picture;
   bound.set(element, to);
@@ -215,7 +215,7 @@ export const nameNow = (target: AvatarTarget, name: string): string => records.g
 export const named = (target: AvatarTarget, label: string) => member('name', target, label);
 
 /** What stands beside their name. */
-export const marks = (target: AvatarTarget, label: string): TemplateResult =>
+export const badges = (target: AvatarTarget, label: string): TemplateResult =>
   html`<span class="marks" ${member('marks', target, label)}></span>`;
 
 /** Only the name. Where one can press it, it is a `nameLink`. */

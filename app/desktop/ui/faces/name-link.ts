@@ -14,7 +14,7 @@ import { appState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
 import { askPeople, whom } from './ask-people.ts';
-import { face, marks, named } from './avatars.ts';
+import { badges, face, named } from './avatars.ts';
 import { blockPeer, contact, tellBlocked } from './block-list.ts';
 import { cardContent } from './card-content.ts';
 import { openPrivateTalk } from './private-talk.ts';
@@ -72,7 +72,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
     }
   });
 
-/** With the marks that came along: they stand there at once, and nothing moves. */
+/** With the badges that came along: they stand there at once, and nothing moves. */
 export const markedMember = (user: string, { organization, verifiedMembership }: PersonBadges): AvatarTarget => ({
   user,
   organization: organization ?? null,
@@ -91,5 +91,5 @@ export function nameLink(target: AvatarTarget, label: string): TemplateResult {
   const card = cardOf(target, label);
   return html`<button type="button" class="who-is cut" dir="auto" title=${t('Profil und Kontaktmöglichkeiten')}
     aria-haspopup="dialog" @click=${card.pin} @pointerenter=${card.rest} @pointerleave=${card.leave}
-    ${named(target, label)}></button> ${marks(target, label)}`;
+    ${named(target, label)}></button> ${badges(target, label)}`;
 }

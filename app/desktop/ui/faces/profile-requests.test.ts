@@ -4,10 +4,10 @@ import { createProfileRequests } from './profile-requests.ts';
 
 test('a profile is read once in a while, and anew after whatever may have changed it', async () => {
   let [time, identity] = [0, 'mira'];
-  const sent: string[] = [];
+  const sentRequests: string[] = [];
   const { request } = createProfileRequests(
     {
-      ask: async (action, fields) => ({ number: sent.push(`${action} ${JSON.stringify(fields)}`) }),
+      ask: async (action, fields) => ({ number: sentRequests.push(`${action} ${JSON.stringify(fields)}`) }),
       identity: () => identity,
     },
     () => time,
@@ -17,7 +17,7 @@ test('a profile is read once in a while, and anew after whatever may have change
   const [one, other] = await Promise.all([get(), get()]);
   assert.equal(one, other);
   await get({ preview: false, user: 'a' });
-  assert.equal(sent.length, 2);
+  assert.equal(sentRequests.length, 2);
   for (const action of ['profile-posts', 'friends-online']) await request(action, {});
   assert.equal(await get(), one);
 
@@ -25,7 +25,7 @@ test('a profile is read once in a while, and anew after whatever may have change
   assert.notEqual(await get(), one);
   time = 15_000;
   const again = await get();
-  assert.deepEqual([again, sent.length], [{ number: 7 }, 7]);
+  assert.deepEqual([again, sentRequests.length], [{ number: 7 }, 7]);
 
   for (let user = 0; user < 24; user++) await get({ user });
   assert.notEqual(await get(), again);
@@ -33,9 +33,9 @@ test('a profile is read once in a while, and anew after whatever may have change
   const late = get({ user: 'b' });
   identity = 'tomek';
   await assert.rejects(late, /Das Konto wurde gewechselt/);
-  const before = sent.length;
+  const before = sentRequests.length;
   await get({ user: 'b' });
-  assert.equal(sent.length, before + 1);
+  assert.equal(sentRequests.length, before + 1);
 });
 
 test('a write forgets what is still under way', async () => {

@@ -7,17 +7,17 @@ const state = (rendererPrefs: Record<string, string>, migratePreferences = false
   ({ profileKey: 'mira', rendererPrefs, migratePreferences }) as unknown as AppState;
 
 test('old values of the page move once, and never over the profile’s own', async () => {
-  const sent: string[][] = [];
+  const writes: string[][] = [];
   const old = new Map([
     ['tivora-frame-v1', '{"sizes":{}}'],
     ['chat-split', '0.62'],
   ]);
   const storage = { getItem: (key: string) => old.get(key) ?? null };
   const preferences = await openPreferences(state({ 'chat-split': '0.4' }, true), storage, async (write) => {
-    sent.push(Object.values(write));
+    writes.push(Object.values(write));
     return { ok: true };
   });
-  assert.deepEqual(sent, [
+  assert.deepEqual(writes, [
     ['mira', 'tivora-frame-v1', '{"sizes":{}}'],
     ['mira', 'migration-complete', ''],
   ]);

@@ -17,7 +17,7 @@ import type { Around } from './views.ts';
 const firstClickOnly = ignoreDoubleClicks('button');
 
 /** What one can be told of, and how that is called. */
-type Notices = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
+type NotificationNames = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 
 interface Blocked {
   readonly name: string;
@@ -27,7 +27,7 @@ interface Blocked {
 /** Guests, and members who read anonymously, have none, and nothing is asked for them. */
 export function createAccountSettings(
   around: Pick<Around, 'signal' | 'redraw' | 'say'>,
-  notices: Notices,
+  notificationNames: NotificationNames,
 ): () => TemplateResult | '' {
   const { signal, redraw } = around;
   const ticks = createTicks<string>(redraw);
@@ -63,7 +63,7 @@ export function createAccountSettings(
     });
   if (!staysHere(appState())) void act(load);
 
-  const notice = ([key, name]: [string, string]) => {
+  const notificationChoice = ([key, name]: [string, string]) => {
     const on = ticks.isOn(key, prefs?.[key as keyof LayerPreferences] === true);
     return html`<li><label class="check"><input type="checkbox" .checked=${on}
       @change=${(event: Event) => ticks.turn(key, event, choose(key))}><span>${tAny(name)}</span></label></li>`;
@@ -73,7 +73,7 @@ export function createAccountSettings(
 
   return () =>
     prefs && blocked
-      ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notices).map(notice)}</ul>
+      ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notificationNames).map(notificationChoice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
           ${blocked.length ? html`<div class="acts" @click=${firstClickOnly}>${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';

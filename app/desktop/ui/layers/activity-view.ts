@@ -17,26 +17,26 @@ const labelOf = ({ kind }: ActivityNotification) =>
 
 export function openActivity(around: Around): View {
   const { layer, signal, redraw, navigate } = around;
-  async function open(notice: ActivityNotification): Promise<void> {
+  async function open(notification: ActivityNotification): Promise<void> {
     try {
-      await askServer('notification-read', { id: notice.id });
+      await askServer('notification-read', { id: notification.id });
     } catch (error) {
       if (!signal.aborted) sayWhy(around, error);
       return;
     }
     if (signal.aborted) return;
-    const { layer: where, content, comment } = notice;
+    const { layer: where, content, comment } = notification;
     if (where !== layer.layer.id) void openElsewhere({ layer: where, id: content, comment });
     else void navigate('detail', { type: 'layer', id: where, item: content, ...(comment ? { comment } : {}) });
   }
   const news = createNoticeList({
     isOwn: isOfLayers,
     failed: (error) => sayWhy(around, error),
-    row: (notice) => {
-      const { actor, username, created, seen } = notice;
-      return html`<button type="button" class="found ${seen ? '' : 'new'}" @click=${() => open(notice)}>
+    row: (notification) => {
+      const { actor, username, created, seen } = notification;
+      return html`<button type="button" class="found ${seen ? '' : 'new'}" @click=${() => open(notification)}>
         ${face({ user: actor }, username, 's')}
-        <span class="where">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}<b>${labelOf(notice)}</b> · ${memberName({ user: actor }, username)}</span>
+        <span class="where">${seen ? '' : html`<span class="sr">${t('Ungelesen')}</span>`}<b>${labelOf(notification)}</b> · ${memberName({ user: actor }, username)}</span>
         ${timeTag(created * 1000)}</button>`;
     },
     nothing: () => html`<p class="note">${t('Hier erscheinen Antworten und Erwähnungen.')}</p>`,

@@ -89,22 +89,22 @@ test('news come in above the line that somebody reads, and as much stays as stoo
 test('who sees an answer has read its notice, and only that one', async () => {
   server.items.push(post(1));
   server.comments.push(...Array.from({ length: 40 }, (_, number) => comment(number)));
-  const read: unknown[] = [];
+  const readNotifications: unknown[] = [];
   const notice = (about: string, content = id(1)) => ({ id: about, seen: false, content, comment: about });
   Object.assign(server.answers, {
     notifications: () => ({ items: [notice(id(5001)), notice(id(5039)), notice(id(5002), id(2))], more: false }),
-    'notification-read': (which: { id: string }) => read.push(which.id),
+    'notification-read': (which: { id: string }) => readNotifications.push(which.id),
   });
   const waiting = { embeddedLayer: { ...at().embeddedLayer, unread: 3, unreadInLayers: 3 } };
   await open(waiting, id(1));
   // Only somebody who is there reads.
   await frame.locator('.discussion h2').click();
   await alone.push(at({ ...waiting, unreadTotal: 1 }, id(1)));
-  await until(() => read.length > 0);
-  assert.deepEqual([...new Set(read)], [id(5001)]);
+  await until(() => readNotifications.length > 0);
+  assert.deepEqual([...new Set(readNotifications)], [id(5001)]);
   await frame.locator(`#comment-${id(5039)}`).evaluate((row) => row.scrollIntoView({ block: 'center' }));
-  await until(() => read.includes(id(5039)));
-  assert.ok(!read.includes(id(5002)));
+  await until(() => readNotifications.includes(id(5039)));
+  assert.ok(!readNotifications.includes(id(5002)));
 });
 
 test('the open list of answers shows what comes meanwhile', async () => {
@@ -161,10 +161,10 @@ test('whoever has gone on from the post they came for finds the board in its tab
 
 test('who opens a hit of a search finds the others again', async () => {
   server.items.push(post(1), post(2), post(3));
-  const asked: unknown[] = [];
+  const searches: unknown[] = [];
   Object.assign(server.answers, {
     search(wanted: unknown) {
-      asked.push(wanted);
+      searches.push(wanted);
       return { items: server.items, more: false };
     },
   });
@@ -177,8 +177,8 @@ test('who opens a hit of a search finds the others again', async () => {
   await frame.getByRole('heading', { name: 'Beitrag 2' }).waitFor();
   await frame.getByRole('button', { name: 'Suche', exact: true }).click();
   await frame.waitForSelector(`[data-share-id="${id(2)}"] > .found:focus`);
-  await until(() => asked.length === 2);
-  assert.deepEqual(asked[1], asked[0]);
+  await until(() => searches.length === 2);
+  assert.deepEqual(searches[1], searches[0]);
   assert.equal(await frame.getByLabel('Zeitraum').inputValue(), '7');
 });
 
@@ -268,44 +268,44 @@ test('one’s own comment comes into view on whatever page it is, and somebody e
   assert.equal(await frame.inputValue('.answer textarea'), 'Danke, @tomek!');
   if (write) server.answers.comment = write;
   await frame.getByRole('button', { name: 'Veröffentlichen' }).click();
-  const own = id(5120);
-  await frame.waitForSelector(`#comment-${own}:focus`);
-  assert.equal(await frame.locator(`#comment-${own} .mention`).innerText(), '@tomek');
+  const ownComment = id(5120);
+  await frame.waitForSelector(`#comment-${ownComment}:focus`);
+  assert.equal(await frame.locator(`#comment-${ownComment} .mention`).innerText(), '@tomek');
   await until(() =>
-    frame.locator(`#comment-${own}`).evaluate((row) => {
+    frame.locator(`#comment-${ownComment}`).evaluate((row) => {
       const [{ top, bottom }, list] = [row.getBoundingClientRect(), row.parentElement?.getBoundingClientRect()];
       return list !== undefined && top >= list.top && bottom <= list.bottom;
     }),
   );
 
-  const before = await top(own);
-  server.comments.push(comment(121, { parent: own, username: 'tomek' }));
+  const before = await top(ownComment);
+  server.comments.push(comment(121, { parent: ownComment, username: 'tomek' }));
   server.changed();
   await frame.getByText('↳ Antwort auf mira').waitFor({ state: 'attached' });
-  assert.equal(await top(own), before);
+  assert.equal(await top(ownComment), before);
 
   server.answers.get = () => ({ ok: false, error: 'Gerade nicht.' });
   server.changed();
   await frame.getByRole('button', { name: 'Erneut versuchen' }).waitFor();
-  assert.equal(await top(own), before);
+  assert.equal(await top(ownComment), before);
 });
 
 test('further comments come also where the discussion is loaded anew meanwhile', async () => {
   server.items.push(post(1));
   server.comments.push(...Array.from({ length: 120 }, (_, number) => comment(number)));
   await open({}, id(1));
-  const held: (() => void)[] = [];
+  const heldAnswers: (() => void)[] = [];
   const { 'layer-surface': surface } = alone.answers;
   alone.answers['layer-surface'] = (asked: { value?: { action?: string } }) =>
     asked.value?.action === 'get'
-      ? new Promise((done) => held.push(() => done(surface?.(asked as never))))
+      ? new Promise((done) => heldAnswers.push(() => done(surface?.(asked as never))))
       : surface?.(asked as never);
   server.changed();
-  await until(() => held.length === 1);
+  await until(() => heldAnswers.length === 1);
   await frame.getByRole('button', { name: 'Weitere Kommentare' }).click();
-  await until(() => held.length === 2);
+  await until(() => heldAnswers.length === 2);
   server.comments[0] = comment(0, { body: 'Geändert' });
-  for (const answer of held) answer();
+  for (const answer of heldAnswers) answer();
   await frame.waitForSelector(`#comment-${id(5099)}`, { state: 'attached' });
 });
 
@@ -315,19 +315,19 @@ test('a comment on a slow line takes no words that it would lose, appears once, 
   const requests: unknown[] = [];
   const drafts = new Map<string, unknown>();
   const { 'layer-surface': surface } = alone.answers;
-  alone.answers['layer-surface'] = (asked: {
+  alone.answers['layer-surface'] = (request: {
     action: string;
     value: { action?: string; requestId?: string; key: string; value: unknown };
   }) => {
-    if (asked.value?.action === 'comment') {
-      requests.push(asked.value.requestId);
+    if (request.value?.action === 'comment') {
+      requests.push(request.value.requestId);
       return new Promise((done) => (answer = done));
     }
-    if (asked.action === 'drafts') {
+    if (request.action === 'drafts') {
       return { ok: true, profile: 'mira', items: [...drafts].map(([key, value]) => ({ key, value, at: 1 })) };
     }
-    if (asked.action !== 'save-draft') return surface?.(asked as never);
-    const { key, value } = asked.value;
+    if (request.action !== 'save-draft') return surface?.(request as never);
+    const { key, value } = request.value;
     if (value === null) drafts.delete(key);
     else drafts.set(key, value);
     return { ok: true };
@@ -589,8 +589,8 @@ test('a picture that did not load loads again where it stands', async () => {
 });
 
 test('a picture that would fill the memory is drawn once somebody opens it', async () => {
-  const asked: string[] = [];
-  const note = (request: { url(): string }) => void asked.push(new URL(request.url()).pathname);
+  const requestedPaths: string[] = [];
+  const note = (request: { url(): string }) => void requestedPaths.push(new URL(request.url()).pathname);
   alone.page.on('request', note);
   server.items.push(post(1, { files: [picture(1, 20_000, 20_000)] }), post(2, { files: [picture(2, 6000, 4000)] }));
   await open();
@@ -600,9 +600,9 @@ test('a picture that would fill the memory is drawn once somebody opens it', asy
     .waitFor();
   const large = rows().filter({ hasText: 'Großes Bild · 400 Megapixel' });
   await pictureOf(alone.page, 'large-picture');
-  assert.ok(!asked.some((path) => path.includes(picture(1).id)));
+  assert.ok(!requestedPaths.some((path) => path.includes(picture(1).id)));
   await large.getByRole('button', { name: 'Bild ansehen' }).click();
-  await until(() => asked.includes(`/${picture(1).id}/opened`));
+  await until(() => requestedPaths.includes(`/${picture(1).id}/opened`));
   alone.page.off('request', note);
 });
 
@@ -728,21 +728,21 @@ async function barriersIn(): Promise<void> {
 
 test('a card’s text ends with a whole sign, and half a name leads to nobody', async () => {
   const end = 280;
-  const said = (length: number) => 'Wir waren dort. '.repeat(20).slice(0, length);
+  const textOfLength = (length: number) => 'Wir waren dort. '.repeat(20).slice(0, length);
   server.items.push(
-    post(1, { body: `${said(end - 1)}👟👟` }),
-    post(2, { body: `${said(end - 3)}👩‍👩‍👧 und` }),
-    post(3, { body: `${said(end - 8)}@kerstin.vogt weiß es` }),
-    post(4, { body: `${said(end - 13)}@kerstin.vogt weiß es` }),
+    post(1, { body: `${textOfLength(end - 1)}👟👟` }),
+    post(2, { body: `${textOfLength(end - 3)}👩‍👩‍👧 und` }),
+    post(3, { body: `${textOfLength(end - 8)}@kerstin.vogt weiß es` }),
+    post(4, { body: `${textOfLength(end - 13)}@kerstin.vogt weiß es` }),
   );
   await open();
   const words = frame.locator('.card .words p');
   await words.nth(3).waitFor();
   assert.deepEqual(await words.allInnerTexts(), [
-    `${said(end - 1)} …`,
-    `${said(end - 3)} …`,
-    `${said(end - 8)}@kerstin …`,
-    `${said(end - 13)}@kerstin.vogt …`,
+    `${textOfLength(end - 1)} …`,
+    `${textOfLength(end - 3)} …`,
+    `${textOfLength(end - 8)}@kerstin …`,
+    `${textOfLength(end - 13)}@kerstin.vogt …`,
   ]);
   assert.deepEqual(await frame.locator('.card .mention').allInnerTexts(), ['@kerstin.vogt']);
 });
@@ -825,7 +825,7 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     words: true,
     siteId: 'b'.repeat(64),
   };
-  const said = { id: id(1), room: room.id, sender: 's', name: 'Jo', text: 'Ist da noch wer?', at: Date.now() };
+  const message = { id: id(1), room: room.id, sender: 's', name: 'Jo', text: 'Ist da noch wer?', at: Date.now() };
   const chat = {
     scope: 'page',
     connected: true,
@@ -833,13 +833,13 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     site: { ...room, scope: 'site' },
     siteMessages: [],
     siteUnread: 3,
-    messages: [said],
+    messages: [message],
   } as const;
   await alone.page.setViewportSize({ width: 1800, height: 1000 });
   await open({ embeddedLayer: { ...at().embeddedLayer, chat } });
   const [part, words] = [
     frame.locator('[data-module=chat]'),
-    frame.locator('#sl-live-messages ol', { hasText: said.text }),
+    frame.locator('#sl-live-messages ol', { hasText: message.text }),
   ];
   await words.scrollIntoViewIfNeeded();
   await part.locator('[role=tab] .unread').waitFor();
@@ -870,7 +870,7 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
     })),
   });
   const say = (lines: number) => at({ embeddedLayer: { ...at().embeddedLayer, chat: chat(lines) } });
-  const told = () =>
+  const reports = () =>
     alone.asked.flatMap(([, value]) => {
       const { action, value: seen } = (value ?? {}) as {
         action?: string;
@@ -883,12 +883,12 @@ test('a line of the chat that comes below the edge isn’t read before somebody 
   await open(say(2));
   const last = frame.locator('#sl-live-messages .msg').last();
   await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
-  await until(() => told().at(-1)?.visible && told().at(-1)?.newest);
+  await until(() => reports().at(-1)?.visible && reports().at(-1)?.newest);
   await alone.push(say(4));
-  await until(() => told().at(-1)?.newest === false);
-  assert.equal(told().at(-1)?.since, id(1));
+  await until(() => reports().at(-1)?.newest === false);
+  assert.equal(reports().at(-1)?.since, id(1));
   await last.evaluate((line) => line.scrollIntoView({ block: 'end' }));
-  await until(() => told().at(-1)?.newest);
+  await until(() => reports().at(-1)?.newest);
 
   // Anyone who goes on reading anonymously while they write says nothing under their name, and keeps their words.
   const words = frame.locator('#sl-message');

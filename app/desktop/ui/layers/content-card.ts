@@ -107,7 +107,7 @@ export function galleryPiece(item: LayerContent, { open, bookmark, remove, gone 
   const [first] = files;
   const preview = first ? medium(first, title) : nothing;
   const way = `${t('Öffnen & kommentieren')}: ${title}`;
-  const mark = bookmarkWords(actions);
+  const bookmarkLabel = bookmarkWords(actions);
   return html`<article class="piece">
     ${
       first?.kind === 'video'
@@ -119,7 +119,7 @@ export function galleryPiece(item: LayerContent, { open, bookmark, remove, gone 
       ${ratingOf({ kind: 'content', target: item.id, title }, item.stars, 'compact')}
       <span class="rate" title=${commentWords(commentsCount)}>${icon('chat', 'xs')}<span aria-hidden="true">${count(commentsCount)}</span
         ><span class="sr">${commentWords(commentsCount)}</span></span>
-      <button type="button" class="btn icon small" title=${mark} aria-label=${mark} aria-pressed=${actions.bookmark}
+      <button type="button" class="btn icon small" title=${bookmarkLabel} aria-label=${bookmarkLabel} aria-pressed=${actions.bookmark}
         @click=${() => bookmark(item)}>${icon('mark', 's')}</button></div>
   </article>`;
 }

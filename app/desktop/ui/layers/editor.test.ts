@@ -19,7 +19,7 @@ let alone: AlonePage;
 let frame: Frame;
 let server: ReturnType<typeof boardServer>;
 let vault: Map<string, unknown>;
-let sent: Sent[];
+let sentPosts: Sent[];
 /** What the server says to each sending, in order; then it publishes. */
 let replies: object[];
 let uploads: Sent[];
@@ -61,7 +61,7 @@ before(async () => {
 after(() => alone.close());
 beforeEach(() => {
   server = boardServer();
-  [vault, sent, replies, uploads] = [new Map(), [], [], []];
+  [vault, sentPosts, replies, uploads] = [new Map(), [], [], []];
   alone.answers['layer-surface'] = ({ action, value }: { action: string; value: Sent }) => {
     if (action === 'drafts') {
       return { ok: true, profile: 'mira', items: [...vault].map(([key, kept]) => ({ key, value: kept, at: 0 })) };
@@ -78,7 +78,7 @@ beforeEach(() => {
     }
     if (action !== 'layer-request') return { ok: true };
     if (value.action !== 'publish' && value.action !== 'edit') return server.answer(value as never);
-    sent.push({ ...value, stored: draft()?.submission });
+    sentPosts.push({ ...value, stored: draft()?.submission });
     const reply = replies.shift();
     if (reply) return reply;
     server.items.unshift(post(800, { title: String(value.title), body: String(value.body) }));
@@ -108,9 +108,9 @@ test('what was sent and not confirmed goes out again as it was, also from anothe
   await button('Beitragslink kopieren').waitFor();
   await frame.waitForSelector('.post-editor', { state: 'detached' });
 
-  const [first] = sent;
-  assert.equal(sent.length, 3);
-  for (const each of sent) assert.deepEqual(each, first);
+  const [first] = sentPosts;
+  assert.equal(sentPosts.length, 3);
+  for (const each of sentPosts) assert.deepEqual(each, first);
   const { stored, ...request } = first as Sent & { stored: Sent };
   assert.deepEqual({ ...stored, action: 'publish' }, request, 'it was stored before it left');
   assert.deepEqual(
@@ -135,17 +135,17 @@ test('who turns to another Second Layer, or closes the last one, finds their wor
     layerWindows,
     workspaceFavorites: [{ id: 'f', url: 'https://tee.example/kanne', title: 'Kanne' }],
   });
-  const other = alone.page.locator('.layer-tab', { hasText: 'Kanne' }).getByRole('button').first();
+  const otherLayer = alone.page.locator('.layer-tab', { hasText: 'Kanne' }).getByRole('button').first();
   // Anyone who has only opened their own comment has written nothing.
   await button('Beitrag 1').click();
   await button('Bearbeiten').click();
   await frame.waitForSelector('.answer');
-  await other.click();
+  await otherLayer.click();
   await frame.waitForSelector('.answer', { state: 'detached' });
   await button('Zur Übersicht').click();
   await write();
   await frame.getByLabel('Titel').fill('Steg');
-  await other.click();
+  await otherLayer.click();
   await frame.waitForSelector('.post-editor', { state: 'detached' });
   await write();
   assert.equal(await frame.getByLabel('Titel').inputValue(), 'Steg');
@@ -211,8 +211,8 @@ test('a title that only says how the text begins changes with it', async () => {
   assert.deepEqual(uploads, []);
   await frame.getByLabel('Beitrag', { exact: true }).fill('Gelber Pfeil an der Buche');
   await button('Änderungen speichern').click();
-  await until(() => sent.length === 1);
-  assert.equal(sent[0]?.title, 'Gelber Pfeil an der Buche');
+  await until(() => sentPosts.length === 1);
+  assert.equal(sentPosts[0]?.title, 'Gelber Pfeil an der Buche');
 });
 
 test('a refusal gives the words back, also that of a repeated sending', async () => {
@@ -232,7 +232,7 @@ test('a refusal gives the words back, also that of a repeated sending', async ()
   await button('Veröffentlichen').click();
   await button('Beitragslink kopieren').waitFor();
   assert.deepEqual(
-    sent.map(({ title }) => title),
+    sentPosts.map(({ title }) => title),
     ['Steg', 'Steg', 'Steg offen'],
   );
 });
@@ -242,7 +242,7 @@ test('two windows on one draft lose no words, and publish the same ones once', a
     ['Von hier', 1],
     ['Von dort', 2],
   ] as const) {
-    sent = [];
+    sentPosts = [];
     server.items.splice(0, server.items.length, post(5, { title: theirs, body: '' }));
     replies.push({ ok: true, id: id(5), repeated: true });
     await openBoard();
@@ -250,8 +250,8 @@ test('two windows on one draft lose no words, and publish the same ones once', a
     await frame.getByLabel('Titel').fill('Von hier');
     await button('Veröffentlichen').click();
     await button('Beitragslink kopieren').waitFor();
-    assert.equal(sent.length, sendings);
-    assert.equal(new Set(sent.map(({ requestId }) => requestId)).size, sendings);
+    assert.equal(sentPosts.length, sendings);
+    assert.equal(new Set(sentPosts.map(({ requestId }) => requestId)).size, sendings);
   }
 });
 
@@ -323,7 +323,7 @@ test('an own post changes with all that it has, and nobody is kept out', async (
   }
   await button('Änderungen speichern').click();
   await frame.getByText('Änderungen gespeichert.').waitFor();
-  const [{ id: changed, quote, attachments, type } = {} as Sent] = sent;
+  const [{ id: changed, quote, attachments, type } = {} as Sent] = sentPosts;
   assert.deepEqual([changed, quote, attachments, type], [id(1), '', [id(2)], undefined]);
 });
 
@@ -331,7 +331,7 @@ test('who changed their post on another device meanwhile decides which words hol
   const own = { canDelete: true, body: 'Vom Handy' };
   // Also where a first sending got no answer, and has never arrived.
   for (const lost of [0, 1]) {
-    sent = [];
+    sentPosts = [];
     server.items.splice(0, server.items.length, post(1, own));
     await openBoard();
     await button('Beitrag 1').click();
@@ -345,10 +345,10 @@ test('who changed their post on another device meanwhile decides which words hol
     server.items[0] = post(1, { ...own, edited: 1 });
     await button(lost ? 'Veröffentlichung bestätigen' : 'Änderungen speichern').click();
     await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
-    assert.equal(sent.length, lost);
+    assert.equal(sentPosts.length, lost);
     await button('Änderungen speichern').click();
     await frame.getByText('Änderungen gespeichert.').waitFor();
-    assert.deepEqual([sent.length, sent.at(-1)?.body], [lost + 1, 'Vom Rechner']);
+    assert.deepEqual([sentPosts.length, sentPosts.at(-1)?.body], [lost + 1, 'Vom Rechner']);
   }
 });
 
@@ -428,9 +428,9 @@ test('who chooses anew lets go of pictures that are gone', async () => {
 });
 
 test('a picture for a chat is published once, and its link comes with the words', async () => {
-  const asked: Sent[] = [];
+  const requests: Sent[] = [];
   alone.answers['layer-request'] = (value: never) => {
-    asked.push(value);
+    requests.push(value);
     return { ok: true, layer: LAYER, items: [] };
   };
   let failures = 1;
@@ -445,9 +445,9 @@ test('a picture for a chat is published once, and its link comes with the words'
     if (failures === 0) await page.locator('#message').pressSequentially(' Und der and');
     return failures-- > 0 ? { ok: false, error: 'Gerade nicht.' } : { ok: true, file: id(77) };
   };
-  const said: unknown[] = [];
+  const announcements: unknown[] = [];
   alone.answers['send-message'] = ({ text }: { text: string }) => {
-    said.push(text);
+    announcements.push(text);
     return { ok: true };
   };
   const drop = (content: string, ending: string) =>
@@ -479,19 +479,19 @@ test('a picture for a chat is published once, and its link comes with the words'
   await alone.push(someState({ account: MIRA }));
   await page.locator('#message').press('Enter');
   await page.getByText('Gerade nicht.').waitFor();
-  assert.deepEqual(said, []);
+  assert.deepEqual(announcements, []);
   assert.ok(await remove.isEnabled());
   await page.locator('#message').press('Enter');
-  await until(() => said.length === 1);
+  await until(() => announcements.length === 1);
   assert.match(
-    String(said[0]),
+    String(announcements[0]),
     new RegExp(`^Bild: steg\\.gif\\nhttps://\\S+/layers\\.php\\?file=${id(77)}&media=image$`),
   );
   await page.locator('#message').pressSequentially('ere?');
   assert.equal(await page.inputValue('#message'), 'Und der andere?');
   assert.equal(new Set(files).size, 1, 'the same request');
   assert.deepEqual(removable, [false, false], 'what is on its way can’t be taken back');
-  const opened = asked.filter(({ action }) => action === 'open');
+  const opened = requests.filter(({ action }) => action === 'open');
   assert.deepEqual(
     opened.map(({ unseen }) => unseen),
     [true, true],

@@ -12,7 +12,7 @@ async function openLatest(): Promise<void> {
   try {
     for (let offset = 0, more = true; more; ) {
       const page = await askServer('notifications', { offset });
-      const latest = page.items.find((notice) => isOfLayers(notice) && !notice.seen);
+      const latest = page.items.find((notification) => isOfLayers(notification) && !notification.seen);
       if (latest) {
         await askServer('notification-read', { id: latest.id });
         return void openElsewhere({ ...latest, id: latest.content });

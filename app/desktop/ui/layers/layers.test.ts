@@ -14,7 +14,7 @@ const SOCKS = { url: 'https://shop.example/socken', title: 'Socken' };
 let alone: AlonePage;
 let frame: Frame;
 /** What the frame asked for, in order. */
-const asked: string[] = [];
+const requestedActions: string[] = [];
 let reply: (page: { url?: string; layer?: string }) => unknown;
 
 const opened = ({ url = SHOES.url, title = '' }: { url?: string; title?: string }) => ({
@@ -31,7 +31,7 @@ const at = (page: typeof SHOES, change: Partial<AppState> = {}, slots: [PaneKind
   });
 const heading = (name: string) => frame.getByRole('heading', { name, exact: true }).waitFor();
 const failure = () => frame.getByText('Second Layer konnte nicht geladen werden.').waitFor();
-const times = (name: string) => asked.filter((each) => each === name).length;
+const times = (name: string) => requestedActions.filter((each) => each === name).length;
 
 before(async () => {
   alone = await openPage();
@@ -43,12 +43,12 @@ beforeEach(async () => {
   alone.answers['layer-surface'] = ({ action, value }: { action: string; value: { action: string; url?: string } }) => {
     // The board asks for more, once it is open.
     if (action === 'layer-request' && value.action !== 'open') return { ok: true, items: [], more: false };
-    asked.push(action);
+    requestedActions.push(action);
     return action === 'layer-request' ? reply(value) : { ok: true };
   };
   // Each test has a frame of its own.
   await alone.push(someState());
-  asked.length = 0;
+  requestedActions.length = 0;
   await alone.push(at(SHOES));
   frame = await until(() => alone.page.frames()[1]);
   await heading('Schuhe');

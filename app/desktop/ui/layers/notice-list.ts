@@ -10,7 +10,7 @@ export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolea
 
 /** Of one side. What looks for news at the top leaves alone who reads on further down. */
 export function ownPages(
-  isOwn: (notice: ActivityNotification) => boolean,
+  isOwn: (notification: ActivityNotification) => boolean,
   ask: typeof askServer = askServer,
 ): (shown: number) => Promise<Page<ActivityNotification>> {
   /** How far the server's list had come with so many: it counts the notices of the other side, too. */
@@ -35,7 +35,7 @@ export interface NoticeList {
 
 export function createNoticeList(
   options: Omit<PagedListOptions<ActivityNotification>, 'load' | 'key'> & {
-    isOwn(notice: ActivityNotification): boolean;
+    isOwn(notification: ActivityNotification): boolean;
     failed(error: unknown): void;
   },
 ): NoticeList {
@@ -50,8 +50,8 @@ export function createNoticeList(
     try {
       for (let offset = 0, more = true; more && !signal.aborted; ) {
         const page = await askServer('notifications', { offset });
-        for (const notice of page.items.filter((each) => isOwn(each) && !each.seen)) {
-          await askServer('notification-read', { id: notice.id });
+        for (const notification of page.items.filter((each) => isOwn(each) && !each.seen)) {
+          await askServer('notification-read', { id: notification.id });
         }
         offset += page.items.length;
         more = page.more && page.items.length > 0;

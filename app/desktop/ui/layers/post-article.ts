@@ -32,7 +32,7 @@ export function postArticle(
 ): TemplateResult {
   const { layer } = around.layer;
   const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
-  const mark = (kind: keyof ContentMarks, sign: string, off: string, on: string) =>
+  const markButton = (kind: keyof ContentMarks, sign: string, off: string, on: string) =>
     html`<button type="button" class="btn small quiet" aria-pressed=${actions[kind]} @click=${() => turn(kind)}>${icon(sign, 's')}${
       actions[kind] ? on : off
     }</button>`;
@@ -60,9 +60,9 @@ export function postArticle(
           ? html`<button type="button" class="btn small quiet" @click=${edit}>${t('Bearbeiten')}</button>`
           : nothing
       }
-      ${mark('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
-      ${mark('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
-      ${mark('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}
+      ${markButton('bookmark', 'mark', t('Lesezeichen'), t('Gespeichert ✓'))}
+      ${markButton('follow', 'bell', t('Diskussion folgen'), t('Du folgst ✓'))}
+      ${markButton('muted', 'mute', t('Stummschalten'), t('Stumm ✓'))}
       ${
         content.canDelete
           ? nothing

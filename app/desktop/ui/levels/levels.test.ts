@@ -29,7 +29,7 @@ let alone: AlonePage;
 let page: Page;
 let xp: XpState;
 let server: Record<string, (asked: Asked) => object>;
-const sent = (action: string) =>
+const requestsOf = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
     name === 'layer-request' && (value as Asked).action === action ? [value as Asked] : [],
   );
@@ -163,41 +163,41 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await shows(1);
   await celebration.getByRole('button', { name: 'OK · Aufstieg bestätigen' }).click();
   await celebration.getByText('Dein Aufstieg ist bestätigt.').waitFor();
-  assert.deepEqual(sent('xp-seen'), [{ action: 'xp-seen', level: 5 }]);
+  assert.deepEqual(requestsOf('xp-seen'), [{ action: 'xp-seen', level: 5 }]);
   await alone.push(someState());
   await celebration.waitFor({ state: 'detached' });
   await alone.push(member);
 
   // Put off: until the next start, neither the next look nor the window's focus brings it back. A higher one comes.
-  const next = dialog('Stufe 6 · Netzwerker');
+  const nextDialog = dialog('Stufe 6 · Netzwerker');
   xp = stateAt(pointsFor(6), { pending: [6] });
   await look();
-  await next.getByRole('button', { name: 'Später' }).click();
-  const asked = sent('xp-state').length;
+  await nextDialog.getByRole('button', { name: 'Später' }).click();
+  const asked = requestsOf('xp-state').length;
   await look();
-  await until(() => sent('xp-state').length > asked);
+  await until(() => requestsOf('xp-state').length > asked);
   await page.waitForTimeout(50);
-  assert.equal(await next.count(), 0);
-  const told = page.evaluate(() => {
+  assert.equal(await nextDialog.count(), 0);
+  const seenLevel = page.evaluate(() => {
     const later = new BroadcastChannel('levels-put-off');
     return new Promise((done) => {
       later.onmessage = ({ data }) => done(data);
       later.postMessage(null);
     });
   });
-  assert.equal(await told, `${id(999)}:6`, 'nor does a window that opens later');
+  assert.equal(await seenLevel, `${id(999)}:6`, 'nor does a window that opens later');
   xp = none;
 });
 
 test('a member chooses a title, and fills what the level brings', async () => {
-  const own = { id: id(999), username: 'mira', mine: true, settings: settings(), progress: standingAt(2000) };
+  const ownProfile = { id: id(999), username: 'mira', mine: true, settings: settings(), progress: standingAt(2000) };
   const kept = ['Falkengrat', 'Regenradar'].map((title, index) => ({
     kind: 'layer',
     url: `https://seite${index}.example/`,
     title,
     layer: `${index}`,
   }));
-  server = { ...server, 'profile-get': () => ({ profile: profile(own) }), favorites: () => ({ items: kept }) };
+  server = { ...server, 'profile-get': () => ({ profile: profile(ownProfile) }), favorites: () => ({ items: kept }) };
   xp = stateAt(2000, {
     settings: { ...stateAt(0).settings, title: 2, collections: [{ label: 'Wege', members: ['layer:1'] }] },
   });
@@ -205,7 +205,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await page.evaluate(
     (user) =>
       void (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({ user }),
-    own.id,
+    ownProfile.id,
   );
   await page.getByRole('button', { name: 'Auszeichnungen & Stufen' }).click();
   const awards = dialog('Deine Auszeichnungen');
@@ -214,7 +214,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await accessible(page, '.awards');
   await title.selectOption('Impulsgeber');
   await awards.getByRole('button', { name: 'Titel und Auswahl speichern' }).click();
-  await until(() => sent('xp-save').length === 1);
+  await until(() => requestsOf('xp-save').length === 1);
 
   const arrange = awards.getByRole('button', { name: 'Sammlungen gestalten · 2 möglich' });
   await arrange.click();
@@ -239,7 +239,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await keep.click();
   await showcase.waitFor({ state: 'detached' });
   assert.deepEqual(
-    sent('xp-save').map(({ action, ...changes }) => changes),
+    requestsOf('xp-save').map(({ action, ...changes }) => changes),
     [
       { title: 5, mail: false, publicMilestones: true },
       {
@@ -298,7 +298,7 @@ test('the news of a new level lead to who reached it', async () => {
   await page.getByLabel('Art der Inhalte').selectOption('Stufenaufstiege');
   assert.match((await news.getAttribute('title')) ?? '', /^Aufstieg · Ideenbringer · /);
   await news.click();
-  await until(() => sent('profile-get').some(({ user }) => user === item.user));
+  await until(() => requestsOf('profile-get').some(({ user }) => user === item.user));
   await page.keyboard.press('Escape');
 });
 

@@ -305,7 +305,7 @@ test('whoever writes in one of two panes writes on there when the window leaves 
 test('a dialogue closes by a click beside it, but not by a press that began inside', async () => {
   const { mouse } = alone.page;
   await alone.push(someState());
-  const open = () => alone.page.evaluate(() => document.querySelector('dialog:modal')?.id);
+  const openDialogId = () => alone.page.evaluate(() => document.querySelector('dialog:modal')?.id);
   await alone.page.click('#add');
   const box = await alone.page.locator('#add-dialog').boundingBox();
   assert.ok(box);
@@ -313,16 +313,16 @@ test('a dialogue closes by a click beside it, but not by a press that began insi
   await mouse.down();
   await mouse.move(10, 10);
   await mouse.up();
-  assert.equal(await open(), 'add-dialog');
+  assert.equal(await openDialogId(), 'add-dialog');
   await mouse.click(10, 10);
-  assert.equal(await open(), undefined);
+  assert.equal(await openDialogId(), undefined);
 });
 
 test('a double click opens a dialogue and leaves it open, or closes it and presses nothing behind it', async () => {
   const { page } = alone;
-  const open = () => page.evaluate(() => document.querySelector('dialog:modal')?.id);
+  const openDialogId = () => page.evaluate(() => document.querySelector('dialog:modal')?.id);
   await page.dblclick('#add');
-  assert.equal(await open(), 'add-dialog');
+  assert.equal(await openDialogId(), 'add-dialog');
   const box = await page.locator('#add-dialog .x').boundingBox();
   assert.ok(box);
   await page.evaluate(({ x, y }) => {
@@ -333,7 +333,7 @@ test('a double click opens a dialogue and leaves it open, or closes it and press
     document.body.append(behind);
   }, box);
   await page.dblclick('#add-dialog .x');
-  assert.equal(await open(), undefined);
+  assert.equal(await openDialogId(), undefined);
   await page.click('#behind');
   assert.equal(await page.locator('#behind').count(), 0);
 });

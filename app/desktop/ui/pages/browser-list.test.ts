@@ -50,7 +50,7 @@ test('tabs at one address share a row, and of the visible ones that in front spe
 
 test('groups stand in the user’s order; a filter looks into folded ones and drops the rest', () => {
   const browsers = [group('manual', [row(1, SHOES)]), group('Brave', [row(2, SHOES)], { collapsed: true })];
-  const shown = (state: AppState, filter = '') => {
+  const shownGroups = (state: AppState, filter = '') => {
     const pages = createSavedPages(state, {
       ask: () => Promise.reject(new Error('Nobody answers a guest')),
       readCopy: async () => '',
@@ -61,12 +61,12 @@ test('groups stand in the user’s order; a filter looks into folded ones and dr
     return filtered(listedGroups(state, pages), filter).map(({ id, collapsed }) => `${id}${collapsed ? ' …' : ''}`);
   };
   const state = withList(browsers);
-  assert.deepEqual(shown(state), ['saved:favorites', 'Brave …', 'saved:manual']);
+  assert.deepEqual(shownGroups(state), ['saved:favorites', 'Brave …', 'saved:manual']);
   const order = ['manual', 'gone', 'workspace-favorites'];
   const before = withList(browsers, { browserView: { order, collapsed: { manual: true } } });
-  assert.deepEqual(shown(before), ['saved:manual …', 'saved:favorites', 'Brave …'], 'as it was arranged before');
-  assert.deepEqual(shown(state, 'tab 2'), ['Brave']);
-  assert.deepEqual(shown(state, 'backtag'), ['saved:favorites']);
+  assert.deepEqual(shownGroups(before), ['saved:manual …', 'saved:favorites', 'Brave …'], 'as it was arranged before');
+  assert.deepEqual(shownGroups(state, 'tab 2'), ['Brave']);
+  assert.deepEqual(shownGroups(state, 'backtag'), ['saved:favorites']);
   assert.deepEqual(
     [moved(['a', 'b', 'c'], 'c', { before: 'a' }), moved(['a', 'b', 'c'], 'a', 1), moved(['a', 'b'], 'b', -1)],
     [
@@ -92,10 +92,10 @@ before(async () => {
   alone = await openPage(withList([group('Brave', [row(7, SHOES)])]));
 });
 after(() => alone.close());
-const asked = (name: string) => alone.asked.filter(([each]) => each === name).map(([, value]) => value);
+const requestsOf = (name: string) => alone.asked.filter(([each]) => each === name).map(([, value]) => value);
 /** How the groups stand, as this device keeps it. */
 const layout = () => {
-  const { copy } = (asked('keep-saved-copy').at(-1) ?? { copy: '{}' }) as { copy: string };
+  const { copy } = (requestsOf('keep-saved-copy').at(-1) ?? { copy: '{}' }) as { copy: string };
   return JSON.parse(copy).layout;
 };
 
@@ -103,8 +103,8 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   const { page } = alone;
   await page.hover('[data-tab="7"]');
   await page.click('[data-tab="7"] [aria-label="Unsichtbar machen: Tab 7"]');
-  await until(() => asked('tab-visibility').length > 0);
-  assert.deepEqual(asked('tab-visibility'), [{ browserId: 'Brave', tabId: 7, visible: false }]);
+  await until(() => requestsOf('tab-visibility').length > 0);
+  assert.deepEqual(requestsOf('tab-visibility'), [{ browserId: 'Brave', tabId: 7, visible: false }]);
   const hidden = [group('Brave', [row(7, SHOES, { visible: false })])];
   await alone.push(withList(hidden));
   const eye = page.locator('[data-tab="7"] [aria-label="Sichtbar machen: Tab 7"]');
@@ -117,8 +117,8 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
 
   await page.click('[data-tab="7"] [aria-haspopup=menu]');
   await page.click('text="Seite dauerhaft ausblenden"');
-  await until(async () => asked('hide-page').length > 0);
-  assert.deepEqual(asked('hide-page'), [{ url: SHOES, hidden: true }]);
+  await until(async () => requestsOf('hide-page').length > 0);
+  assert.deepEqual(requestsOf('hide-page'), [{ url: SHOES, hidden: true }]);
 });
 
 test('rows keep their place when one is chosen, and pages of one site tell their paths', async () => {
@@ -215,7 +215,7 @@ test('rows that stay the same objects still show whatever changes around them', 
     { workspace: { ...first.workspace, layerTarget, slots: ['layer', null] } },
   ];
   await page.hover('#search');
-  const drawn = await page.evaluate(
+  const orders = await page.evaluate(
     ([whole, each]) => {
       const list = (globalThis as unknown as { TivoraBrowserList: { render(state: object): void } }).TivoraBrowserList;
       const html = (state: object) => {
@@ -231,7 +231,7 @@ test('rows that stay the same objects still show whatever changes around them', 
     },
     [first, changes] as const,
   );
-  for (const [place, { kept, anew, before }] of drawn.entries()) {
+  for (const [place, { kept, anew, before }] of orders.entries()) {
     assert.notEqual(kept, before, Object.keys(changes[place] ?? {}).join());
     assert.equal(kept, anew);
   }
@@ -257,7 +257,7 @@ test('whoever searches again and again leaves nothing behind in the list', async
   // A row under the pointer has more in it.
   await page.hover('#search');
   await alone.push(withList([group('Brave', [row(7, SHOES), row(8, `${SHOES}/neu`)])]));
-  const found = async (text: string, count: number) => {
+  const countTexts = async (text: string, count: number) => {
     await page.fill('#search', text);
     await page.waitForFunction((wanted) => document.querySelectorAll('[data-tab]').length === wanted, count);
     // Comments, too. Attributes don't count: a tooltip borrows the title of what is under the pointer.
@@ -268,9 +268,9 @@ test('whoever searches again and again leaves nothing behind in the list', async
       return found;
     });
   };
-  const before = await found('', 2);
-  await found('tab 7', 1);
-  assert.equal(await found('', 2), before);
+  const before = await countTexts('', 2);
+  await countTexts('tab 7', 1);
+  assert.equal(await countTexts('', 2), before);
 });
 
 test('nothing moves under a pressed pointer', async () => {
@@ -284,8 +284,8 @@ test('nothing moves under a pressed pointer', async () => {
   assert.equal(await page.locator('[data-tab="8"]').count(), 0);
   await page.mouse.up();
   await page.waitForSelector('[data-tab="8"]');
-  await until(() => asked('open-page').length > 0);
-  assert.deepEqual((asked('open-page').at(-1) as { url: string }).url, SHOES);
+  await until(() => requestsOf('open-page').length > 0);
+  assert.deepEqual((requestsOf('open-page').at(-1) as { url: string }).url, SHOES);
 
   // Anyone who thinks better of it lets go elsewhere, maybe in a frame.
   await page.mouse.down();
@@ -300,14 +300,16 @@ test('a bank’s home page opens without a chat', async () => {
   const bank = row(10, 'https://paypal.com/', { pageId: 'none', siteId: null, publicHomeProjection: true });
   await alone.push(withList([group('Brave', [bank])]));
   await alone.page.click('[data-tab="10"] .go');
-  await until(() => asked('open-page').some((page) => (page as { url: string }).url === bank.url));
+  await until(() => requestsOf('open-page').some((page) => (page as { url: string }).url === bank.url));
 });
 
 test('a page that is hidden in one browser opens from there as long as another one shows it', async () => {
   const hidden = row(11, SHOES, { visible: false });
   await alone.push(withList([group('Chrome', [hidden]), group('Brave', [row(12, SHOES)])]));
   await alone.page.click('[data-tab="11"] .go');
-  const opened = await until(() => asked('open-page').find((page) => (page as { title: string }).title === 'Tab 11'));
+  const opened = await until(() =>
+    requestsOf('open-page').find((page) => (page as { title: string }).title === 'Tab 11'),
+  );
   assert.deepEqual(opened, { url: SHOES, title: 'Tab 11' });
 });
 
@@ -316,22 +318,22 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await alone.page.fill('#message', 'Ich schreibe ger');
   await alone.push(withList([], { browserFollowTarget: target }));
   await new Promise((done) => setTimeout(done, 200));
-  assert.deepEqual(asked('follow-browser'), []);
+  assert.deepEqual(requestsOf('follow-browser'), []);
   await alone.page.fill('#message', '');
   const left = Date.now();
   await alone.page.evaluate(() => (document.activeElement as HTMLElement).blur());
-  await until(() => asked('follow-browser').length > 0);
-  assert.deepEqual(asked('follow-browser')[0], { key: 3 });
-  assert.ok(asked('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
+  await until(() => requestsOf('follow-browser').length > 0);
+  assert.deepEqual(requestsOf('follow-browser')[0], { key: 3 });
+  assert.ok(requestsOf('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
 
   // In a window of its own, the chat would close.
   const listed = (...items: object[]) => ({ ok: true, profile: 'guest', items });
   alone.answers.drafts = () => listed({ key: 'chat:two', value: { text: 'Ich schreibe ger' }, at: 0 });
   const workspace = { ...someState().workspace, detached: { websites: true } };
-  const looks = asked('drafts').length;
+  const looks = requestsOf('drafts').length;
   await alone.push(withList([], { browserFollowTarget: { ...target, key: 4 }, workspace, selected: 'two' }));
-  await until(() => asked('drafts').length > looks + 1);
-  const hasFollowed = () => asked('follow-browser').some((wish) => (wish as typeof target).key === 4);
+  await until(() => requestsOf('drafts').length > looks + 1);
+  const hasFollowed = () => requestsOf('follow-browser').some((wish) => (wish as typeof target).key === 4);
   assert.ok(!hasFollowed());
   alone.answers.drafts = () => listed();
   await until(hasFollowed);
@@ -343,7 +345,7 @@ test('the app follows the browser, but never while somebody writes', async () =>
   const top = () => alone.page.locator('#rooms').evaluate((list) => list.scrollTop);
   const goes = async (key: number, selectedPage: string) => {
     await alone.push(withList(browsers, { selectedPage, browserFollowTarget: { ...target, key } }));
-    await until(() => asked('follow-browser').some((wish) => (wish as typeof target).key === key));
+    await until(() => requestsOf('follow-browser').some((wish) => (wish as typeof target).key === key));
   };
   await alone.page.mouse.move(900, 300);
   await goes(5, 'two');

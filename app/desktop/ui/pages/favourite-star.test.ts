@@ -22,16 +22,16 @@ const signedIn = someState({
 
 let alone: AlonePage;
 let opened: { readonly ok: boolean };
-let kept: AccountFavorite[] = [];
+let favourites: AccountFavorite[] = [];
 const board = boardServer();
 
 function answer(asked: Asked): unknown {
   const { action, kind, url, title, value } = asked;
   if (action === 'favorite-set') {
-    kept = kept.filter((each) => each.url !== url || each.kind !== kind);
-    if (value) kept.unshift({ kind, url, title });
+    favourites = favourites.filter((each) => each.url !== url || each.kind !== kind);
+    if (value) favourites.unshift({ kind, url, title });
   }
-  return { ok: true, items: action === 'favorites' ? kept : [] };
+  return { ok: true, items: action === 'favorites' ? favourites : [] };
 }
 
 before(async () => {
@@ -60,7 +60,7 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
   await frame.locator('.layer-head [aria-label=Favorit]').click();
   await frame.locator('.layer-head [aria-label=Gespeichert][aria-pressed=true]').waitFor();
   assert.deepEqual(
-    kept.map(({ kind, url }) => `${kind} ${url}`),
+    favourites.map(({ kind, url }) => `${kind} ${url}`),
     [`layer ${LAYER.url}`, 'page https://shop.example/schuhe'],
   );
 
@@ -71,7 +71,7 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
   await page.locator('#chat-favorite[aria-pressed=true]').click();
   await page.locator('#chat-favorite[aria-pressed=false]').waitFor();
   assert.deepEqual(
-    kept.map(({ kind }) => kind),
+    favourites.map(({ kind }) => kind),
     ['layer'],
   );
 
@@ -89,16 +89,16 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
 
   // One in a window of its own brings its page into the list, too.
   const url = 'https://tee.example/kanne';
-  kept.unshift({ kind: 'layer', url, title: 'Kanne' });
+  favourites.unshift({ kind: 'layer', url, title: 'Kanne' });
   await page.evaluate((favorite) => {
     new BroadcastChannel('favourites').postMessage({ favorite, value: true });
-  }, kept[0]);
+  }, favourites[0]);
   await page.locator(`.room[data-page="${url}"]`).waitFor();
 });
 
 test('a page without the list of saved pages has a list of favourites, where they open and go', async () => {
   const { page } = alone;
-  kept = [
+  favourites = [
     { kind: 'site', url: 'https://shop.example/', title: 'Der Laden' },
     { kind: 'layer', url: LAYER.url, title: LAYER.title },
   ];
@@ -114,7 +114,7 @@ test('a page without the list of saved pages has a list of favourites, where the
   await dialog.getByRole('button', { name: 'Entfernen' }).last().click();
   await dialog.getByText(LAYER.title).waitFor({ state: 'detached' });
   assert.deepEqual(
-    kept.map(({ kind }) => kind),
+    favourites.map(({ kind }) => kind),
     ['site'],
   );
   // The main process lets only the main window open a page.

@@ -17,13 +17,13 @@ const favourite = (name: string, kind: AccountFavorite['kind'] = 'layer'): Accou
 function open(stored: AccountFavorite[]) {
   let state = at('mira');
   let time = 0;
-  const asked: string[] = [];
+  const requestedActions: string[] = [];
   const waiting: (() => void)[] = [];
   const favourites = createFavourites(
     {
       state: () => state,
       ask: (action, fields) => {
-        asked.push(action);
+        requestedActions.push(action);
         if (action === 'favorite-set') stored.unshift(fields as AccountFavorite);
         const items = [...stored];
         return new Promise((done) => waiting.push(() => done({ items } as never)));
@@ -37,7 +37,7 @@ function open(stored: AccountFavorite[]) {
   );
   return {
     favourites,
-    asked,
+    asked: requestedActions,
     at(next: AppState) {
       state = next;
       favourites.update(next);

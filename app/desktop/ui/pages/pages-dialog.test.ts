@@ -27,12 +27,12 @@ before(async () => {
 });
 after(() => alone.close());
 
-const kept = () => {
+const savedDocument = () => {
   const [, value] = alone.asked.findLast(([name]) => name === 'keep-saved-copy') ?? [];
   return JSON.parse((value as { copy: string } | undefined)?.copy ?? '{}').document ?? copy.document;
 };
 const folderOf = (address: string) =>
-  kept().items.find(({ url }: { readonly url: string }) => url === address)?.folder as string;
+  savedDocument().items.find(({ url }: { readonly url: string }) => url === address)?.folder as string;
 const call = async (name: string, ...given: unknown[]) => {
   // Anyone who has just come has an empty list until it is read.
   await alone.page.waitForFunction(() => {
@@ -103,8 +103,8 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   await page.mouse.up({ clickCount: 2 });
   await page.click(`.saved-pages [data-page="${HOME}"] >> text=Entfernen`);
   await page.waitForSelector(`.saved-pages [data-page="${HOME}"]`, { state: 'detached' });
-  await until(() => kept().removed?.length > 0);
-  assert.deepEqual(kept().removed, [HOME]);
+  await until(() => savedDocument().removed?.length > 0);
+  assert.deepEqual(savedDocument().removed, [HOME]);
 
   await alone.push(someState({ profileKey: 'another' }));
   await page.waitForSelector('.saved-pages', { state: 'detached' });

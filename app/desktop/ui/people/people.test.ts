@@ -22,14 +22,14 @@ let alone: AlonePage;
 /** By action; the others find nothing. */
 let server: Record<string, (asked: Asked) => object>;
 /** Without one's own profile, which the page reads ahead. */
-const asked = (action: string) =>
+const requestsOf = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
     name === 'layer-request' && (value as Asked).action === action && !(value as Asked).self ? [value] : [],
   );
 const signedIn = (change = {}) => someState({ account, chatIdentity: 'account', ...change } as never);
 const card = () => alone.page.getByRole('dialog', { name: 'Nutzeraktionen' });
 
-const found = (id: string, change = {}) => ({
+const profileReply = (id: string, change = {}) => ({
   ok: true,
   profile: profile({
     id,
@@ -47,7 +47,7 @@ before(async () => {
 });
 after(() => alone.close());
 beforeEach(async () => {
-  server = { 'profile-get': ({ user }) => found(String(user)) };
+  server = { 'profile-get': ({ user }) => profileReply(String(user)) };
   await alone.page.keyboard.press('Escape');
   while (await alone.page.locator('dialog[open]').count()) await alone.page.keyboard.press('Escape');
   await alone.push(signedIn({ messages: [1, 2, 999].map(line) }));
@@ -65,8 +65,8 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
   });
   await page.waitForTimeout(600);
   // One's own is read ahead.
-  const others = () => asked('profile-get').filter((value) => !(value as Asked).self);
-  assert.deepEqual([passed, others()], [300, []]);
+  const profileRequests = () => requestsOf('profile-get').filter((value) => !(value as Asked).self);
+  assert.deepEqual([passed, profileRequests()], [300, []]);
 
   const name = page.locator('#messages .who-is').last();
   await name.hover();
@@ -79,14 +79,14 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
   await page.keyboard.press('Escape');
   await name.click();
   await card().getByText('Aylin Demir').waitFor();
-  assert.equal(others().length, 1);
+  assert.equal(profileRequests().length, 1);
 
   // A favourite earns points, which show on profiles.
   await page.keyboard.press('Escape');
   await page.locator('#chat-favorite').click();
   await page.locator('#chat-favorite[aria-pressed=true]').waitFor();
   await name.click();
-  await until(() => others().length === 2);
+  await until(() => profileRequests().length === 2);
 });
 
 test('the card offers what fits the reader and the profile', async () => {
@@ -101,7 +101,7 @@ test('the card offers what fits the reader and the profile', async () => {
   ];
   for (const [index, [who, change, { signedIn: member = true, own, blocked }, entries]] of cases.entries()) {
     const person = own ? 999 : 10 + index;
-    server['profile-get'] = ({ user }) => found(String(user), change);
+    server['profile-get'] = ({ user }) => profileReply(String(user), change);
     answers['guest-contact'] = () => ({ ok: true, items: [], blocked });
     await alone.push(member ? signedIn() : someState());
     await page.evaluate((user) => {
@@ -139,7 +139,7 @@ test('scripts outside the app name who said something: a guest, and a member tha
 
 test('who is blocked at a name falls silent in the chat at once; a refusal stays in the card', async () => {
   const { page, answers } = alone;
-  const shown = () => page.locator('#messages .msg').count();
+  const countMessages = () => page.locator('#messages .msg').count();
   server.block = () => ({ ok: false, error: 'Bitte erneut versuchen.' });
   await page.locator('#messages .who-is').first().click();
   const block = card().getByRole('button', { name: 'Blockieren' });
@@ -147,10 +147,10 @@ test('who is blocked at a name falls silent in the chat at once; a refusal stays
   await card().getByText('Bitte erneut versuchen.').waitFor();
   answers['guest-contact'] = () => ({ ok: true, items: [{ target: `u:${idOf(1)}` }] });
   server.block = () => ({ ok: true });
-  const before = await shown();
+  const before = await countMessages();
   await block.click();
-  await until(async () => (await shown()) === before - 1);
-  assert.deepEqual(asked('block').at(-1), { action: 'block', username: 'user1', value: true });
+  await until(async () => (await countMessages()) === before - 1);
+  assert.deepEqual(requestsOf('block').at(-1), { action: 'block', username: 'user1', value: true });
   answers['guest-contact'] = () => ({ ok: true, items: [] });
 });
 
@@ -201,7 +201,7 @@ test('the list of a chat offers what fits each person in it', async () => {
   server.friendship = () => ({ ok: false, error: 'Diese Anfrage ist nicht möglich.' });
   await rows.first().getByRole('button', { name: 'Als Freund hinzufügen' }).click();
   await page.locator('.participants').getByText('Diese Anfrage ist nicht möglich.').waitFor();
-  assert.deepEqual(asked('friendship'), [{ action: 'friendship', user: idOf(1), operation: 'request' }]);
+  assert.deepEqual(requestsOf('friendship'), [{ action: 'friendship', user: idOf(1), operation: 'request' }]);
 
   answers.participants = () => ({ ok: false, error: 'Die Chatverbindung wurde unterbrochen.' });
   await page.getByRole('button', { name: 'Aktualisieren' }).click();
@@ -216,20 +216,20 @@ test('the tool bar counts the friends online, and leads to where they are', asyn
   const items = [{ id: idOf(1), username: 'user1', presence, activity }];
   server['friends-online'] = () => ({ ok: true, items, more: true });
   const button = page.locator('#workspace-friends');
-  const told = (state: string) =>
+  const seeState = (state: string) =>
     until(async () => {
       // Anyone who looks while the server is being asked asks nothing.
       await page.evaluate(() => window.dispatchEvent(new Event('focus')));
       return (await button.getAttribute('aria-label')) === `Freunde · ${state}`;
     });
-  await told('1+ online');
+  await seeState('1+ online');
   await button.click();
   await page.getByText('Auf einer Webseite · Im Chat').waitFor();
   await page.getByRole('button', { name: 'Chat · Schuhe' }).click();
   await until(() => alone.asked.some(([name]) => name === 'chat-scope'));
 
   server['friends-online'] = () => ({ ok: false, error: 'Nicht erreichbar.' });
-  await told('Status offen');
+  await seeState('Status offen');
   await alone.push(someState());
   await button.waitFor({ state: 'detached' });
 });
@@ -238,12 +238,12 @@ test('an application to moderate is counted as people count, and sent once', asy
   const { page, answers } = alone;
   // Noon, wherever this runs.
   const application = { status: 'submitted', submittedAt: new Date(2026, 7, 22, 12).toISOString() };
-  const sent: unknown[] = [];
+  const motivations: unknown[] = [];
   // Of a later version, maybe.
   let stored: object | null = { ...application, status: 'invited' };
   answers['manage-account'] = ({ action, motivation }: { action: string; motivation: string }) => {
     if (action === 'moderator-application-get') return { ok: true, application: stored };
-    sent.push(motivation);
+    motivations.push(motivation);
     return { ok: true, application };
   };
   await page.evaluate((user) => {
@@ -262,7 +262,7 @@ test('an application to moderate is counted as people count, and sent once', asy
   await field.fill('🙂'.repeat(20));
   await send.click();
   await page.getByText('Bewerbung am 22. August 2026 eingegangen.').waitFor();
-  assert.deepEqual(sent, ['🙂'.repeat(20)]);
+  assert.deepEqual(motivations, ['🙂'.repeat(20)]);
 });
 
 test('a field for a user name suggests friends, and takes one by the keyboard', async () => {
@@ -324,9 +324,9 @@ test('a refusal is told in the reader’s language, wherever it shows', async ()
       const { TivoraAppI18n } = globalThis as unknown as { TivoraAppI18n: { start(store: object): void } };
       TivoraAppI18n.start({ getItem: () => chosen });
     }, language);
-  const told: (string | null)[] = [];
+  const messages: (string | null)[] = [];
   const read = async (selector: string) => {
-    told.push(await page.locator(selector).first().textContent());
+    messages.push(await page.locator(selector).first().textContent());
     for (const _ of ['the upper dialogue', 'the lower one']) await page.keyboard.press('Escape');
   };
 
@@ -352,5 +352,5 @@ test('a refusal is told in the reader’s language, wherever it shows', async ()
   await page.press('.inbox-search input', 'Enter');
   await read('.message-search .err p');
   await speak('de');
-  assert.deepEqual(told, [inEnglish, inEnglish, inEnglish, inEnglish]);
+  assert.deepEqual(messages, [inEnglish, inEnglish, inEnglish, inEnglish]);
 });

@@ -13,7 +13,7 @@ import { USAGE_PREFERENCE } from '../usage/usage-statistics.ts';
 
 type Asked = { readonly action: string; readonly [field: string]: unknown };
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
-const own = (change: Partial<ProfileSettings> = {}) =>
+const ownProfile = (change: Partial<ProfileSettings> = {}) =>
   profile({
     id: id(999),
     username: 'mira',
@@ -27,7 +27,7 @@ let page: Page;
 let revision = 0;
 /** By action; the others give empty lists. */
 let server: Record<string, (asked: Asked) => object | Promise<object>>;
-const sent = (action: string) =>
+const requestsOf = (action: string) =>
   alone.asked.flatMap(([name, value]) =>
     name === 'layer-request' && (value as Asked).action === action ? [value as Asked] : [],
   );
@@ -73,7 +73,7 @@ test('a profile offers what fits the reader', async () => {
   const cases: [string, object, { guest?: true; preview?: true }, string[]][] = [
     [
       'oneself',
-      own(),
+      ownProfile(),
       {},
       [
         'Profil bearbeiten',
@@ -88,7 +88,7 @@ test('a profile offers what fits the reader', async () => {
         'Als Moderator bewerben',
       ],
     ],
-    ['the preview', { ...own(), settings: undefined }, { preview: true }, []],
+    ['the preview', { ...ownProfile(), settings: undefined }, { preview: true }, []],
     ['a guest', profile(), { guest: true }, ['Als Freund hinzufügen']],
     ['a stranger', profile(), {}, ['Als Freund hinzufügen', 'Blockieren', 'Melden']],
     ['who wants no requests', profile({ canRequest: false }), {}, ['Blockieren', 'Melden']],
@@ -124,7 +124,7 @@ test('a profile offers what fits the reader', async () => {
 
 test('owners go from their own profile to what waits for their yes', async () => {
   server['moderation-status'] = () => ({ allowed: true, role: 'owner', administration: true });
-  server['profile-get'] = () => ({ profile: own() });
+  server['profile-get'] = () => ({ profile: ownProfile() });
   // Anyone who looks while the server is being asked asks nothing.
   await until(() =>
     page.evaluate(() => {
@@ -143,7 +143,7 @@ test('owners go from their own profile to what waits for their yes', async () =>
 });
 
 test('a closed profile is let go, whatever in it followed the rest of the page', async () => {
-  server['profile-get'] = () => ({ profile: own() });
+  server['profile-get'] = () => ({ profile: ownProfile() });
   const devtools = await page.context().newCDPSession(page);
   await page.evaluate(
     async (whom) => {
@@ -168,7 +168,7 @@ test('friends that change in a profile are others in the list below it, too', as
   server = {
     'profile-get'({ self }) {
       if (self) ownReadAs = relationship;
-      return { profile: self ? own() : profile({ relationship: relationship as '' }) };
+      return { profile: self ? ownProfile() : profile({ relationship: relationship as '' }) };
     },
     friendships: () => ({ items: relationship ? [{ id: id(1), username: 'jonas', relationship }] : [], more: false }),
     friendship: () => {
@@ -197,17 +197,17 @@ test('friends that change in a profile are others in the list below it, too', as
 
 test('the second click of a double click answers nobody else, and takes nothing back', async () => {
   const asking = (name: string, number: number) => ({ id: id(number), username: name, relationship: 'incoming' });
-  let all = [asking('jonas', 1), asking('lea', 2), asking('tomek', 3)];
+  let requests = [asking('jonas', 1), asking('lea', 2), asking('tomek', 3)];
   let relationship = '';
   server = {
     'profile-get': ({ self }) => ({
-      profile: self ? own() : profile({ relationship: relationship as '' }),
+      profile: self ? ownProfile() : profile({ relationship: relationship as '' }),
     }),
-    friendships: () => ({ items: all, more: false }),
+    friendships: () => ({ items: requests, more: false }),
     friendship({ user, operation }) {
-      const accepted = all.filter((each) => each.id === user && operation === 'accept');
+      const accepted = requests.filter((each) => each.id === user && operation === 'accept');
       const friends = accepted.map((each) => ({ ...each, relationship: 'friends' }));
-      all = [...all.filter((each) => each.id !== user), ...friends];
+      requests = [...requests.filter((each) => each.id !== user), ...friends];
       relationship = operation === 'request' ? 'outgoing' : '';
       return {};
     },
@@ -232,7 +232,7 @@ test('the second click of a double click answers nobody else, and takes nothing 
   await clickAgain();
   await page.evaluate(() => {});
   assert.deepEqual(
-    sent('friendship').map(({ operation }) => operation),
+    requestsOf('friendship').map(({ operation }) => operation),
     ['accept', 'accept', 'request'],
   );
 });
@@ -250,12 +250,12 @@ test('a slow page of one tab never lands in another; what changed begins anew in
   await panel.getByText('tomek').waitFor();
   posts.resolve({ items: timeline, more: false });
   await page.getByRole('button', { name: 'Anfrage annehmen' }).click();
-  await until(() => sent('profile-friends').length === 2);
+  await until(() => requestsOf('profile-friends').length === 2);
   await panel.getByText('tomek').waitFor();
   assert.equal(await page.locator('.profile .card').count(), 0);
-  assert.deepEqual(sent('friendship'), [{ action: 'friendship', user: id(1), operation: 'accept' }]);
+  assert.deepEqual(requestsOf('friendship'), [{ action: 'friendship', user: id(1), operation: 'accept' }]);
   // Nothing of it was known any more.
-  assert.equal(sent('profile-get').filter(({ user }) => user === id(1)).length, 2);
+  assert.equal(requestsOf('profile-get').filter(({ user }) => user === id(1)).length, 2);
 });
 
 test('a link opens the comments of a post where they are meant, and who comments goes on writing meanwhile', async () => {
@@ -263,7 +263,7 @@ test('a link opens the comments of a post where they are meant, and who comments
   let done = (_: object) => {};
   const comments = [profileComment(50), profileComment(51, { author: id(999), username: 'mira' })];
   server = {
-    'profile-get': () => ({ profile: own() }),
+    'profile-get': () => ({ profile: ownProfile() }),
     'profile-posts': () => ({ items: [post], more: false }),
     'profile-comments': () => ({ items: comments, more: false }),
     'profile-comment': () => new Promise((resolve) => (done = resolve)),
@@ -271,7 +271,7 @@ test('a link opens the comments of a post where they are meant, and who comments
   await open({ user: id(999), item: post.id, comment: comments[1]?.id, commentsOffset: 50 });
   const there = dialog('Kommentare');
   await there.locator('.shared-focus').getByText('Kommentar 51').waitFor();
-  assert.deepEqual([sent('profile-posts')[0]?.item, sent('profile-comments')[0]?.offset], [post.id, 50]);
+  assert.deepEqual([requestsOf('profile-posts')[0]?.item, requestsOf('profile-comments')[0]?.offset], [post.id, 50]);
   // The author of the post may delete what others say there.
   for (const [index, last] of [
     ['Inhalt melden', 'Kommentar zu meinem Beitrag löschen'],
@@ -285,21 +285,21 @@ test('a link opens the comments of a post where they are meant, and who comments
   const field = there.getByLabel('Dein Kommentar');
   await field.fill('Erste Zeile\nzweite');
   await there.getByRole('button', { name: 'Kommentieren' }).click();
-  await until(() => sent('profile-comment').length === 1);
+  await until(() => requestsOf('profile-comment').length === 1);
   await field.press('Control+End');
   await field.pressSequentially(' und weiter');
   done({ id: id(1) });
   await until(async () => (await field.inputValue()) === 'und weiter');
-  await until(() => sent('profile-comments').at(-1)?.offset === 0);
+  await until(() => requestsOf('profile-comments').at(-1)?.offset === 0);
   // It rests until the list is there again.
   await there.locator('button[aria-disabled=false]', { hasText: 'Kommentieren' }).click();
-  await until(() => sent('profile-comment').length === 2);
+  await until(() => requestsOf('profile-comment').length === 2);
   done({ ok: false, error: 'Bitte erneut versuchen.' });
   await there.getByText('Bitte erneut versuchen.').waitFor();
   assert.equal(await field.inputValue(), 'und weiter');
 
   // Anyone who is blocked at their name falls silent at once.
-  server['profile-get'] = ({ self }) => ({ profile: self ? own() : profile() });
+  server['profile-get'] = ({ self }) => ({ profile: self ? ownProfile() : profile() });
   server['profile-comments'] = () => ({ items: comments.slice(1), more: false });
   await there.locator('.who-is').first().click();
   await page.getByRole('button', { name: 'Blockieren' }).click();
@@ -309,7 +309,7 @@ test('a link opens the comments of a post where they are meant, and who comments
 
 test('who sees their profile as others do can delete there what these read of somebody blocked', async () => {
   server = {
-    'profile-get': () => ({ profile: own() }),
+    'profile-get': () => ({ profile: ownProfile() }),
     'profile-posts': () => ({ items: [profilePost(40, { author: id(999), username: 'mira' })], more: false }),
     'profile-comments': ({ preview }) => ({ items: preview ? [profileComment(50)] : [], more: false }),
   };
@@ -322,15 +322,15 @@ test('who sees their profile as others do can delete there what these read of so
 });
 
 test('who comments sees it stand there, however many others do', async () => {
-  const all = Array.from({ length: 60 }, (_, index) => profileComment(index + 100));
+  const allComments = Array.from({ length: 60 }, (_, index) => profileComment(index + 100));
   server = {
-    'profile-get': () => ({ profile: own() }),
+    'profile-get': () => ({ profile: ownProfile() }),
     'profile-posts': () => ({ items: [profilePost(40)], more: false }),
     'profile-comments': ({ offset }) => {
       const from = Number(offset);
-      return { items: all.slice(from, from + 50), more: all.length > from + 50 };
+      return { items: allComments.slice(from, from + 50), more: allComments.length > from + 50 };
     },
-    'profile-comment': () => ({ id: all[all.push(profileComment(200)) - 1]?.id }),
+    'profile-comment': () => ({ id: allComments[allComments.push(profileComment(200)) - 1]?.id }),
   };
   await open({ self: true });
   await page.locator('.profile .card').getByText('Kommentar').click();
@@ -352,7 +352,7 @@ test('who changes a post further down the timeline stays there', async () => {
   const mine = { author: id(999), username: 'mira', canDelete: true };
   const all = Array.from({ length: 25 }, (_, index) => profilePost(index, { ...mine, body: `Beitrag ${index}` }));
   server = {
-    'profile-get': () => ({ profile: own() }),
+    'profile-get': () => ({ profile: ownProfile() }),
     'profile-posts': ({ offset }) => ({ items: all.slice(Number(offset)).slice(0, 20), more: Number(offset) < 5 }),
     'profile-post-save': ({ body }) => {
       all[24] = { ...(all[24] as (typeof all)[0]), body: String(body) };
@@ -398,7 +398,7 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   });
   const hidden = { ...stored.visibility, city: 'private', country: 'private' } as const;
   server['profile-get'] = () => ({
-    profile: own({
+    profile: ownProfile({
       ...stored,
       visibility: hidden,
       fields: { ...stored.fields, languages: 'Deutsch; Gebärdensprache, Plattdeutsch', bio: 'Boote' },
@@ -429,7 +429,7 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   await form.getByText('Neues Bild ausgewählt').waitFor();
   await form.getByRole('button', { name: 'Profil speichern' }).click();
   await form.waitFor({ state: 'detached' });
-  assert.deepEqual(sent('profile-save')[0]?.profile, {
+  assert.deepEqual(requestsOf('profile-save')[0]?.profile, {
     ...stored,
     avatar: id(80),
     cover: '',
@@ -446,7 +446,7 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
 });
 
 test('Escape leaves what was typed into the profile, and asks before it takes a new picture', async () => {
-  server['profile-get'] = () => ({ profile: own(settings({ contacts: [] })) });
+  server['profile-get'] = () => ({ profile: ownProfile(settings({ contacts: [] })) });
   alone.answers.upload = () => ({ ok: true, file: id(80), mime: 'image/webp', name: 'Bild.webp' });
   await open({ self: true });
   const form = dialog('Dein Profil bearbeiten');
@@ -487,8 +487,8 @@ test('Escape leaves what was typed into the profile, and asks before it takes a 
 
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
   const link = { kind: 'link', label: '', value: 'https://archiv.example/' } as const;
-  let now: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
-  server['profile-get'] = () => ({ profile: own(now) });
+  let settingsNow: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
+  server['profile-get'] = () => ({ profile: ownProfile(settingsNow) });
   await open({ self: true });
   const form = dialog('Dein Profil bearbeiten');
   const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
@@ -496,7 +496,7 @@ test('who may write to somebody stays as another device has set it, also while w
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
-  now = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }] };
+  settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }] };
   // What was read a moment ago would still do.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await edit();
@@ -529,8 +529,8 @@ test('a friendship shows as the other one has left it, after news of them and af
   server.notifications = () => ({ items, more: false });
   await alone.push(someState({ account: MIRA, layers: { ...layers, unread: 2 } }));
   await open({ user: id(1) });
-  await until(() => sent('notification-read').length);
-  assert.deepEqual(sent('notification-read'), [{ action: 'notification-read', id: 'of 1' }]);
+  await until(() => requestsOf('notification-read').length);
+  assert.deepEqual(requestsOf('notification-read'), [{ action: 'notification-read', id: 'of 1' }]);
 });
 
 test('who is blocked at their name falls silent in their profile, too, until that is taken back', async () => {
@@ -552,7 +552,7 @@ test('who is blocked at their name falls silent in their profile, too, until tha
 
 test('a post takes four files, and keeps those that it had', async () => {
   const files = timeline[1]?.files ?? [];
-  server['profile-get'] = () => ({ profile: own() });
+  server['profile-get'] = () => ({ profile: ownProfile() });
   server['profile-posts'] = () => ({ items: [profilePost(1, { files, canDelete: true })], more: false });
   let next = 500;
   alone.answers.upload = () => ({ ok: true, file: id(next++), mime: 'image/webp', name: 'Bild.webp' });
@@ -568,7 +568,7 @@ test('a post takes four files, and keeps those that it had', async () => {
   await form.getByRole('button', { name: 'Entfernen' }).first().click();
   await form.getByRole('button', { name: 'Änderungen speichern' }).click();
   await form.waitFor({ state: 'detached' });
-  const [{ files: kept, audience } = {} as Asked] = sent('profile-post-save');
+  const [{ files: kept, audience } = {} as Asked] = requestsOf('profile-post-save');
   assert.deepEqual([kept, audience], [[...files.slice(1).map((file) => file.id), id(500)], 'public']);
 });
 
@@ -594,7 +594,7 @@ test('profiles can be read and used by everybody, in every size and design', asy
   server = {
     ...server,
     'profile-get': ({ self }) => ({
-      profile: self ? own({ avatar: id(71), cover: id(70) }) : profile({ relationship: 'friends' }),
+      profile: self ? ownProfile({ avatar: id(71), cover: id(70) }) : profile({ relationship: 'friends' }),
     }),
     'profile-comments': () => ({ items: [1, 2, 3].map((number) => profileComment(number)), more: false }),
     friendships: () => ({
@@ -637,9 +637,9 @@ test('however long an institution is called, all of it and the buttons beside it
   const name = 'Gesellschaft für Schuhkunde und Wanderwege im Elbsandsteingebirge e. V.';
   const [label, verificationLabel] = [`Vertretung von ${name}`, 'Selbstauskunft'];
   const organization = { name, color: '#633783', verified: false, label, verificationLabel };
-  const marks = { organization, verifiedMembership: { verified: true } };
-  const friend = { id: id(5), username: 'Maximiliane_Brandenburg', relationship: 'friends', ...marks };
-  server['profile-get'] = ({ self }) => ({ profile: self ? own() : profile({ organization }) });
+  const badges = { organization, verifiedMembership: { verified: true } };
+  const friend = { id: id(5), username: 'Maximiliane_Brandenburg', relationship: 'friends', ...badges };
+  server['profile-get'] = ({ self }) => ({ profile: self ? ownProfile() : profile({ organization }) });
   server.friendships = () => ({ items: [friend], more: false });
   server.avatars = () => ({ items: [friend] });
   const beyond = (part: string) =>
@@ -654,7 +654,7 @@ test('however long an institution is called, all of it and the buttons beside it
 });
 
 test('statistics follow the account where nothing is stated, and store nothing of it', async () => {
-  server['profile-get'] = () => ({ profile: own() });
+  server['profile-get'] = () => ({ profile: ownProfile() });
   await alone.push(someState({ account: { ...MIRA, usageAgeGroup: '30-44', createdAt: 1 } as AppState['account'] }));
   await open({ self: true });
   await page.getByRole('button', { name: 'Statistik & Privatsphäre' }).click();

@@ -27,8 +27,8 @@ type Line = Pick<ChatMessage, 'accountId' | 'name' | keyof PersonBadges>;
 type GuestName = Guests['published']['name'];
 
 /** Of a chat line, where an account wrote it. */
-export const memberOf = ({ accountId = '', ...marks }: Line): AvatarTarget | undefined =>
-  isServerId(accountId) ? markedMember(accountId, marks) : undefined;
+export const memberOf = ({ accountId = '', ...badges }: Line): AvatarTarget | undefined =>
+  isServerId(accountId) ? markedMember(accountId, badges) : undefined;
 
 /** For scripts outside this app. */
 export function element(content: unknown): HTMLElement {

@@ -5,7 +5,7 @@ import { openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { DraftWrite } from '../../../shared/requests.ts';
 
-const known = {
+const storedRating = {
   ok: true,
   canRate: true,
   public: true,
@@ -34,7 +34,7 @@ test('heading, stars and text stand there again after the app has ended, once', 
       return { ok: true };
     };
     alone.answers['layer-request'] = ({ action }: { action: string }) =>
-      action === 'rating-get' ? known : { ok: false };
+      action === 'rating-get' ? storedRating : { ok: false };
     const { page } = alone;
     const openReview = async () => {
       await page.evaluate(async () => {

@@ -33,7 +33,7 @@ beforeEach(async () => {
 
 test('a message is shared, reported once however often it is sent, and taken back', async () => {
   const { answers, asked } = alone;
-  const sent = (name: string) => asked.filter(([asking]) => asking === name).map(([, value]) => value);
+  const requestsOf = (name: string) => asked.filter(([asking]) => asking === name).map(([, value]) => value);
   const replies: Record<string, unknown[]> = {
     'public-share-link': [{ ok: true, url: link, preview: { title: 'Nachricht' } }],
     'content-report': [
@@ -69,14 +69,16 @@ test('a message is shared, reported once however often it is sent, and taken bac
   await report.getByText('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.').waitFor();
   await report.getByLabel('Begründung').fill('Immer wieder dieselbe Werbung.');
   // The app may restart for an update.
-  const draft = () => (sent('save-draft').at(-1) as { value: { text: string } | null } | undefined)?.value;
+  const draft = () => (requestsOf('save-draft').at(-1) as { value: { text: string } | null } | undefined)?.value;
   await until(() => draft()?.text === 'Immer wieder dieselbe Werbung.');
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Server nicht erreichbar.').waitFor();
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Deine Meldung zu diesem Ziel liegt bereits vor.').waitFor();
   await until(() => draft() === null);
-  const reports = sent('layer-request').filter((value) => (value as { action: string }).action === 'content-report');
+  const reports = requestsOf('layer-request').filter(
+    (value) => (value as { action: string }).action === 'content-report',
+  );
   assert.equal(reports.length, 2);
   assert.deepEqual(reports[0], reports[1]);
   await report.getByRole('button', { name: 'Schließen' }).last().click();
@@ -98,7 +100,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   await question.waitFor({ state: 'detached' });
   deleted.resolve({ ok: true });
   await toast.getByText('Dein Inhalt wurde gelöscht.').waitFor();
-  assert.deepEqual(sent('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
+  assert.deepEqual(requestsOf('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
 });
 
 test('who withdraws their stars for a page takes their words with them', async () => {

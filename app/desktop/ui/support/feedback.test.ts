@@ -52,9 +52,9 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
 
   await page.check('[name=consent]');
   await page.click('.feedback-dialog summary');
-  const shown = JSON.parse(await page.innerText('.feedback-dialog pre'));
+  const diagnostics = JSON.parse(await page.innerText('.feedback-dialog pre'));
   assert.deepEqual(
-    [shown.os, shown.secret, shown.plugins],
+    [diagnostics.os, diagnostics.secret, diagnostics.plugins],
     ['win32', undefined, [{ browser: 'Brave', version: '0.38.16' }]],
   );
   await page.click('text=Feedback senden');
@@ -70,7 +70,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
     text: 'Die Liste springt.',
     email: 'mira@post.example',
     receipt: true,
-    diagnostics: shown,
+    diagnostics: diagnostics,
     diagnosticsConsent: true,
   });
   await page.keyboard.press('Enter');

@@ -16,9 +16,9 @@ let answer: HelpAnswer = fromGuide('');
 let current: unknown = [true];
 let refusal = '';
 let outside = false;
-let asked: Extract<HelpRequest, { action: 'ask' }>[] = [];
-const questions = () => asked.filter(({ question }) => typeof question === 'string').length;
-const checks = () => asked.length - questions();
+let questionsAsked: Extract<HelpRequest, { action: 'ask' }>[] = [];
+const questions = () => questionsAsked.filter(({ question }) => typeof question === 'string').length;
+const checks = () => questionsAsked.length - questions();
 
 before(async () => {
   const state = someState({ account: MIRA });
@@ -28,7 +28,7 @@ before(async () => {
     const title = { de: 'Erste Schritte' };
     const topics = [{ id: 'app', title, question: { de: 'Wie fange ich an?' } }];
     if (request.action === 'status') return { ok: true, topics, serial: 'KI.1.4.0.2', enabled: outside };
-    if (request.action === 'ask') asked.push(request);
+    if (request.action === 'ask') questionsAsked.push(request);
     const isCheck = request.action === 'ask' && typeof request.question !== 'string';
     if (isCheck) return { ok: true, current };
     return refusal ? { ok: false, error: refusal } : { ok: true, ...answer };
@@ -36,7 +36,7 @@ before(async () => {
 });
 after(() => alone.close());
 beforeEach(() => {
-  asked = [];
+  questionsAsked = [];
 });
 
 const dialog = () => alone.page.locator('#tivora-help-dialog');
@@ -94,13 +94,13 @@ test('the answer shows its steps and leads to the guide; the talk goes along, tw
 
   for (const question of ['Zwei?', 'Drei?', 'Vier?']) await ask(question, fromGuide(`Zu ${question}`));
   assert.deepEqual(
-    asked.at(-1)?.history.map(({ content }) => content),
+    questionsAsked.at(-1)?.history.map(({ content }) => content),
     ['Zwei?', 'Zu Zwei?', 'Drei?', 'Zu Drei?'],
   );
   await page.selectOption('#tivora-help-language', 'es');
   await ask('¿Cinco?', fromGuide('Sí'));
-  assert.deepEqual(asked.at(-1)?.history, []);
-  assert.equal(asked.at(-1)?.language, 'es');
+  assert.deepEqual(questionsAsked.at(-1)?.history, []);
+  assert.equal(questionsAsked.at(-1)?.language, 'es');
   assert.match(await answers().last().innerText(), /de la guía/i);
   await page.selectOption('#tivora-help-language', 'de');
 
@@ -130,7 +130,7 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   refusal = '';
   // What was there still is, and with it the way on.
   await next.click();
-  await until(() => asked.filter(({ communityCursor }) => communityCursor === '5').length === 2);
+  await until(() => questionsAsked.filter(({ communityCursor }) => communityCursor === '5').length === 2);
   await until(async () => (await answers().count()) === 1);
   await until(() => checks() > 0);
   assert.match(await answers().innerText(), /Zwei Stunden/);
@@ -149,7 +149,7 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await ask('Und sonst?', fromGuide('Nichts'));
   assert.equal(await page.locator('.question', { hasText: 'Und sonst?' }).count(), 1);
   assert.equal(await answers().count(), 1);
-  assert.deepEqual(asked.at(-1)?.history, []);
+  assert.deepEqual(questionsAsked.at(-1)?.history, []);
   await page.keyboard.press('Escape');
   await dialog().waitFor({ state: 'detached' });
 });

@@ -29,7 +29,7 @@ test('whatever is stored, it reads as features that exist', () => {
 });
 
 test('a guest’s steps join those of the account', () => {
-  const own: FirstSteps = {
+  const ownSteps: FirstSteps = {
     completedSteps: { left: [0, 1] },
     learningPending: { workspace: ['left:1'] },
     learningConfirmed: { workspace: ['left:0'] },
@@ -39,13 +39,13 @@ test('a guest’s steps join those of the account', () => {
     registrationSteps: [0],
     learningPending: { workspace: ['left:0', 'left:1', 'left:2'], onboarding: ['welcome-guest'] },
   };
-  const joined = withGuestSteps(own, guest);
+  const joined = withGuestSteps(ownSteps, guest);
   assert.deepEqual(joined.learningPending, { workspace: ['left:1', 'left:2'], onboarding: ['welcome-guest'] });
   assert.deepEqual([joined.completedAreas, joined.complete, joined.registrationSteps], [['left'], false, [0]]);
 });
 
 test('steps are written in turn, and sent until the server has each of them', async () => {
-  const sent: string[] = [];
+  const sentRequests: string[] = [];
   const file: Record<string, string> = {};
   let refuses = '';
   let online = true;
@@ -58,7 +58,7 @@ test('steps are written in turn, and sent until the server has each of them', as
     },
     async ask(action, fields) {
       if (!online) throw new Error('offline');
-      sent.push([action, ...Object.values(fields)].join(' '));
+      sentRequests.push([action, ...Object.values(fields)].join(' '));
       return { learning: {}, saved: true } as never;
     },
   });
@@ -76,7 +76,7 @@ test('steps are written in turn, and sent until the server has each of them', as
   assert.deepEqual(await Promise.all(both), [true, true]);
   assert.deepEqual(firstStepsIn(file.guest).learningPending, { workspace: ['left:0', 'left:1'] });
   await steps.deliver();
-  assert.deepEqual(sent, [], 'nobody is signed in');
+  assert.deepEqual(sentRequests, [], 'nobody is signed in');
 
   file.mira = file.guest ?? '';
   online = false;
@@ -84,7 +84,7 @@ test('steps are written in turn, and sent until the server has each of them', as
   await steps.deliver();
   online = true;
   await steps.deliver();
-  assert.deepEqual(sent, [
+  assert.deepEqual(sentRequests, [
     'learning-status',
     'learning-complete workspace left:0',
     'learning-complete workspace left:1',

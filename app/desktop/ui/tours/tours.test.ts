@@ -115,7 +115,7 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
   for (let feature = 1; feature < 5; feature++) await next();
   await page.waitForSelector(CARD, { state: 'detached' });
   assert.deepEqual([stored.completedAreas, stored.complete], [['right'], false]);
-  const sent = () =>
+  const sentSteps = () =>
     alone.asked.filter(([, value]) => (value as { action?: string } | undefined)?.action === 'learning-complete');
   alone.answers['layer-request'] = () => ({ ok: true, items: [], learning: {}, saved: true });
   // The last answer is followed by a write, and an earlier delivery may still be under way.
@@ -123,7 +123,7 @@ test('what is confirmed is kept, and the last feature leads to the first that wa
     await page.evaluate(() => void dispatchEvent(new Event('online')));
     return Object.keys(stored.learningPending ?? {}).length === 0;
   });
-  assert.equal(sent().length, 5);
+  assert.equal(sentSteps().length, 5);
 });
 
 test('a press beside the card ends the tour where it stands, and does nothing else', async () => {

@@ -14,7 +14,7 @@ after(() => alone.close());
 
 const push = (update: UpdateState, change = {}) =>
   alone.push(someState({ update, displayVersion: 'WIN.1.26.9.0 · D34', ...change }));
-const asked = (name: string) => alone.asked.filter(([each]) => each === name).length;
+const countRequests = (name: string) => alone.asked.filter(([each]) => each === name).length;
 const words = async (selector: string) => {
   const element = alone.page.locator(selector);
   return (await element.isVisible()) ? (await element.innerText()).replace(/\s+/g, ' ').trim() : undefined;
@@ -29,9 +29,9 @@ async function bothDesigns(name: string, sizes?: Parameters<typeof picture>[2]):
   }
 }
 
-const known = { availableVersion: 'WIN.1.26.9.1', canInstall: true } as const;
+const knownVersion = { availableVersion: 'WIN.1.26.9.1', canInstall: true } as const;
 const loading: UpdateState = {
-  ...known,
+  ...knownVersion,
   status: 'downloading',
   message: 'Update herunterladen · 34 %',
   percent: 34,
@@ -41,7 +41,7 @@ const loading: UpdateState = {
   waitingSeconds: 9,
 };
 const failure: UpdateState = {
-  ...known,
+  ...knownVersion,
   status: 'error',
   phase: 'handoff-failed',
   downloaded: true,
@@ -49,7 +49,7 @@ const failure: UpdateState = {
     'Das Update konnte bei „Windows-Bestätigung abwarten“ nicht gestartet werden. Die bisherige App bleibt verfügbar. Automatische Wiederholungen sind für diese Version angehalten. Bitte „Erneut versuchen“ anklicken. (UPDATE_NATIVE_TIMEOUT)',
 };
 const ready = (seconds: number): UpdateState => ({
-  ...known,
+  ...knownVersion,
   status: 'ready',
   downloaded: true,
   restartAt: Date.now() + seconds * 1000,
@@ -62,8 +62,8 @@ test('the button at the top says how the version stands, and does what fits', as
   for (const [update, label, does] of [
     [{ status: 'idle', message: '' }, '↻ Version prüfen', 'dialog, find-update'],
     [{ status: 'current', message: '' }, '✓ Aktuell', 'find-update'],
-    [{ ...known, status: 'available', message: '' }, '✦ Aktualisieren', 'dialog'],
-    [{ ...known, status: 'checking', message: '' }, '✦ Aktualisieren', 'dialog'],
+    [{ ...knownVersion, status: 'available', message: '' }, '✦ Aktualisieren', 'dialog'],
+    [{ ...knownVersion, status: 'checking', message: '' }, '✦ Aktualisieren', 'dialog'],
     [loading, '↻ Prüfung / Update läuft …', 'dialog'],
     [ready(60), '✦ Aktualisieren', 'install-update'],
   ] as [UpdateState, string, string][]) {
@@ -132,8 +132,8 @@ test('the banner counts down, moves nothing, and offers another try after a fail
   await page.click('.restart-banner button:text("Erneut versuchen")');
   await page.waitForSelector('#toast :text("Eine Updatevorbereitung läuft bereits.")');
   await page.click('.restart-banner button:text("Später")');
-  await until(() => asked('defer-restart') === 1);
-  await push({ ...known, status: 'deferred', message: '' });
+  await until(() => countRequests('defer-restart') === 1);
+  await push({ ...knownVersion, status: 'deferred', message: '' });
   assert.equal(await words('.restart-banner'), undefined);
 });
 
@@ -160,11 +160,11 @@ test('the settings try the notice, and what is typed there stays while an update
   );
   assert.equal(await page.locator('#notification-settings').count(), 0);
   await page.click('#test-notification');
-  await until(() => asked('test-notice') === 1);
+  await until(() => countRequests('test-notice') === 1);
   await page.locator('#check-update').scrollIntoViewIfNeeded();
   await picture(page, 'update-settings');
   await page.click('#settings-dialog footer .main');
-  await until(() => asked('save-settings') === 1);
+  await until(() => countRequests('save-settings') === 1);
   const [, saved] = alone.asked.findLast(([name]) => name === 'save-settings') ?? [];
   assert.equal((saved as { updateSound: boolean }).updateSound, false);
 });

@@ -23,14 +23,14 @@ export function followUsage(tellsMonths: boolean): void {
   let lastTick = performance.now();
   const followedDocuments = new WeakSet<Document>();
 
-  const notice = () => {
+  const notePress = () => {
     pressed = performance.now();
   };
   function hear(page: Document): void {
     if (followedDocuments.has(page)) return;
     followedDocuments.add(page);
     for (const press of ['pointerdown', 'keydown'])
-      page.addEventListener(press, notice, { capture: true, passive: true });
+      page.addEventListener(press, notePress, { capture: true, passive: true });
   }
   const hearFrames = () => {
     for (const frame of reachableFrames()) hear(frame.document);

@@ -7,7 +7,7 @@ import { createUsageStatistics, USAGE_PREFERENCE } from './usage-statistics.ts';
 const MIRA = { id: 'a'.repeat(32), username: 'Mira', usageAgeGroup: '30-44', createdAt: 1 } as const;
 
 function openStatistics(saves = async () => ({ ok: true })) {
-  const sent: UsageRecord[] = [];
+  const records: UsageRecord[] = [];
   let state = {
     profileKey: 'one',
     account: MIRA,
@@ -23,13 +23,13 @@ function openStatistics(saves = async () => ({ ok: true })) {
       return reply;
     },
     async send(record) {
-      sent.push(record);
+      records.push(record);
     },
     now: () => now,
   });
   return {
     ...statistics,
-    sent: () => sent.splice(0).map(({ dimension, bucket }) => `${dimension} ${bucket}`),
+    sent: () => records.splice(0).map(({ dimension, bucket }) => `${dimension} ${bucket}`),
     stored: () => JSON.parse(state.rendererPrefs?.[USAGE_PREFERENCE] ?? '{}'),
     switchTo: (account: AppState['account']) => (state = { ...state, account }),
     pass: (time: number) => (now += time),

@@ -90,7 +90,7 @@ test('the way back takes the conversations along that lie all over the website',
 
 test('whoever turns to another tab of their browser finds its address here, and its website behind the button', async () => {
   const { page, answers } = alone;
-  const other = 'https://mond.example/finsternis';
+  const otherAddress = 'https://mond.example/finsternis';
   await page.fill('#page-address', PAGE);
   await page.press('#page-address', 'Enter');
   await until(() => commands('site-view').some(({ action }: SiteViewCommand) => action === 'open'));
@@ -105,17 +105,17 @@ test('whoever turns to another tab of their browser finds its address here, and 
     followed = true;
     return { ok: true };
   };
-  const target = { key: 1, browser: 'Brave', tab: 7, url: other, title: 'Mond' };
+  const target = { key: 1, browser: 'Brave', tab: 7, url: otherAddress, title: 'Mond' };
   await alone.push({ ...docked('layer', 'websites'), browserFollowTarget: target } as never);
   await until(() => followed);
-  await alone.push(docked('layer', 'websites', true, other));
-  await until(async () => (await address()) === other);
+  await alone.push(docked('layer', 'websites', true, otherAddress));
+  await until(async () => (await address()) === otherAddress);
   await page.evaluate(() => Reflect.deleteProperty(document, 'hasFocus'));
   await page.click('#page-address-website');
   await until(
     () =>
       (commands('site-view').findLast(({ action }: SiteViewCommand) => action === 'open') as never as { url: string })
-        .url === other,
+        .url === otherAddress,
   );
 });
 
@@ -153,48 +153,50 @@ test('a Second Layer beside the website’s empty place is still there once a we
 
 test('the bar names what one sees: the panes that lie all over the website, or the website', async () => {
   const { page } = alone;
-  const other = 'https://mond.example/finsternis';
+  const otherAddress = 'https://mond.example/finsternis';
   await page.fill('#page-address', PAGE);
   await page.click('#page-address-website');
   await until(() => commands('workspace').length > 0);
   await alone.site({ ...view, loading: false, pageLoadStatus: 'ready' });
   // Its reader turned to another tab in the browser, and the panes followed.
-  await alone.push(docked('layer', null, false, other));
-  await until(async () => (await address()) === other);
+  await alone.push(docked('layer', null, false, otherAddress));
+  await until(async () => (await address()) === otherAddress);
   await alone.site({ ...view, title: 'Neu', loading: false, pageLoadStatus: 'ready' });
-  assert.equal(await address(), other);
-  await alone.push(docked(null, null, false, other));
+  assert.equal(await address(), otherAddress);
+  await alone.push(docked(null, null, false, otherAddress));
   await until(async () => (await address()) === PAGE);
   // Somebody came for one post.
   const { workspace } = docked('layer', null, false);
-  const layerTarget = { type: 'layer', id: 'a'.repeat(64), item: 'b'.repeat(32), url: other, title: 'Mond' };
+  const layerTarget = { type: 'layer', id: 'a'.repeat(64), item: 'b'.repeat(32), url: otherAddress, title: 'Mond' };
   await alone.push(someState({ workspace: { ...workspace, layerTarget } }));
-  await until(async () => (await address()) === other);
+  await until(async () => (await address()) === otherAddress);
   const answer = alone.answers['open-page'];
   const refusal = 'Die Webseite konnte nicht bestätigt werden.';
   alone.answers['open-page'] = () => ({ ok: false, error: refusal });
   await page.click('[data-page-mode=chat]');
-  const told = (text: string) => until(async () => (await page.textContent('#page-address-help')) === text);
-  await told(refusal);
+  const seeHelp = (text: string) => until(async () => (await page.textContent('#page-address-help')) === text);
+  await seeHelp(refusal);
   // The chat may take the place of conversations where none is open.
-  assert.deepEqual(commands('open-page'), [{ url: other, mode: 'chat', preservePanes: true, fromSidebar: true }]);
+  assert.deepEqual(commands('open-page'), [
+    { url: otherAddress, mode: 'chat', preservePanes: true, fromSidebar: true },
+  ]);
   alone.answers['open-page'] = answer as never;
   // It was about that page, and not about the next one.
   await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));
-  await told('');
+  await seeHelp('');
 });
 
 test('a link that was copied in Tivora opens there, and the bar goes along', async () => {
   const { page } = alone;
-  const other = 'https://mond.example/finsternis';
+  const otherAddress = 'https://mond.example/finsternis';
   await alone.push(docked('layer', null));
   const link = `https://${PRODUCT_HOST}/public-share.php?type=content&id=${'b'.repeat(32)}`;
   await page.fill('#page-address', link);
   await page.press('#page-address', 'Enter');
   await until(() => commands('open-link').length > 0);
   assert.deepEqual(commands('open-link'), [link]);
-  await alone.push(docked('layer', null, false, other));
-  await until(async () => (await address()) === other);
+  await alone.push(docked('layer', null, false, otherAddress));
+  await until(async () => (await address()) === otherAddress);
 });
 
 test('an address that is refused leaves the website there, and tells why until something else is said', async () => {
@@ -205,13 +207,13 @@ test('an address that is refused leaves the website there, and tells why until s
   };
   await enter(PAGE);
   await until(() => commands('workspace').length > 0);
-  const there = {
+  const siteState = {
     ...view,
     loading: false,
     pageLoadStatus: 'ready',
     error: 'Die Webseite konnte nicht geladen werden.',
   };
-  await alone.site(there as SiteViewState);
+  await alone.site(siteState as SiteViewState);
   const answer = alone.answers['site-view'];
   const refusal = 'Bitte eine öffentliche Webadresse eingeben, zum Beispiel beispiel.de.';
   alone.answers['site-view'] = ({ action }: SiteViewCommand) =>
@@ -219,24 +221,24 @@ test('an address that is refused leaves the website there, and tells why until s
   await enter('intern.example');
   const told = () => page.textContent('#page-address-help');
   await until(async () => (await told()) === refusal);
-  await alone.site(there as SiteViewState);
+  await alone.site(siteState as SiteViewState);
   assert.equal(await told(), refusal);
-  const open = () =>
+  const stagedAddress = () =>
     page.evaluate(() =>
       (globalThis as never as { TivoraSiteView: { currentURL(): string } }).TivoraSiteView.currentURL(),
     );
-  assert.equal(await open(), PAGE);
+  assert.equal(await stagedAddress(), PAGE);
   // Its reader, or the site itself, goes on: what was typed stays.
   await page.focus('#page-address-close');
   for (const next of ['https://shop.example/socken', 'https://shop.example/hosen'])
     await alone.site({ ...view, url: next, loading: false });
   assert.equal(await address(), 'intern.example');
   await alone.site(NO_SITE_VIEW);
-  assert.equal(await open(), '', 'a view that ended leaves no empty stage');
+  assert.equal(await stagedAddress(), '', 'a view that ended leaves no empty stage');
 
   const opens = () => commands('site-view').filter(({ action }: SiteViewCommand) => action === 'open').length;
   await enter(PAGE);
-  await until(async () => (await open()) === PAGE && (await page.isEnabled('#page-address-website')));
+  await until(async () => (await stagedAddress()) === PAGE && (await page.isEnabled('#page-address-website')));
   const asked = opens();
   await page.click('#page-address-reload');
   await until(() => opens() > asked);

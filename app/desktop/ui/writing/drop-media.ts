@@ -106,18 +106,18 @@ export function dropTarget(
   { signal, all }: { signal?: AbortSignal; all?: true } = {},
 ): void {
   let busy = false;
-  const mark = (on: boolean) => element.classList.toggle('drop-here', on);
+  const highlight = (on: boolean) => element.classList.toggle('drop-here', on);
   const over = (event: DragEvent) => {
     if (!brings(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    mark(true);
+    highlight(true);
   };
   async function drop(event: DragEvent): Promise<void> {
     if (!brings(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    mark(false);
+    highlight(false);
     if (busy) return tellFailure(new UserError('Bitte den laufenden Upload abwarten.'));
     busy = true;
     const profile = profileNow();
@@ -143,7 +143,7 @@ export function dropTarget(
   element.addEventListener('drop', (event) => void drop(event), options);
   element.addEventListener(
     'dragleave',
-    ({ relatedTarget }) => element.contains(relatedTarget as Node | null) || mark(false),
+    ({ relatedTarget }) => element.contains(relatedTarget as Node | null) || highlight(false),
     options,
   );
 }
