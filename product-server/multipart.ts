@@ -54,7 +54,7 @@ function createCutter(body: AsyncIterable<Buffer>) {
   async function* before(mark: string): AsyncGenerator<Buffer> {
     for (;;) {
       const at = unread.indexOf(mark);
-      // A mark may have begun at the end.
+      // A delimiter may have begun at the end.
       const end = at < 0 ? Math.max(0, unread.length - mark.length + 1) : at;
       const piece = unread.subarray(0, end);
       unread = unread.subarray(at < 0 ? end : at + mark.length);

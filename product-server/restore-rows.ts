@@ -11,13 +11,16 @@ export function createRestoreRows(database: DatabaseSync, table: string): (row: 
     .map(({ name }) => String(name));
   const statements = new Map<string, StatementSync>();
   return (row) => {
-    const known = columns.filter((name) => Object.hasOwn(row, name));
-    const names = known.join(', ');
+    const knownColumns = columns.filter((name) => Object.hasOwn(row, name));
+    const names = knownColumns.join(', ');
     const insert =
       statements.get(names) ??
       database.prepare(`INSERT INTO ${table} (rowid, ${names})
-        SELECT iif(EXISTS (SELECT 1 FROM ${table} WHERE rowid = ?1), NULL, ?1), ${known.map(() => '?').join(', ')}`);
+        SELECT iif(EXISTS (SELECT 1 FROM ${table} WHERE rowid = ?1), NULL, ?1), ${knownColumns.map(() => '?').join(', ')}`);
     statements.set(names, insert);
-    insert.run((row.number ?? row.rowid ?? null) as number | null, ...known.map((name) => row[name] as SQLInputValue));
+    insert.run(
+      (row.number ?? row.rowid ?? null) as number | null,
+      ...knownColumns.map((name) => row[name] as SQLInputValue),
+    );
   };
 }

@@ -46,7 +46,7 @@ export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clo
   /** How each record is read. */
   const valuesOf = new Map<string, (record: object) => object>();
   /** Some are asked for several times with every request. */
-  const known = createCache(database, {
+  const cachedRecords = createCache(database, {
     most: MOST,
     changes: [
       { table: 'settings', at: 'INSERT', keys: ['new.name'] },
@@ -66,7 +66,7 @@ export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clo
       const fits = ([key, value]: [string, unknown]) =>
         Object.hasOwn(entries, key) && safeParse(entries[key] as GenericSchema, value).success;
       valuesOf.set(name, (record) => ({ ...start, ...Object.fromEntries(Object.entries(record).filter(fits)) }));
-      const now = () => known.get(name) as ReturnType<Setting<Values>['now']>;
+      const now = () => cachedRecords.get(name) as ReturnType<Setting<Values>['now']>;
       return {
         now,
         change(given, changes) {

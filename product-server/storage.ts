@@ -60,17 +60,17 @@ export function openStorage(file: string, sync?: SyncFile): Storage {
   database.exec('PRAGMA wal_autocheckpoint = 0');
   const flushing = createDurableWrites(database, file, sync);
   const reader = openReadThread({ file, tidies: true });
-  const others = [lazyReader(file), lazyReader(file)] as const;
+  const otherReaders = [lazyReader(file), lazyReader(file)] as const;
   return {
     database,
     flush: flushing.flush,
     standsIn: false,
     ready() {},
     read: reader.read,
-    search: others[0].read,
-    find: others[1].read,
+    search: otherReaders[0].read,
+    find: otherReaders[1].read,
     async close() {
-      await Promise.all([reader, ...others].map((each) => each.close()));
+      await Promise.all([reader, ...otherReaders].map((each) => each.close()));
       await flushing.flush().catch(() => {});
       flushing.close();
       database.close();

@@ -96,32 +96,32 @@ const inOrder = <Entry extends Pick<ZipEntry, 'name'>>(entries: readonly Entry[]
 export function zip(entries: readonly ZipEntry[]): Readable {
   async function* parts() {
     const directory: Buffer[] = [];
-    let at = 0;
+    let offset = 0;
     for (const entry of inOrder(entries)) {
       let sum = 0;
       for await (const part of entry.read()) sum = crc32(part, sum);
-      const [header, listed] = headersOf(entry, sum, at);
+      const [localHeader, listed] = headersOf(entry, sum, offset);
       directory.push(listed);
-      yield header;
-      let [read, again] = [0, 0];
+      yield localHeader;
+      let [readBytes, secondSum] = [0, 0];
       for await (const part of entry.read()) {
-        read += part.length;
-        again = crc32(part, again);
+        readBytes += part.length;
+        secondSum = crc32(part, secondSum);
         yield part;
       }
-      if (read !== entry.size || again !== sum) throw new Error(`${entry.name} changed while it was packed`);
-      at += header.length + read;
+      if (readBytes !== entry.size || secondSum !== sum) throw new Error(`${entry.name} changed while it was packed`);
+      offset += localHeader.length + readBytes;
     }
     const list = Buffer.concat(directory);
     yield list;
-    yield endOf(directory.length, list.length, at);
+    yield endOf(directory.length, list.length, offset);
   }
   return Readable.from(parts());
 }
 
 /** Only of stored entries, as `zip` makes them. A damaged one fails. */
 export function unzip(archive: Buffer): ReadonlyMap<string, Buffer> {
-  const found = new Map<string, Buffer>();
+  const contentByName = new Map<string, Buffer>();
   let offset = archive.readUInt32LE(archive.length - 6);
   while (archive.readUInt32LE(offset) === LISTED) {
     const word = (place: number) => archive.readUInt16LE(offset + place);
@@ -130,8 +130,8 @@ export function unzip(archive: Buffer): ReadonlyMap<string, Buffer> {
     const bytes = archive.subarray(content, content + archive.readUInt32LE(offset + 24));
     const name = archive.toString('utf8', offset + 46, offset + 46 + word(28));
     if (crc32(bytes) !== archive.readUInt32LE(offset + 16)) throw new Error(`${name} is damaged`);
-    found.set(name, bytes);
+    contentByName.set(name, bytes);
     offset += 46 + word(28) + word(30) + word(32);
   }
-  return found;
+  return contentByName;
 }

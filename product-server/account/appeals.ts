@@ -39,7 +39,7 @@ export function appealAnswers({
   restrictions,
 }: Ground): Pick<AccountAnswers, keyof AppealActions> {
   migrateAppeals(database);
-  const all = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
+  const findAllOf = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
   const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');
   const add = database.prepare("INSERT INTO appeals VALUES (?, ?, ?, 'open', ?, NULL)");
@@ -69,7 +69,7 @@ export function appealAnswers({
       ...(reason === undefined ? {} : { reason }),
       ...(until === null ? {} : { expires: seconds(until) }),
     };
-    const items = all.all(person).map(
+    const items = findAllOf.all(person).map(
       ({ created, status, body, response }): Appeal => ({
         created: seconds(created),
         status: String(status),

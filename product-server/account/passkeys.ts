@@ -30,7 +30,7 @@ export function passkeyAnswers({
   proofs,
 }: Ground): Pick<AccountAnswers, keyof PasskeyActions> {
   migrate(database, 'passkeys', STEPS);
-  const all = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
+  const findAllOf = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT account, key, counter FROM passkeys WHERE id = ?');
   const add = database.prepare('INSERT OR IGNORE INTO passkeys VALUES (?, ?, ?, ?, ?, NULL)');
   const use = database.prepare('UPDATE passkeys SET counter = ?, used = ? WHERE id = ?');
@@ -64,7 +64,7 @@ export function passkeyAnswers({
       takes: object({ currentPassword: password }),
       async run({ currentPassword }, { member }) {
         const { id, username } = await proofs.own(member, currentPassword);
-        const known = all.all(id);
+        const known = findAllOf.all(id);
         if (known.length >= MOST) throw new Refused('Entferne zuerst einen Passkey, den du nicht mehr brauchst.', 409);
         return ask(id, {
           rp: { id: PRODUCT_HOST, name: 'Tivora' },
@@ -87,7 +87,7 @@ export function passkeyAnswers({
     'passkey-list': {
       takes: object({}),
       run: (_, { member }) => ({
-        passkeys: all.all(member.id).map(({ id, created, used }) => ({
+        passkeys: findAllOf.all(member.id).map(({ id, created, used }) => ({
           credentialId: String(id),
           createdAt: seconds(created),
           lastUsedAt: used === null ? null : seconds(used),

@@ -184,17 +184,17 @@ export function signInAnswers(
     'password-reset-confirm': {
       takes: pipe(object({ requestId, code, ...passwordTwice }), sameTwice()),
       async run({ requestId, code, password }, { network }) {
-        const done = { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' } as const;
+        const passwordChanged = { message: 'Dein neues Passwort gilt. Melde dich jetzt damit an.' } as const;
         const before = resets.usedBy(requestId, code);
         // Sent again after a lost answer, it holds already.
-        if (before && (await proofs.signIn(before, password, network).catch(() => undefined))) return done;
+        if (before && (await proofs.signIn(before, password, network).catch(() => undefined))) return passwordChanged;
         ownerOf(resets, requestId, code, network);
         const sealed = await sealPassword(password, network);
         const account = ownerOf(resets, requestId, code, network);
         resets.use(requestId);
         accounts.signOutEverywhere(account.id, { password: sealed });
         proofs.forgive(account, network);
-        return done;
+        return passwordChanged;
       },
     },
   };

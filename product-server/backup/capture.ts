@@ -1,7 +1,7 @@
 // Makes a backup of the whole server while it runs: first people's files, then the database, then the files that came in
 // between. Until then none is cleared from the disk, so that whatever the database names is there.
 //
-// It may be killed at any moment: blocks and lists are whole or not there, and the next try goes on with what it has.
+// It may be killed at any moment: chunks and lists are whole or not there, and the next try goes on with what it has.
 import { join } from 'node:path';
 import { readChunks } from '../../platform/files/chunks.ts';
 import { entryAt, namesThere } from '../../platform/files/folders.ts';
@@ -23,7 +23,7 @@ import { type Losses, openUnfinished } from './unfinished.ts';
 const FOLDERS = ['pages', 'extension-packages'];
 /** The sign-ins that ended when the database could take nothing. */
 const SIGNED_OUT = 'signed-out';
-/** Of the database, most pages stay as they are: the smaller its blocks, the fewer are new. */
+/** Of the database, most pages stay as they are: the smaller its chunks, the fewer are new. */
 const PIECE = 65_536;
 /** After so many bytes it looks again how much room there is. */
 const STRIDE = 16_777_216;

@@ -1,5 +1,5 @@
-// Whether a backup is still what it was: each of its blocks is read. Those that have changed are set aside: otherwise all
-// later backups would rely on them.
+// Whether a backup is still what it was: each of its chunks is read. Those that have changed are set aside: otherwise
+// all later backups would rely on them.
 import { DamagedChunk, readChunk, setAside } from './chunks.ts';
 import { DamagedManifest, type ManifestFile, readManifest } from './manifests.ts';
 

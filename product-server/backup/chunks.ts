@@ -30,7 +30,7 @@ interface Pieces {
 
 export interface Chunks {
   isThere(name: string): boolean;
-  /** All blocks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count. */
+  /** All chunks of a file are there, and together as long as it is. Otherwise the damaged ones no longer count. */
   has(file: Pieces): boolean;
   /** Tells its name, and whether it had to be written. `compared`: one that is there is read, and not taken on trust. */
   keep(bytes: Uint8Array, compared?: boolean): { readonly name: string; readonly isNew: boolean };

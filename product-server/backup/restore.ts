@@ -1,5 +1,5 @@
-// Fills an empty folder with what a backup holds, and checks each block on its way. The database comes last. Until then a
-// log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
+// Fills an empty folder with what a backup holds, and checks each chunk on its way. The database comes last. Until then
+// a log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
 import { dirname, join } from 'node:path';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';

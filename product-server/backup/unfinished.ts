@@ -18,7 +18,7 @@ export interface Losses {
 type Note = KeptFile & { readonly fresh: number };
 
 export interface Unfinished {
-  /** All of its blocks are there. */
+  /** All of its chunks are there. */
   find(path: string): KeptFile | undefined;
   note(file: KeptFile, fresh: number): void;
   /** What this backup had written before it broke off. */

@@ -73,16 +73,16 @@ export const openSiteActivity: OpenEndpoint = ({ clock, connections, layers, sea
     limit: LONGEST_LIST,
     guestLimit: LONGEST_LIST,
     async answer({ body }) {
-      const asked = check(takes, recordIn(await textOf(body)));
-      const { visitor } = asked;
+      const report = check(takes, recordIn(await textOf(body)));
+      const { visitor } = report;
       if (requests.isReached(visitor)) throw new Refused('Der Server ist ausgelastet.', 429);
       requests.count(visitor);
-      if ('pages' in asked) {
-        visitors.report(visitor, [...new Set(asked.pages.filter(isPublic).map(({ layer }) => layer))]);
+      if ('pages' in report) {
+        visitors.report(visitor, [...new Set(report.pages.filter(isPublic).map(({ layer }) => layer))]);
         return { body: { ok: true }, onlyRead: true };
       }
-      if (!isPublic(asked)) throw new Refused('Ungültige Anfrage.');
-      return { body: await activity(asked, visitor), onlyRead: true };
+      if (!isPublic(report)) throw new Refused('Ungültige Anfrage.');
+      return { body: await activity(report, visitor), onlyRead: true };
     },
   };
 };

@@ -51,7 +51,7 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   const add = database.prepare(
     'INSERT INTO guests VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET seen = excluded.seen',
   );
-  const see = database.prepare('UPDATE guests SET seen = ? WHERE id = ?');
+  const saveSeen = database.prepare('UPDATE guests SET seen = ? WHERE id = ?');
   const rename = database.prepare('UPDATE guests SET name = ?1, words = ?2 WHERE id = ?3 AND name <> ?1');
   const find = database.prepare('SELECT 1 FROM guests WHERE id = ?');
   const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
@@ -72,7 +72,7 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
       }
       once(guest, () => add.run(guest, NAMELESS, clock.now(), wordsOf(NAMELESS, guest)));
     },
-    stays: (guest) => once(guest, () => see.run(clock.now(), guest)),
+    stays: (guest) => once(guest, () => saveSeen.run(clock.now(), guest)),
     calls: (guest, name) => unlessFull(() => rename.run(name, wordsOf(name, guest), guest)),
     isKnown: (guest) => find.get(guest) !== undefined,
     belongs(guest, account) {

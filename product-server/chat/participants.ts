@@ -37,8 +37,8 @@ export function createParticipants(ground: Ground): Participants {
 
   return (inside, { person: reader }) => {
     // One person may be there with two apps.
-    const all = [...Map.groupBy(inside, ({ person }) => person)];
-    const listed = all.filter(([person, apps]) => isListed(person, apps, reader));
+    const connectionsByPerson = [...Map.groupBy(inside, ({ person }) => person)];
+    const listed = connectionsByPerson.filter(([person, apps]) => isListed(person, apps, reader));
     return {
       members: listed.map(([person, apps]) => {
         const name = apps.at(-1)?.name ?? '';
@@ -46,9 +46,9 @@ export function createParticipants(ground: Ground): Participants {
           ? { id: null, username: name, guest: true, fields: {}, guestId: person }
           : member(person.slice(2), name, reader);
       }),
-      total: all.length,
-      guests: all.filter(([person]) => person.startsWith('g:')).length,
-      unlisted: all.length - listed.length,
+      total: connectionsByPerson.length,
+      guests: connectionsByPerson.filter(([person]) => person.startsWith('g:')).length,
+      unlisted: connectionsByPerson.length - listed.length,
       checkedAt: seconds(clock.now()),
     };
   };

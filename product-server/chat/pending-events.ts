@@ -101,16 +101,16 @@ export class PendingEvents {
 
   /** Tells whether there was room for it. */
   async #make(stretch: Stretch, make: Exclude<News, Passage>): Promise<boolean> {
-    const kept = this.#kept;
-    if (kept.bytes > MOST_KEPT) return false;
-    kept.bytes += LONG;
+    const memory = this.#kept;
+    if (memory.bytes > MOST_KEPT) return false;
+    memory.bytes += LONG;
     const made = await make().finally(() => {
-      kept.bytes -= LONG;
+      memory.bytes -= LONG;
     });
     // Another reply may have been quicker, or the last one.
     if (!stretch.make || !this.#stretches.includes(stretch)) return !stretch.make;
     Object.assign(stretch, made, { make: undefined, own: made.end - made.start });
-    kept.bytes += stretch.own;
+    memory.bytes += stretch.own;
     return true;
   }
 }

@@ -41,7 +41,7 @@ const SYSTEMS: Readonly<Record<string, string>> = {
   linux: 'PC-App · Linux',
 };
 
-function counted(kinds: Iterable<readonly [string, Kind]>): (Kind & { readonly count: number })[] {
+function countKinds(kinds: Iterable<readonly [string, Kind]>): (Kind & { readonly count: number })[] {
   const counts = new Map<string, Kind & { count: number }>();
   for (const [, { version, platform }] of kinds) {
     const key = `${version} ${platform}`;
@@ -73,16 +73,20 @@ export function createRunningApps(clock: Clock): RunningApps {
     },
     now() {
       const all = Array.from(apps.all(), ([run, { version }]) => [run, { version, platform: '' }] as const);
-      const versions = counted(all).map(({ version, count }) => ({ label: version, count }));
+      const versions = countKinds(all).map(({ version, count }) => ({ label: version, count }));
       return { total: totalOf(versions), versions: versions.slice(0, KINDS) };
     },
     parts() {
-      const versions = counted(apps.all()).map(({ version, platform, count }) => {
+      const versions = countKinds(apps.all()).map(({ version, platform, count }) => {
         const system = Object.hasOwn(SYSTEMS, platform) ? SYSTEMS[platform] : platform;
         return { ...(system && { platform: system }), label: version, count };
       });
       const known = new Map(Array.from(plugins.all(), ([, own]) => [...own]).flat());
-      return { total: totalOf(versions), versions: versions.slice(0, KINDS), plugins: counted(known).slice(0, KINDS) };
+      return {
+        total: totalOf(versions),
+        versions: versions.slice(0, KINDS),
+        plugins: countKinds(known).slice(0, KINDS),
+      };
     },
   };
 }

@@ -17,7 +17,7 @@ const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
 /** Words that the reader hears: not what somebody blocked says in a group. */
 const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 
-/** As the notice of it: out of sight, until its sender is heard again. */
+/** As the notification of it: out of sight, until its sender is heard again. */
 const UNHEARD_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
 const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (

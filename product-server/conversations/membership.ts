@@ -60,7 +60,7 @@ export function createMemberships(
     "SELECT account FROM conversation_members WHERE conversation = ? AND status = 'active' ORDER BY number LIMIT 1",
   );
   const end = database.prepare('DELETE FROM conversations WHERE id = ?');
-  const all = database.prepare(
+  const findAllOf = database.prepare(
     'SELECT id, owner, type FROM conversations JOIN conversation_members ON id = conversation WHERE account = ?',
   );
   const unpair = database.prepare('UPDATE conversations SET pair = NULL WHERE id = ?');
@@ -81,18 +81,18 @@ export function createMemberships(
     if (next === undefined) end.run(id);
     else if (owner === account) lead.run(String(next), id);
   }
-  function invite(id: string, by: string, account: string): void {
+  function invite(id: string, inviter: string, account: string): void {
     const before = statusOf.get(id, account)?.status;
     if (before === 'active') throw new Refused('Diese Person ist schon Mitglied.', 409);
     if (before) return;
-    rights.checkInvite(by, account);
-    if (Number(unanswered.get(account, by)?.count) >= MOST_INVITATIONS) {
+    rights.checkInvite(inviter, account);
+    if (Number(unanswered.get(account, inviter)?.count) >= MOST_INVITATIONS) {
       throw new Refused('Diese Person nimmt gerade keine Einladungen an.', 403);
     }
-    writing.pass(by);
+    writing.pass(inviter);
     if (Number(count.get(id)?.count) >= MOST_MEMBERS) throw new Refused('Die Gruppe hat schon 100 Mitglieder.', 409);
     join.run(id, account, 'invited');
-    notifications.add({ account, kind: 'invitations', actor: by, conversation: id });
+    notifications.add({ account, kind: 'invitations', actor: inviter, conversation: id });
   }
   /** What only the group's leader may do. */
   function led({ id, type, owner }: Place, account: string, wish: ConversationOperation): void {
@@ -171,7 +171,7 @@ export function createMemberships(
     },
     forget(account) {
       silence.run(account);
-      for (const row of all.all(account)) {
+      for (const row of findAllOf.all(account)) {
         const [id, owner] = [String(row.id), row.owner === null ? null : String(row.owner)];
         unpair.run(id);
         remove({ id, owner }, account);

@@ -124,9 +124,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   }
 
   return {
-    page(wanted, { id: reader }, token) {
-      const place = rights.active(wanted.conversation, reader);
-      const offset = offsetOf(wanted, place);
+    page(request, { id: reader }, token) {
+      const place = rights.active(request.conversation, reader);
+      const offset = offsetOf(request, place);
       const items = messagesUntil(place.last - offset, place, reader);
       const headRevision = offset > 0 ? '' : createHash('sha1').update(JSON.stringify(items)).digest('base64url');
       const newestGiven = items.at(-1)?.sequence;
@@ -137,9 +137,9 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         conversation: headOf({ ...place }),
         members: membersIn(members.all(place.id), reader),
       };
-      if (headRevision && wanted.headRevision === headRevision) return { notModified: true, ...about };
+      if (headRevision && request.headRevision === headRevision) return { notModified: true, ...about };
       const more = (items[0]?.sequence ?? 1) > 1;
-      return { items, more, ...(wanted.anchor === undefined ? {} : { offset }), ...about };
+      return { items, more, ...(request.anchor === undefined ? {} : { offset }), ...about };
     },
     send({ conversation, body, files: fileIds, requestId }, { id: author }) {
       const { id, type } = rights.active(conversation, author);

@@ -55,7 +55,7 @@ export function createRights(
     return row && ({ ...row, muted: row.muted === 1 } as unknown as Place);
   }
   const isBlocked = (one: string, other: string) => blockedPeople.between(`u:${one}`, `u:${other}`);
-  const refused = (from: string, to: string, otherwise: Text) =>
+  const refusal = (from: string, to: string, otherwise: Text) =>
     new Refused(
       rights.silenced(from).has(to) ? 'Du hast diese Person blockiert. In ihrem Profil hebst du das auf.' : otherwise,
       403,
@@ -78,11 +78,11 @@ export function createRights(
       (consent.mayWrite(from, to) || wrote.get(pairOf(from, to), to) !== undefined),
     checkMessage(from, to) {
       if (!rights.canMessage(from, to))
-        throw refused(from, to, 'Diese Person nimmt gerade keine privaten Nachrichten an.');
+        throw refusal(from, to, 'Diese Person nimmt gerade keine privaten Nachrichten an.');
     },
     checkInvite(from, to) {
       if (!isBlocked(from, to) && consent.mayInvite(from, to)) return;
-      throw refused(from, to, 'Diese Person nimmt gerade keine Einladungen an.');
+      throw refusal(from, to, 'Diese Person nimmt gerade keine Einladungen an.');
     },
     silenced: (reader) => new Set(blockedPeople.of(`u:${reader}`).map((person) => person.slice(2))),
     maySeeFile({ owner, conversation, message }, reader) {

@@ -21,7 +21,7 @@ const ALL: LayerPreferences = {
 const MINUTE = 60_000;
 
 export function openPreferences({ database, clock }: Pick<Ground, 'database' | 'clock'>): Preferences {
-  const read = database.prepare('SELECT preferences FROM layer_preferences WHERE account = ?');
+  const findPreferences = database.prepare('SELECT preferences FROM layer_preferences WHERE account = ?');
   const write = database.prepare('INSERT OR REPLACE INTO layer_preferences VALUES (?, ?)');
   /** Asked for everybody who is there, each time somebody looks who is. */
   const cachedPreferences = createExpiringMap<LayerPreferences>(clock, MINUTE);
@@ -30,7 +30,7 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
     of(account) {
       const before = cachedPreferences.get(account);
       if (before) return before;
-      const row = read.get(account);
+      const row = findPreferences.get(account);
       const all = row ? { ...ALL, ...JSON.parse(String(row.preferences)) } : ALL;
       cachedPreferences.set(account, all);
       return all;

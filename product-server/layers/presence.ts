@@ -89,7 +89,8 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
     if (!visible || !(websiteVisible || layerVisible)) return [];
     return [...devices.values()].flatMap(({ report, until }) => (report && until > clock.steady() ? report : []));
   }
-  const all = () => Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
+  const allReports = () =>
+    Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
 
   return {
     report(account, report, unseen, signIn = '') {
@@ -126,12 +127,12 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       const asked = own.length > 0 ? own : devices;
       return asked.length > 0 && asked.every(({ report }) => !report);
     },
-    online: () => new Set(all().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
+    online: () => new Set(allReports().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
     lately: () =>
       new Set(Array.from(recentlySeen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
     counts(place) {
       const counts = new Map<string, number>();
-      for (const { account, told } of all()) {
+      for (const { account, told } of allReports()) {
         if (told.length === 0 || !preferences.of(account)[`${place}Visible`]) continue;
         for (const layer of new Set(told.flatMap((report) => report[place]))) {
           counts.set(layer, (counts.get(layer) ?? 0) + 1);

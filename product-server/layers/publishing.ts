@@ -74,7 +74,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     return row;
   }
 
-  /** With its files, its notices, and the memory of it: all of them, or none. */
+  /** With its files, its notifications, and the memory of it: all of them, or none. */
   function settle(id: string, submission: Submission, member: Member): Published {
     for (const file of submission.draftFiles) adopt.run(id, file);
     const { title, body } = submission;

@@ -13,7 +13,7 @@ export const liveliest = (now: string): string =>
 
 export function migrateLayers(database: DatabaseSync): void {
   migrateIdempotencyKeys(database);
-  // Files and notices belong to them, too.
+  // Files and notifications belong to them, too.
   migrateConversations(database);
   migratePeople(database);
   addTextFunctions(database);

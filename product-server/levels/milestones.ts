@@ -45,7 +45,7 @@ export async function newestMilestones({
     const account = accounts.find(String(author));
     if (!account) return [];
     const reached = Number(level);
-    const before = featuresAt(reached - 1, access).map(({ label }) => label);
+    const earlierLabels = featuresAt(reached - 1, access).map(({ label }) => label);
     const item: RecentItem = {
       type: 'level',
       id: String(post),
@@ -58,7 +58,7 @@ export async function newestMilestones({
         groupChanged: opensGroup(reached),
         achievements: [{ label: markOf(reached).name }],
         newFeatures: featuresAt(reached, access)
-          .filter(({ label }) => !before.includes(label))
+          .filter(({ label }) => !earlierLabels.includes(label))
           .map(({ label }) => ({ label })),
       },
     };

@@ -21,7 +21,7 @@ export function openFavourites({ database }: Pick<Ground, 'database'>): Favourit
     `INSERT OR IGNORE INTO favourites (account, kind, url, title) SELECT ?1, ?2, ?3, ?4
      WHERE (SELECT count(*) FROM favourites WHERE account = ?1) < ${MOST}`,
   );
-  const known = database.prepare('SELECT 1 FROM favourites WHERE account = ? AND kind = ? AND url = ?');
+  const findFavourite = database.prepare('SELECT 1 FROM favourites WHERE account = ? AND kind = ? AND url = ?');
   const remove = database.prepare('DELETE FROM favourites WHERE account = ? AND kind = ? AND url = ?');
   return {
     of: (account) =>
@@ -35,7 +35,7 @@ export function openFavourites({ database }: Pick<Ground, 'database'>): Favourit
       const address = comparedAddress(kind, url);
       if (!address) throw new Refused('Nur Webseiten können Favoriten sein.');
       if (!on) remove.run(account, kind, address);
-      else if (add.run(account, kind, address, title).changes === 0 && !known.get(account, kind, address)) {
+      else if (add.run(account, kind, address, title).changes === 0 && !findFavourite.get(account, kind, address)) {
         throw new Refused('Du hast schon 1.000 Favoriten. Bitte zuerst einen entfernen.');
       }
     },

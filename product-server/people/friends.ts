@@ -57,7 +57,7 @@ export function createFriends({ accounts, search, layers, people, membership: { 
       notifications.add({ account: user, kind: 'friends', actor: id, about });
     },
     async online({ id }) {
-      const there = (await search(FRIENDS, id)).flatMap((row): OnlineFriend[] => {
+      const onlineFriends = (await search(FRIENDS, id)).flatMap((row): OnlineFriend[] => {
         const friend = String(row.id);
         const seen = presence.of(friend);
         return seen
@@ -65,8 +65,8 @@ export function createFriends({ accounts, search, layers, people, membership: { 
           : [];
       });
       return {
-        items: there.slice(0, MOST_ONLINE).map((friend) => ({ ...friend, activity: activityOf(friend.id) })),
-        more: there.length > MOST_ONLINE,
+        items: onlineFriends.slice(0, MOST_ONLINE).map((friend) => ({ ...friend, activity: activityOf(friend.id) })),
+        more: onlineFriends.length > MOST_ONLINE,
       };
     },
   };

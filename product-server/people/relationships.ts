@@ -25,7 +25,7 @@ const EFFECTS: Readonly<
   remove: { friends: 'part', '': 'nothing' },
 };
 
-/** What the notices of a friendship are about. */
+/** What the notifications of a friendship are about. */
 export const friendshipOf = (asker: string, asked: string): string => `${asker} ${asked}`;
 
 export function createRelationships({

@@ -15,21 +15,21 @@ export function createSaveProfile({ database, accounts, people, layers, membersh
       if (settings.displayNameMode === 'company' && !membership.badges.of(member.id).organization) {
         throw new Refused('Du vertrittst gerade keine Institution.', 409);
       }
-      const before = people.profiles.of(accounts.find(member.id) as Account);
-      const changed = (['avatar', 'cover'] as const).filter((kind) => settings[kind] !== before[kind]);
-      for (const kind of changed) {
+      const savedSettings = people.profiles.of(accounts.find(member.id) as Account);
+      const changedPictures = (['avatar', 'cover'] as const).filter((kind) => settings[kind] !== savedSettings[kind]);
+      for (const kind of changedPictures) {
         const file = settings[kind] ? layers.files.find(settings[kind]) : undefined;
         const isOwn = file?.owner === member.id && file.profileKind === kind;
         if (settings[kind] && !isOwn) throw new Refused('Dieses Bild ist nicht mehr da. Bitte wähle es neu.', 409);
       }
       inTransaction(database, () => {
-        for (const kind of changed) {
+        for (const kind of changedPictures) {
           layers.files.show(settings[kind], null);
-          layers.files.remove(before[kind]);
+          layers.files.remove(savedSettings[kind]);
         }
         people.profiles.save(member.id, settings);
       });
-      if (changed.length > 0) layers.files.tidy().catch(console.error);
+      if (changedPictures.length > 0) layers.files.tidy().catch(console.error);
     },
   };
 }

@@ -153,8 +153,9 @@ export function sinceTick(change: Change, working: PageState, tick: LastTick, th
     after,
   }));
   const [first] = files;
-  const others = files.length - 1;
-  const also = others === 0 ? '' : others === 1 ? ' und eine weitere Datei' : ` und ${others} weitere Dateien`;
+  const otherCount = files.length - 1;
+  const also =
+    otherCount === 0 ? '' : otherCount === 1 ? ' und eine weitere Datei' : ` und ${otherCount} weitere Dateien`;
   const descriptionChanged = tick.test !== change.test;
   return {
     at: Math.floor(tick.at / 1000),
@@ -163,7 +164,7 @@ export function sinceTick(change: Change, working: PageState, tick: LastTick, th
     descriptionChanged,
     ...(descriptionChanged && { previousDescription: tick.test, currentDescription: change.test }),
     files,
-    ...(first && { delta: `Seitdem ${others === 0 ? 'wurde' : 'wurden'} ${first.path}${also} geändert.` }),
+    ...(first && { delta: `Seitdem ${otherCount === 0 ? 'wurde' : 'wurden'} ${first.path}${also} geändert.` }),
   };
 }
 

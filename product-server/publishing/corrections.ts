@@ -75,14 +75,21 @@ export function openCorrections({
   const { states, working, publication } = publishing;
   states.whenPublished((state) => jobs.published(ticketsOf(state), state.published?.version ?? ''));
 
-  async function bring(base: PageState, from: string, { files: changed }: Implementation, about: Origin) {
-    const listed = changed.map(
+  async function bring(base: PageState, folder: string, { files: changedFiles }: Implementation, about: Origin) {
+    const listed = changedFiles.map(
       ({ path, content }) => [path, { sha256: sha256(content), size: Buffer.byteLength(content) }] as const,
     );
     const files = { ...base.files, ...Object.fromEntries(listed) };
     await publication.ended();
     const notes = notesOf(base, files, about);
-    return publishing.bring({ files, from, changed, over: base.digest, origin: 'feedback', notes });
+    return publishing.bring({
+      files,
+      from: folder,
+      changed: changedFiles,
+      over: base.digest,
+      origin: 'feedback',
+      notes,
+    });
   }
 
   const corrections: Corrections = {
@@ -114,12 +121,12 @@ export function openCorrections({
     const waitingJob = jobs.next();
     const key = ai.keys.open('feedback');
     if (!waitingJob || !implement || !key || corrections.waits(waitingJob.job)) return false;
-    const { state: base, from, isBuilding } = working.now();
+    const { state: base, from: workingFolder, isBuilding } = working.now();
     if (!base || isBuilding || publication.open()) return false;
     const { ticket, state } = waitingJob.job;
     const { title, description, diff = '' } = waitingJob.proposal;
     const { model, maxDailyCalls: most } = ai.keys.now('feedback');
-    const read = async (path: string) => ({ path, content: await readFile(join(from, path), 'utf8') });
+    const read = async (path: string) => ({ path, content: await readFile(join(workingFolder, path), 'utf8') });
     const texts = Object.keys(base.files).filter((path) => TEXTS.test(path));
     // Somebody may begin to build there just now: then it waits for the next round, and no call is lost.
     const files = await Promise.all(texts.map(read));
@@ -138,7 +145,11 @@ export function openCorrections({
         if (!change) return 'unusable';
         const origin = state === 'approved' ? 'feedback-approved' : 'feedback-automatic';
         try {
-          const { id } = await bring(base, from, change, { origin, implementedAt: seconds(clock.now()), ticket });
+          const { id } = await bring(base, workingFolder, change, {
+            origin,
+            implementedAt: seconds(clock.now()),
+            ticket,
+          });
           return { revision: id, operations: change.operations };
         } catch (error) {
           if (error instanceof Refused) return 'refused';

@@ -39,7 +39,7 @@ export interface Done {
 const PIECE = 1_048_576;
 
 /** Nothing for what is no regular file, or can't be read. */
-function open(path: string): number | undefined {
+function openRegular(path: string): number | undefined {
   try {
     if (!fs.lstatSync(path).isFile()) return undefined;
     return fs.openSync(path, fs.constants.O_RDONLY | (fs.constants.O_NOFOLLOW ?? 0));
@@ -49,8 +49,8 @@ function open(path: string): number | undefined {
 }
 
 /** Calls `take` for each piece, and tells what it was. */
-function read(path: string, take: (bytes: Buffer) => void): ListedFile | undefined {
-  const file = open(path);
+function readPieces(path: string, take: (bytes: Buffer) => void): ListedFile | undefined {
+  const file = openRegular(path);
   if (file === undefined) return undefined;
   try {
     const hash = createHash('sha256');
@@ -76,7 +76,7 @@ const isSame = (one: ListedFile | undefined, other: ListedFile | undefined) =>
 function copy(from: string, to: string, expected: ListedFile, io: Writing): boolean {
   if (
     isSame(
-      read(to, () => {}),
+      readPieces(to, () => {}),
       expected,
     )
   )
@@ -85,7 +85,7 @@ function copy(from: string, to: string, expected: ListedFile, io: Writing): bool
   io.rmSync(to, { force: true });
   const target = io.openSync(to, 'wx', 0o600);
   try {
-    const copied = read(from, (bytes) => {
+    const copied = readPieces(from, (bytes) => {
       for (let written = 0; written < bytes.length; ) written += io.writeSync(target, bytes, written);
     });
     io.fsyncSync(target);
@@ -115,7 +115,7 @@ export function work({ kind, folder, files, from = '' }: Task, tell: (done: Done
       kind === 'copy'
         ? copy(join(from, file), path, expected, io)
         : isSame(
-            read(path, (piece) => void (isPage && pieces.push(piece))),
+            readPieces(path, (piece) => void (isPage && pieces.push(piece))),
             expected,
           );
     if (!isRight) wrong.push(file);

@@ -18,7 +18,9 @@ const CONTENT = `SELECT author, username, title, body, ${FILES('content = item.i
 const POST = `SELECT author, username, '' AS title, body, ${FILES('post = item.id')} AS files
   FROM people_posts AS item JOIN accounts ON accounts.id = author WHERE item.id = ? AND audience = 'public'`;
 
-/** `beside`, as blocks name people: whose post a comment stands below, and who spoke without an account. */
+/**
+ * `beside`, as lists of blocked people name them: whose post a comment stands below, and who spoke without an account.
+ */
 const QUERIES: Readonly<Record<ShareKind, string>> = {
   user: USER,
   'rating-user': USER,

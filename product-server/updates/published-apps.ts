@@ -50,9 +50,11 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
 
   async function keep({ version, build, sha256, file }: SignedInstaller): Promise<void> {
     const [newest] = list;
-    const known = list.find((app) => app.build === build && app.version === version && app.installer.sha256 === sha256);
+    const publishedApp = list.find(
+      (app) => app.build === build && app.version === version && app.installer.sha256 === sha256,
+    );
     // Each start of the server publishes the same once more.
-    if (known && known === newest && isWhole(known)) return;
+    if (publishedApp && publishedApp === newest && isWhole(publishedApp)) return;
     ensureFolder(place);
     const job: KeepInstaller = { from: file, to: pathOf({ version, build }), sha256 };
     const proof = await runInThread<InstallerProof, never>(
@@ -60,7 +62,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
       job,
       () => {},
     );
-    const published = known && known === newest ? known.published : clock.now();
+    const published = publishedApp && publishedApp === newest ? publishedApp.published : clock.now();
     list = [{ version, build, published, ...proof }, ...list.filter((app) => app.version !== version)].slice(0, MOST);
     writeFileSafely(join(place, LIST), JSON.stringify(list));
     const kept = new Set([LIST, ...list.map((app) => pathOf(app).slice(place.length + 1))]);

@@ -102,7 +102,7 @@ export function createReleaseNews(
   const remember = database.prepare('INSERT OR IGNORE INTO release_news (build, version, published) VALUES (?, ?, ?)');
   const clear = database.prepare('DELETE FROM release_letters');
   const fill = database.prepare('INSERT INTO release_letters SELECT account, ? FROM people_release_mail');
-  const next = database.prepare(
+  const nextLetters = database.prepare(
     `SELECT accounts.id, username, email, version, release_letters.build, language
       FROM release_letters JOIN accounts ON accounts.id = release_letters.account
         JOIN release_news ON release_news.build = release_letters.build
@@ -122,7 +122,7 @@ export function createReleaseNews(
   /** They are off the list before they go out. */
   const batch = () =>
     inTransaction(database, () =>
-      next.all().map(({ username, email, version, language, ...row }) => {
+      nextLetters.all().map(({ username, email, version, language, ...row }) => {
         const [id, build] = [String(row.id), String(row.build)];
         take.run(id);
         givenStop.run(id);
