@@ -107,15 +107,15 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
     readSession: () => captureAccount(config),
     verifySession: ({ server, token }) => ask(server, 'me', {}, token),
     async expireSession(session, end) {
-      const may = () =>
+      const mayExpire = () =>
         !accountParts.isQuitting() &&
         !turn.busy &&
         !signIn.stepPending() &&
         !browser.isPending() &&
         sameAccount(session, captureAccount(config));
-      if (!may()) return false;
+      if (!mayExpire()) return false;
       await accountParts.saveDrafts();
-      if (!may()) return false;
+      if (!mayExpire()) return false;
       if (end === 'deleted') {
         // What is saved for it lets nobody in any more.
         if (vault.read(session.server)?.email === config.account?.email) dropMisfit(vault);

@@ -59,7 +59,7 @@ const STYLE = `
   body :not(:is(${SHOWN}), :is(${SHOWN}) *, :has(${SHOWN})) { display: none !important; }
   main { max-width: 480px !important; margin: auto !important; background: none !important; box-shadow: none !important; }`;
 
-const failed = (cause?: unknown) =>
+const passkeyError = (cause?: unknown) =>
   new UserError(
     'Die Passkey-Anmeldung konnte in der App nicht geöffnet werden. Versuche es erneut oder verwende „Mit Passkey im Browser anmelden“.',
     { cause },
@@ -79,25 +79,25 @@ export async function openPasskeyWindow(
   attempt: AttemptWindow,
   clock: Timers = timers,
 ): Promise<void> {
-  if (!isPasskeyAddress(address)) throw failed();
+  if (!isPasskeyAddress(address)) throw passkeyError();
   const allows = (request: PageRequest) => allowedPasskeyRequest(request, address);
   const window = await shell
     .openPrivate(parent, { width: 540, height: 440, language, dark, allows, policy: POLICY })
     .catch((error) => {
-      throw failed(error);
+      throw passkeyError(error);
     });
   const { promise: broken, reject: giveUp } = Promise.withResolvers<never>();
   // Once it shows, nobody waits for this any more.
   broken.catch(() => {});
   const fail = (cause?: unknown) => {
-    giveUp(failed(cause));
-    attempt.onFailure(failed().message);
+    giveUp(passkeyError(cause));
+    attempt.onFailure(passkeyError().message);
   };
   const takeInput = (takes: boolean) => void parent.takeInput(takes).catch(() => {});
   window.on('crashed', fail);
   window.on('closed', () => {
     takeInput(true);
-    giveUp(failed());
+    giveUp(passkeyError());
     attempt.onClose();
   });
   takeInput(false);
@@ -108,7 +108,7 @@ export async function openPasskeyWindow(
     const reached = await window.load(address);
     await window.addStyle(STYLE);
     const available = await window.read('globalThis.TivoraPasskeys?.available() === true');
-    if (reached !== address || available !== true) throw failed();
+    if (reached !== address || available !== true) throw passkeyError();
     await window.show();
   }
   try {
@@ -116,7 +116,7 @@ export async function openPasskeyWindow(
   } catch (error) {
     fail(error);
     await window.close();
-    throw failed(error);
+    throw passkeyError(error);
   } finally {
     stop();
   }

@@ -49,13 +49,13 @@ const codeOf = (error: unknown): string => {
 
 export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers = timers): BridgeRecovery {
   const { createBridge, options, onBridge, onState, canRun = () => true, delays = [1000, 5000, 15_000] } = parts;
-  const fits = (delay: number) => Number.isSafeInteger(delay) && delay >= 1 && delay <= 60_000;
-  if (delays.length < 1 || delays.length > 5 || !delays.every(fits)) throw new Error('BRIDGE_RECOVERY_OPTIONS');
+  const isValidDelay = (delay: number) => Number.isSafeInteger(delay) && delay >= 1 && delay <= 60_000;
+  if (delays.length < 1 || delays.length > 5 || !delays.every(isValidDelay)) throw new Error('BRIDGE_RECOVERY_OPTIONS');
 
   let enabled = true;
   let stopped = false;
   let current: Bridge | undefined;
-  let blocked: Bridge | undefined;
+  let unclosedBridge: Bridge | undefined;
   let starting: Promise<void> | undefined;
   let closing: Promise<void> | undefined;
   let cancelRetry: (() => void) | undefined;
@@ -78,7 +78,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
       enabled: enabled && !stopped,
       starting: starting !== undefined,
       closing: closing !== undefined,
-      closeBlocked: blocked !== undefined,
+      closeBlocked: unclosedBridge !== undefined,
       retryScheduled: cancelRetry !== undefined,
       attempts,
       exhausted: !ready && !busy && attempts > delays.length,
@@ -98,7 +98,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
     } catch {
       // It may still hold the port.
     }
-    blocked = bridge;
+    unclosedBridge = bridge;
     errorCode = 'BRIDGE_CLOSE_FAILED';
   }
 
@@ -121,7 +121,7 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
   }
 
   function retryLater(): void {
-    if (mayRun() && !current && !starting && !closing && !blocked && !cancelRetry) {
+    if (mayRun() && !current && !starting && !closing && !unclosedBridge && !cancelRetry) {
       const delay = delays[attempts - 1];
       if (delay !== undefined) {
         cancelRetry = clock.after(delay, () => {
@@ -165,15 +165,15 @@ export function createBridgeRecovery(parts: BridgeRecoveryOptions, clock: Timers
 
   async function run(): Promise<BridgeRecoveryState> {
     if (!mayRun()) return report();
-    if (blocked?.isListening()) return report();
-    blocked = undefined;
+    if (unclosedBridge?.isListening()) return report();
+    unclosedBridge = undefined;
     if (current?.isListening()) return state();
     if (current) {
       errorCode = CLOSED;
       await retire(current);
     }
     await closing;
-    if (!mayRun() || blocked) return report();
+    if (!mayRun() || unclosedBridge) return report();
     if (!starting) {
       dropRetry();
       starting = attempt().finally(() => {

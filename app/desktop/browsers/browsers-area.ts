@@ -130,14 +130,14 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   let error = '';
 
   /** In milliseconds: so that going through that many rows takes a small part of the time only. */
-  const drawing = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
+  const drawingTime = () => browsers.groups.reduce((sum, { count }) => sum + count, 0) / 8;
   const settle = () => {
     if (isQuitting()) return;
     chat.rooms.tabsChanged();
     for (const key of reported) observe(key);
     reported.clear();
   };
-  const rebuild = throttle(settle, drawing);
+  const rebuild = throttle(settle, drawingTime);
 
   function observe(key: string): void {
     const snapshot = browsers.snapshots.get(key);

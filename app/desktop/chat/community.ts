@@ -38,13 +38,13 @@ export function createCommunity(parts: {
       parts.showInbox();
       return;
     }
-    const saved = () =>
+    const layoutText = () =>
       JSON.stringify([slots(workspace), workspace.globalOpen, workspace.lastInbox, workspace.conversation]);
-    const before = saved();
+    const before = layoutText();
     place(workspace, 'inbox');
     Object.assign(workspace, { globalOpen: true, lastInbox: 'global', conversation: '', privateMode: 'split' });
     // Every message to the community comes by here.
-    if (saved() !== before) save();
+    if (layoutText() !== before) save();
     const wasOpen = open;
     open = true;
     if (!automatic || !wasOpen) parts.shown(automatic);

@@ -29,7 +29,7 @@ export function createMessageRequests(
   parts: MessageRequestParts,
 ): HandlersOf<'send-message' | 'send-community-message' | 'delete-message' | 'guest-contact' | 'participants'> {
   const { config, rooms, store, link } = parts;
-  const silent = () => config.paused || config.chatDisabled;
+  const isSilent = () => config.paused || config.chatDisabled;
   return {
     'send-message': unchecked((value) =>
       answer(async () => {
@@ -47,7 +47,7 @@ export function createMessageRequests(
     ),
     'send-community-message': unchecked((value) =>
       answer(async () => {
-        if (silent()) {
+        if (isSilent()) {
           throw new UserError('Aktiviere die Chat-Funktionen und beende die Pause, um zu schreiben.');
         }
         const text = checkedText(isRecord(value) ? value.text : value).trim();
@@ -78,7 +78,7 @@ export function createMessageRequests(
     },
     'guest-contact': unchecked((value) =>
       answer(async () => {
-        if (silent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
+        if (isSilent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
         if (!isRecord(value) || JSON.stringify(value).length > CONTACT_LENGTH)
           throw new UserError('Ungültige Anfrage.');
         // The type comes last: a page must not send another kind of message this way.
@@ -98,7 +98,7 @@ export function createMessageRequests(
       check: textOr({ ok: false }),
       run: (room) =>
         answer(async () => {
-          if (silent() || !parts.isTracked(room)) throw new UserError('Aktiviere die Sichtbarkeit dieses Chats.');
+          if (isSilent() || !parts.isTracked(room)) throw new UserError('Aktiviere die Sichtbarkeit dieses Chats.');
           return { ...(await link.participants(room)), ok: true };
         }),
     },

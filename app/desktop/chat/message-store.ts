@@ -74,8 +74,8 @@ export class MessageStore {
 
   /** How often the user has said this there. */
   standing(room: string, text: string): number {
-    const own = ({ sender, accountId = '' }: ChatMessage) => this.isOwn(sender) || this.isOwn(accountId);
-    return this.messages.get(room)?.filter((message) => message.text === text && own(message)).length ?? 0;
+    const isOwnMessage = ({ sender, accountId = '' }: ChatMessage) => this.isOwn(sender) || this.isOwn(accountId);
+    return this.messages.get(room)?.filter((message) => message.text === text && isOwnMessage(message)).length ?? 0;
   }
 
   /** There is something to read in the room. */

@@ -71,7 +71,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
   /** Anyone who wants it closed hears that it holds something. */
-  let stays = () => {};
+  let keepOpen = () => {};
   /** Its page tells what is half-written there. */
   let tellWords = (_words: unknown) => {};
   function wordsInside(): Promise<unknown> | undefined {
@@ -116,8 +116,8 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       const window = letClose();
       if (!window) return true;
       return new Promise((answer) => {
-        stays = () => answer(false);
-        const cancel = parts.clock.after(PATIENCE, stays);
+        keepOpen = () => answer(false);
+        const cancel = parts.clock.after(PATIENCE, keepOpen);
         window.on('closed', () => {
           cancel();
           answer(true);
@@ -146,7 +146,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       if (!mainFrame || windows.key(window) === undefined) throw new Error('Untrusted administration caller');
       if (window === mayClose && isRecord(call)) {
         if (call.name === 'close') return windows.close('admin');
-        if (call.name === 'stay') return stays();
+        if (call.name === 'stay') return keepOpen();
       }
       if (isRecord(call) && call.name === 'words') return tellWords(call.value);
       const answer = await administration(call);

@@ -75,7 +75,7 @@ export function createEmbeddedLayers(parts: {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
     }
-    if (target.type === 'page' && !verified && !isOpen(target)) return confirmed(target, position, turn);
+    if (target.type === 'page' && !verified && !isOpen(target)) return openConfirmed(target, position, turn);
     if (!verified && turns.hasWritten(turn)) return waitBehind(target);
     if (target.type === 'page' && !verified) return turnTo(target, position, turn);
     const { workspace } = config;
@@ -109,7 +109,7 @@ export function createEmbeddedLayers(parts: {
     return { ok: true, behind: true };
   }
 
-  async function confirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
+  async function openConfirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
     try {
       // A website may be slow, or guard itself against everything but browsers: people talk about it all the same.
       const checked = await parts.confirmPage(target.page?.url, { allowUnconfirmedPublic: true });

@@ -34,7 +34,7 @@ function open({ token = 'mira' } = {}) {
   } as AppSettings;
   const serverActions: ServerAction[] = [];
   const done: string[] = [];
-  const notices: unknown[] = [];
+  const raisedNotifications: unknown[] = [];
   const reading = new Set<string>();
   const invisible = new Set<string>();
   const sentMessages: { readonly text: string; readonly room: string }[] = [];
@@ -77,7 +77,7 @@ function open({ token = 'mira' } = {}) {
       openConversation: (id) => done.push(`talk ${id}`),
       isReadingTalk: (conversation) => reading.has(conversation),
       notify(text, target) {
-        notices.push([text, target.type, target.id]);
+        raisedNotifications.push([text, target.type, target.id]);
         return () => {};
       },
       log: (event) => done.push(event),
@@ -102,7 +102,7 @@ function open({ token = 'mira' } = {}) {
     serverActions,
     answers,
     done,
-    notices,
+    raisedNotifications,
     reading,
     invisible,
     sentMessages,
@@ -313,7 +313,7 @@ test('presence of one moment needs one report, and nothing shows of who reads an
 });
 
 test('only what came since the app first looked is announced, a message before all else', async () => {
-  const { config, answers, controller, done, notices, reading, request } = open();
+  const { config, answers, controller, done, raisedNotifications, reading, request } = open();
   const unseen = { seen: false, created: 2, layer: 'f'.repeat(64) };
   const item = (id: string, kind: string, more = {}) => ({ id, kind, ...unseen, ...more });
   const talk = { conversation: 'c'.repeat(32), conversationType: 'group' };
@@ -329,7 +329,7 @@ test('only what came since the app first looked is announced, a message before a
   items.push(item('2', 'friends', { actor: 'b'.repeat(32) }), item('3', 'messages', talk));
   await look();
   assert.deepEqual(done, ['sound group', `talk ${talk.conversation}`]);
-  assert.deepEqual(notices, [
+  assert.deepEqual(raisedNotifications, [
     ['Neue Nachricht in einer persönlichen Unterhaltung oder Gruppe.', 'messages', talk.conversation],
   ]);
 
@@ -339,7 +339,7 @@ test('only what came since the app first looked is announced, a message before a
     items.push(item(`in view, ${seen}`, 'messages', { ...talk, seen }));
     await look();
   }
-  assert.equal(notices.length, 1, 'who is reading there needs no notice');
+  assert.equal(raisedNotifications.length, 1, 'anyone reading there needs no notification');
   assert.equal(done.filter((event) => event === 'sound group').length, 2, 'and hears each message, however fast');
 
   items.splice(0, items.length, item('long ago', 'messages', { ...talk, created: 1 }));
@@ -356,11 +356,11 @@ test('only what came since the app first looked is announced, a message before a
   await look();
   config.paused = false;
   await look();
-  assert.equal(notices.length, 1, 'what came during a pause is never announced');
+  assert.equal(raisedNotifications.length, 1, 'what came during a pause is never announced');
   config.accountToken = 'jonas';
   items.push(item('5', 'mentions'));
   await look();
-  assert.equal(notices.length, 1, 'nor is what somebody else finds at first');
+  assert.equal(raisedNotifications.length, 1, 'nor is what somebody else finds at first');
 });
 
 test('what a public link names is asked for, and a dead one says why', async () => {

@@ -82,7 +82,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
   async function open(view: View, key: WindowKey, wanted: Readonly<Record<string, unknown>>): Promise<ServerReply> {
     const own = ++view.generation;
     const { url } = wanted;
-    const reply = await request({ ...openly(wanted), action: 'open' });
+    const reply = await request({ ...withPublicUrl(wanted), action: 'open' });
     if (views.find(key) !== view || view.generation !== own) return reply;
     const layer = isRecord(reply.layer) ? reply.layer : {};
     const known = layerFor(layer.url);
@@ -108,7 +108,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     }
     const { unseen, ...fields } = value;
     if (action === 'open' && !unseen) return open(view, key, fields);
-    const reply = await request({ ...openly(fields), action });
+    const reply = await request({ ...withPublicUrl(fields), action });
     if (changesPeople(action)) profileRevision++;
     // Anyone who hides wants to be hidden once the answer is there.
     if (action === 'prefs') await presence.report();
@@ -226,7 +226,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
 }
 
 /** No other address leaves, whatever is asked. */
-function openly(fields: Readonly<Record<string, unknown>>): Readonly<Record<string, unknown>> {
+function withPublicUrl(fields: Readonly<Record<string, unknown>>): Readonly<Record<string, unknown>> {
   if (fields.url === undefined) return fields;
   const page = layerFor(fields.url);
   if (!page) throw new UserError('Bitte eine öffentliche Webseite wählen.');

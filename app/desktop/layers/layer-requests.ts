@@ -73,7 +73,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
     }
   }
 
-  async function patiently(from: Asker, action: ServerAction): Promise<ServerReply> {
+  async function askWithRetries(from: Asker, action: ServerAction): Promise<ServerReply> {
     for (const pause of [...PAUSES, undefined]) {
       try {
         return await ask(from, action);
@@ -94,7 +94,7 @@ export function createLayerRequests(parts: LayerRequestParts, clock: Timers = ti
       const isMode = layerRequest.action === 'anonymous-mode';
       if (isSignedIn(from)) await introduce(from);
       refuseStale(from);
-      const reply = await patiently(from, isMode ? { ...layerRequest, device } : layerRequest).catch((error) => {
+      const reply = await askWithRetries(from, isMode ? { ...layerRequest, device } : layerRequest).catch((error) => {
         // Only its answer may be lost: the next request tells it again what holds here.
         if (isMode) introduced = undefined;
         if (!isTalk(layerRequest.action)) throw error;

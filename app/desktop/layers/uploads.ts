@@ -115,7 +115,7 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
         throw fields.conversation === undefined ? error : toldOfTalks(error);
       });
     if (isStale()) throw new UserError('Anmeldung geändert. Der Upload gehört zum vorherigen Konto.');
-    return stored(reply);
+    return uploadReply(reply);
   }
 
   return {
@@ -149,10 +149,10 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
           throw toldOfTalks(error);
         });
         if (config.accountToken !== asker.accountToken) throw new UserError('Die Anmeldung wurde geändert.');
-        return stored(reply);
+        return uploadReply(reply);
       }),
     ),
   };
 }
 
-const stored = (reply: object) => ({ ...(reply as UploadedFile), ok: true as const });
+const uploadReply = (reply: object) => ({ ...(reply as UploadedFile), ok: true as const });

@@ -43,13 +43,13 @@ async function* photoWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenera
     }
     start.push(part);
     length += part.length;
-    if (length >= NOTES) yield cleared(Buffer.concat(start));
+    if (length >= NOTES) yield withoutPhotoPlace(Buffer.concat(start));
   }
-  if (length < NOTES) yield cleared(Buffer.concat(start));
+  if (length < NOTES) yield withoutPhotoPlace(Buffer.concat(start));
 }
 
 /** Damaged notes stay as they are. */
-function cleared(file: Buffer): Buffer {
+function withoutPhotoPlace(file: Buffer): Buffer {
   try {
     if (file.readUInt16BE(0) === START) clearNotes(file);
   } catch (error) {
@@ -77,17 +77,17 @@ function clearWords(note: Buffer, places: RegExp): void {
 /** Notes are lists of entries, and one of those leads to the list about the place. */
 function clearPlace(tiff: Buffer): void {
   const little = tiff[0] === 0x49;
-  const short = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
-  const long = (at: number) => (little ? tiff.readUInt32LE(at) : tiff.readUInt32BE(at));
-  const entriesAt = (list: number) => Array.from({ length: short(list) }, (_, index) => list + 2 + 12 * index);
-  const entry = entriesAt(long(4)).find((at) => short(at) === PLACE);
+  const readUint16 = (at: number) => (little ? tiff.readUInt16LE(at) : tiff.readUInt16BE(at));
+  const readUint32 = (at: number) => (little ? tiff.readUInt32LE(at) : tiff.readUInt32BE(at));
+  const entriesAt = (list: number) => Array.from({ length: readUint16(list) }, (_, index) => list + 2 + 12 * index);
+  const entry = entriesAt(readUint32(4)).find((at) => readUint16(at) === PLACE);
   if (entry === undefined) return;
-  const list = long(entry + 8);
+  const list = readUint32(entry + 8);
   const entries = entriesAt(list);
   for (const at of entries) {
-    const size = (SIZES[short(at + 2)] ?? 0) * long(at + 4);
+    const size = (SIZES[readUint16(at + 2)] ?? 0) * readUint32(at + 4);
     // What is longer lies elsewhere.
-    if (size > 4) tiff.subarray(long(at + 8), long(at + 8) + size).fill(0);
+    if (size > 4) tiff.subarray(readUint32(at + 8), readUint32(at + 8) + size).fill(0);
   }
   tiff.subarray(list, list + 2 + 12 * entries.length).fill(0);
 }

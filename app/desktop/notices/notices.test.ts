@@ -126,7 +126,7 @@ test('a notice of another account opens nothing of this one', () => {
 test('what is unread opens in the window that shows it, and nothing comes between', async () => {
   const { chat, config } = await openDesktop(['https://shop.example/schuhe']);
   const page = chat.rooms.selected ?? '';
-  const went: string[] = [];
+  const openedPlaces: string[] = [];
   let press = () => {};
   const tray = {
     setIcon() {},
@@ -143,8 +143,8 @@ test('what is unread opens in the window that shows it, and nothing comes betwee
     t: german,
     isQuitting: () => false,
     newVersion: () => undefined,
-    comeForward: () => went.push('main window'),
-    showChats: () => went.push('chats'),
+    comeForward: () => openedPlaces.push('main window'),
+    showChats: () => openedPlaces.push('chats'),
     push() {},
   } as unknown as NoticeParts);
   for (const room of [page, GLOBAL_ROOM]) {
@@ -154,7 +154,7 @@ test('what is unread opens in the window that shows it, and nothing comes betwee
     chat.store.read(room);
   }
   press();
-  assert.deepEqual([went, chat.rooms.communityOpen], [['chats', 'main window'], true]);
+  assert.deepEqual([openedPlaces, chat.rooms.communityOpen], [['chats', 'main window'], true]);
 });
 
 /** Four bytes for each pixel, read back from the file. */

@@ -30,7 +30,7 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
   // What this very process left behind is from a run before this one: there is only one at a time.
   const isOurs = (lock: RecoveryLock) => lock.pid === process.pid && lock.identity.startedAtUtc === startedAtUtc;
   if (previousLock && previousLock !== 'unclear' && !isOurs(previousLock) && ownerRunning(previousLock, inspect))
-    throw taken();
+    throw lockTakenError();
 
   const file = join(base, BASE, LOCK);
   const token = randomUUID();
@@ -54,7 +54,7 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
   write(isConnectionLost ? 'switching' : 'copying');
   return {
     switching() {
-      if (!holds()) throw taken();
+      if (!holds()) throw lockTakenError();
       if (!isConnectionLost) write('switching');
     },
     giveUp() {
@@ -64,4 +64,4 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
   };
 }
 
-const taken = () => new UserError('Eine andere Profilreparatur läuft bereits.');
+const lockTakenError = () => new UserError('Eine andere Profilreparatur läuft bereits.');

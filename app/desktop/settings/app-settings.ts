@@ -77,7 +77,7 @@ export function globalSettings(
   const owner = isRecord(storedSettings.profileOwner) ? storedSettings.profileOwner : locked;
   return {
     guestKey: /^[0-9a-f]{64}$/.test(guestKey) ? guestKey : randomBytes(32).toString('hex'),
-    // Whoever's sign-in can't be read is a guest now, and no guest goes by a member's name.
+    // Anyone whose sign-in can't be read is a guest now, and no guest goes by a member's name.
     name:
       storedAccount && !account
         ? guestName

@@ -11,7 +11,7 @@ export interface Connection {
   deploymentApplied: string;
 }
 
-const official = new URL(OFFICIAL_CHAT);
+const officialServer = new URL(OFFICIAL_CHAT);
 
 /** Addresses that nobody chose: they may be replaced by a new deployment's. */
 function isOurs(server: string): boolean {
@@ -20,8 +20,8 @@ function isOurs(server: string): boolean {
   return (
     address !== null &&
     /^https?:$/.test(address.protocol) &&
-    address.host === official.host &&
-    [official.pathname, `/brennquist${official.pathname}`].includes(address.pathname)
+    address.host === officialServer.host &&
+    [officialServer.pathname, `/brennquist${officialServer.pathname}`].includes(address.pathname)
   );
 }
 

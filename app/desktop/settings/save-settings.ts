@@ -55,7 +55,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     try {
       parts.write(value);
     } catch (error) {
-      throw explained(error);
+      throw asSaveError(error);
     }
     queued = false;
     cancelRetry();
@@ -69,7 +69,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     try {
       save();
     } catch (error) {
-      reported = explained(error);
+      reported = asSaveError(error);
       parts.report(reported);
       cancelRetry();
       cancelRetry = clock.after(RETRY, quietly);
@@ -94,7 +94,7 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
 }
 
 /** The system's own words, in English and about files, help nobody who only changed a setting. */
-const explained = (error: unknown): UserError =>
+const asSaveError = (error: unknown): UserError =>
   error instanceof UserError
     ? error
     : new UserError(

@@ -18,7 +18,7 @@ export interface SettingsFiles {
   list(folder: string): readonly string[];
 }
 
-const real: SettingsFiles = {
+const realFiles: SettingsFiles = {
   read: readRegularFile,
   write: writeFileSafely,
   copy: copyExclusively,
@@ -37,7 +37,7 @@ function load(file: string, files: SettingsFiles): Content {
   return { bytes, value };
 }
 
-export function readSettings(file: string, files: SettingsFiles = real): Readonly<Record<string, unknown>> {
+export function readSettings(file: string, files: SettingsFiles = realFiles): Readonly<Record<string, unknown>> {
   let problem: unknown;
   try {
     return load(file, files).value;
@@ -87,7 +87,7 @@ function keepAside(file: string, files: SettingsFiles): void {
   if (!isKept) files.copy(file, `${aside}${randomUUID()}`);
 }
 
-export function write(file: string, value: unknown, files: SettingsFiles = real): void {
+export function write(file: string, value: unknown, files: SettingsFiles = realFiles): void {
   const text = JSON.stringify(value, null, 2);
   if (Buffer.byteLength(text) > SETTINGS_LIMIT) throw new UserError('Die Einstellungen sind zu groß.');
   try {

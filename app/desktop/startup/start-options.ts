@@ -29,13 +29,13 @@ const hasScreen = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv) =>
   process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY);
 
 /** Behind two dashes stands a link from outside. It may have brought words of its own: they count for nothing. */
-function trusted(args: readonly string[]): readonly string[] {
+function trustedArgs(args: readonly string[]): readonly string[] {
   const dashes = args.indexOf('--');
   return dashes < 0 ? args : [...args.slice(0, dashes), ...linksIn(args.slice(dashes))];
 }
 
 export function startOptions(given: readonly string[], environment: NodeJS.ProcessEnv = process.env): StartOptions {
-  const args = trusted(given);
+  const args = trustedArgs(given);
   const numberOf = (name: string, digits = 5) => {
     const text = args.find((arg) => arg.startsWith(`--${name}=`))?.slice(name.length + 3);
     return text && text.length <= digits && /^\d+$/.test(text) ? Number(text) : undefined;

@@ -68,7 +68,7 @@ export async function downloadUpdate(item: Item, folder: string, parts: Download
       const outcome = await pass(item, { partial, target }, parts, report);
       if (outcome === 'proven') break;
       if (outcome === 'slow') {
-        if (parts.isNewest && !(await parts.isNewest())) throw interrupted();
+        if (parts.isNewest && !(await parts.isNewest())) throw interruptedError();
       } else if (outcome === 'wrong' || damaged++ > 0) {
         throw new LastingError('installer', 'Die Update-Prüfsumme stimmt nicht. Die Datei wird nicht ausgeführt.');
       }
@@ -78,7 +78,7 @@ export async function downloadUpdate(item: Item, folder: string, parts: Download
   return target;
 }
 
-const interrupted = () => new UserError('Der Update-Download wurde unterbrochen. Er kann fortgesetzt werden.');
+const interruptedError = () => new UserError('Der Update-Download wurde unterbrochen. Er kann fortgesetzt werden.');
 
 async function isProven(target: string, { size, sha256 }: Item, report: Report): Promise<boolean> {
   const look = await downloadStat(target);
@@ -129,7 +129,7 @@ async function pass(item: Item, { partial, target }: Paths, parts: DownloadParts
       if (problem !== 'unreachable') throw error;
     }
     await file.sync();
-    if (position < size) throw interrupted();
+    if (position < size) throw interruptedError();
     report('verifying', position);
     if (hash.digest('hex') === sha256) {
       await moveDownloadFile(file, partial, target);

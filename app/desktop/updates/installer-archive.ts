@@ -41,9 +41,9 @@ export async function download({ directory, latest, transfer, signal, free }: Ar
   if (entryAt(directory)?.kind !== 'folder') throw new Error('Der Downloadordner ist nicht sicher zugänglich.');
   await tidyArchives(directory);
   const fileName = `${nameOf(item)}.zip`;
-  const known = join(directory, fileName);
-  if (entryAt(known)?.kind === 'file') {
-    const proof = await verifyZip(known, item).catch(() => undefined);
+  const archivePath = join(directory, fileName);
+  if (entryAt(archivePath)?.kind === 'file') {
+    const proof = await verifyZip(archivePath, item).catch(() => undefined);
     // Whatever else has that name is somebody's own.
     if (proof) return { ...proof, fileName, reused: true };
   }

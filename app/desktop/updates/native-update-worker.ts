@@ -75,10 +75,10 @@ async function prepare(attempt: Attempt, installer: string, task: HandoffTask, f
 
 /** Until another worker may be tried, this one has to be gone. */
 async function stop(program: StartedProgram): Promise<boolean> {
-  const gone = () => program.exitCode() !== undefined || program.problem() !== undefined;
-  if (!gone()) program.stop();
-  for (const end = Date.now() + 2000; !gone() && Date.now() < end; ) await setTimeout(20);
-  return gone();
+  const hasEnded = () => program.exitCode() !== undefined || program.problem() !== undefined;
+  if (!hasEnded()) program.stop();
+  for (const end = Date.now() + 2000; !hasEnded() && Date.now() < end; ) await setTimeout(20);
+  return hasEnded();
 }
 
 export async function launchNativeInstaller(

@@ -39,7 +39,7 @@ export function openUpdates(app: App): Updates {
   const folder = join(dataDir, 'updates');
   // Before anything else: the installer may be about to begin.
   takeBackWaiting(folder);
-  const ended = new AbortController();
+  const abortAtEnd = new AbortController();
   const clock = { ...app.clock, now: () => Date.now() };
 
   function openView(): void {
@@ -95,7 +95,7 @@ export function openUpdates(app: App): Updates {
     download: (item, onStatus) =>
       downloadUpdate(item, folder, {
         transfer: app.transfer,
-        signal: ended.signal,
+        signal: abortAtEnd.signal,
         isNewest: () => isNewest(item),
         ...(onStatus && { onStatus }),
       }),
@@ -122,7 +122,7 @@ export function openUpdates(app: App): Updates {
         directory: system.folders().downloads,
         latest: () => latest(-1),
         transfer: app.transfer,
-        signal: ended.signal,
+        signal: abortAtEnd.signal,
       }),
     t,
     save: () => app.save(),
@@ -165,7 +165,7 @@ export function openUpdates(app: App): Updates {
       shutdown.add('updates', () => {
         stop();
         notices.dispose();
-        ended.abort();
+        abortAtEnd.abort();
       });
       bundles.tidy();
       void tidyAttempts(folder);

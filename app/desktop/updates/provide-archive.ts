@@ -61,10 +61,10 @@ export function createProvideArchive(parts: ProvideParts): ProvideArchive {
       running = false;
     }
   }
-  const soon = (force: boolean) => void setImmediate(() => void downloadRecoveryZip(force));
+  const downloadSoon = (force: boolean) => void setImmediate(() => void downloadRecoveryZip(force));
 
   return {
-    afterStaging: () => soon(false),
+    afterStaging: () => downloadSoon(false),
     requests: {
       'download-archive': {
         check: emptyOr('Diese Downloadaktion nimmt keine Parameter an.'),
@@ -81,7 +81,7 @@ export function createProvideArchive(parts: ProvideParts): ProvideArchive {
             config.recoveryZipAuto = enabled;
             parts.save();
             parts.push();
-            if (enabled) soon(true);
+            if (enabled) downloadSoon(true);
             return { ok: true, enabled };
           }),
       },

@@ -34,10 +34,10 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
   let pausedUntil = 0;
   let disposed = false;
   /** Of the latest notification. */
-  let drop = () => {};
+  let dropLatest = () => {};
 
   function announce(build: number, text: NoticeText): void {
-    drop();
+    dropLatest();
     let open = true;
     const accept = (event: string) => {
       report(event);
@@ -45,7 +45,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
       parts.rememberBuild(build);
       parts.onAccepted();
     };
-    const failed = () => {
+    const onFailed = () => {
       if (!open) return;
       open = false;
       cancel();
@@ -54,22 +54,22 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
       announcing = 0;
       pausedUntil = clock.now() + PAUSE;
     };
-    const cancel = clock.after(PATIENCE, failed);
+    const cancel = clock.after(PATIENCE, onFailed);
     let close: (() => void) | undefined;
-    drop = () => {
+    dropLatest = () => {
       open = false;
       cancel();
       close?.();
     };
     parts.show(text).then((shown) => {
-      if (!shown) return failed();
+      if (!shown) return onFailed();
       // Too late: there is another one already.
       if (!open) return shown();
       open = false;
       close = shown;
       cancel();
       accept('update-toast-accepted');
-    }, failed);
+    }, onFailed);
   }
 
   return {
@@ -87,7 +87,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
     },
     dispose() {
       disposed = true;
-      drop();
+      dropLatest();
     },
   };
 }

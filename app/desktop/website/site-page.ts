@@ -89,7 +89,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       its.pending = false;
       const arrived = arrivedAt();
       if (!arrived) throw new Error('Unbestätigte Webseitenadresse.');
-      push({ url: arrived, loading: false, ...cleared(), pageLoadStatus: 'ready' });
+      push({ url: arrived, loading: false, ...clearedError(), pageLoadStatus: 'ready' });
     } catch (error) {
       if (!isCurrent()) return;
       its.pending = false;
@@ -119,7 +119,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     push({ error });
   }
   /** What was refused while the page came stays to be read. */
-  const cleared = () => (navigation.refused ? {} : { error: '' });
+  const clearedError = () => (navigation.refused ? {} : { error: '' });
 
   function onViewEvent(event: ViewEvent): void {
     switch (event.kind) {
@@ -141,7 +141,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         break;
       }
       case 'loading':
-        push({ loading: true, ...cleared() });
+        push({ loading: true, ...clearedError() });
         break;
       case 'stopped':
         layout();
@@ -154,7 +154,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         if (!sanitizeSiteURL(view().state.url) || navigation.failed) return;
         load.succeeded = true;
         layout();
-        push({ loading: false, ...cleared() });
+        push({ loading: false, ...clearedError() });
         break;
       case 'navigated':
         load.pending = false;

@@ -121,19 +121,19 @@ export interface Front {
 
 export function openFront(app: App): Front {
   const { config, desk, isQuitting } = app;
-  const stay = () => app.browsers.dropFollowProposal();
+  const dropFollowProposal = () => app.browsers.dropFollowProposal();
   function showPane(pane: Surface): void {
     if (config.workspace.detached[pane]) {
       unawaited(app.workspace.windows.open(pane));
       return;
     }
-    stay();
+    dropFollowProposal();
     desk.send('show-pane', pane);
     unawaited(desk.show());
   }
   return {
     main() {
-      stay();
+      dropFollowProposal();
       unawaited(desk.show());
     },
     inbox: () => showPane('inbox'),
@@ -150,7 +150,7 @@ export function openFront(app: App): Front {
       if (own) {
         if (isAway(own)) unawaited(comeUnasked(own));
       } else if (desk.isAway) {
-        stay();
+        dropFollowProposal();
         unawaited(desk.attend());
       }
     },

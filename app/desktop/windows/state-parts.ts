@@ -14,7 +14,7 @@ export type Parts = ReadonlyMap<string, Part>;
 let lastPartNumber = 0;
 
 /** Windows that have the same ask once. */
-function part(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
+function createPart(texts: readonly string[], compare: (before: Part | undefined) => string): Part {
   // By its number: the part itself would keep the one before it, and so all that there ever were.
   let lastNews: { readonly before: number | undefined; readonly news: string | undefined } | undefined;
   const same = (before: Part | undefined) =>
@@ -77,7 +77,7 @@ function rowText(row: object): string {
 
 const rowsPart = (rows: readonly object[]): Part => {
   const texts = rows.map(rowText);
-  return part(texts, (before) => runs(before?.texts ?? [], texts));
+  return createPart(texts, (before) => runs(before?.texts ?? [], texts));
 };
 
 interface GroupText {
@@ -111,14 +111,14 @@ function browsersPart(browsers: readonly BrowserGroup[]): GroupsPart {
     });
     return `[${news.join()}]`;
   };
-  return { ...part(texts, compare), groups };
+  return { ...createPart(texts, compare), groups };
 }
 
 function partOf(field: string, value: unknown): Part {
   if (field === 'rooms') return rowsPart(value as AppState['rooms']);
   if (field === 'browsers') return browsersPart(value as AppState['browsers']);
   const text = textOf(value);
-  return part([text], () => text);
+  return createPart([text], () => text);
 }
 
 export const partsOf = (fields: Partial<AppState>): Parts =>

@@ -10,7 +10,7 @@ export interface DraftsAlong {
 }
 
 /** What stands in the field. Words that have left it were said by the guest, and stay with them. */
-function parted(value: unknown): { readonly written: unknown; readonly sent: unknown } {
+function splitDraft(value: unknown): { readonly written: unknown; readonly sent: unknown } {
   if (!isRecord(value) || !Array.isArray(value.sent) || !value.sent.length) return { written: value, sent: null };
   const { sent, ...written } = value;
   return { written: isNothing(wordsIn(written)) ? undefined : written, sent: { text: '', sent } };
@@ -29,7 +29,7 @@ export function createDraftsAlong(
       if (guest === undefined || guest === to) return;
       const own = new Set(vault.list(to).map(({ key }) => key));
       for (const { key, value } of vault.list(guest).filter(({ at }) => at >= from)) {
-        const { written, sent } = parted(value);
+        const { written, sent } = splitDraft(value);
         if (written === undefined) continue;
         // What the account has begun there itself stays. The other text waits among the drafts.
         const draft = own.has(key)

@@ -37,7 +37,7 @@ const isAccepted = (reply: unknown) => isRecord(reply) && reply.ok === true;
 
 export function createSentWords(vault: DraftVault, profile: () => string, push: () => void): SentWords {
   const underWay = new Map<string, Promise<unknown>>();
-  let removedIds: readonly string[] = [];
+  let deliveredIds: readonly string[] = [];
   /** By draft: the answer to what was sent there last. */
   const turns = new Map<string, Promise<unknown>>();
   /** The present profile's drafts of which something was sent. */
@@ -54,7 +54,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     else sentDrafts.delete(key);
   }
   function keep(owner: string, key: string, value: unknown): void {
-    const now = valueWithoutGone(value, removedIds);
+    const now = valueWithoutGone(value, deliveredIds);
     if (owner === profile()) note(key, now);
     vault.write(owner, { key, value: now });
   }
@@ -83,9 +83,9 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
 
   /** These are in their chat. */
   function forget(owner: string, key: string, ids: readonly string[]): void {
-    removedIds = [...removedIds, ...ids.filter((id) => !removedIds.includes(id))].slice(-REMEMBERED);
+    deliveredIds = [...deliveredIds, ...ids.filter((id) => !deliveredIds.includes(id))].slice(-REMEMBERED);
     const known = owner === profile() ? sentDrafts.get(key) : undefined;
-    if (known) note(key, valueWithoutGone(asValue(known), removedIds));
+    if (known) note(key, valueWithoutGone(asValue(known), deliveredIds));
     quietly(() => {
       const draft = vault.read(owner, key);
       if (draft) keep(owner, key, draft.value);
@@ -95,7 +95,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
   function deliver({ key, id = '', value }: DraftOfRequest, run: () => unknown): unknown {
     // Two windows took up the same draft.
     if (underWay.has(id)) return underWay.get(id);
-    if (removedIds.includes(id)) return { ok: true };
+    if (deliveredIds.includes(id)) return { ok: true };
     const owner = profile();
     const turn = `${owner} ${key}`;
     // First of all, in case that the app ends before the answer is there.
@@ -164,7 +164,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     state: () => ({
       sending: {
         underWay: [...underWay.keys()],
-        gone: removedIds,
+        gone: deliveredIds,
         unsent: unsent(),
       },
     }),

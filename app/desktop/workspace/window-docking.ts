@@ -22,7 +22,7 @@ export function createWindowDocking(parts: {
 }): WindowDocking {
   let area: Rect | undefined;
 
-  async function dropped(window: ShellWindow, key: WindowKey): Promise<void> {
+  async function dockDropped(window: ShellWindow, key: WindowKey): Promise<void> {
     const main = parts.main();
     if (!area || !main?.visible || main.bounds.state === 'minimised') return;
     const [pointer, content] = await Promise.all([parts.pointer(), main.content()]);
@@ -45,6 +45,6 @@ export function createWindowDocking(parts: {
       area = { x: left, y: top, width: wide, height: high };
       return true;
     },
-    attach: (window, key) => void window.on('dropped', () => unawaited(dropped(window, key))),
+    attach: (window, key) => void window.on('dropped', () => unawaited(dockDropped(window, key))),
   };
 }
