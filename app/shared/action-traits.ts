@@ -18,12 +18,12 @@ interface Common {
   readonly length?: number;
 }
 
-/** Anybody may ask, only who is signed in, or of them only who has a role, from moderators on. */
+/** For anybody, for everyone who is signed in, or only for those with a role, from moderators on. */
 interface PublicTrait extends Common {
   readonly for: 'anybody' | 'member' | 'moderator';
 }
 
-/** Only whom the right was given that the row itself describes. What isn't `again` is written into the log. */
+/** Only for accounts that have the right which the row itself describes. What isn't `again` is written into the log. */
 interface OperatorTrait extends Common, Right {
   readonly for: 'operator';
   /** Answered also while the second factor is due: always, or by what is sent and whether there is one yet. */

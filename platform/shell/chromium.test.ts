@@ -118,6 +118,8 @@ test('a page calls and is known, a frame inside it is told apart, and pushes rea
 
 test('a page copies, and can’t read what somebody has copied', async () => {
   const window = await shell.open({ path: '/frame.html?copies', place: () => ({ width: 600, height: 400 }) });
+  // The empty document before the page has no clipboard.
+  await once(window, 'ready');
   await window.copy('Nur für mich');
   const { attached, page } = await attach('/frame.html?copies');
   await page.bringToFront();

@@ -65,7 +65,7 @@ export interface AccessModel {
   readonly permissions: RightsRecord & { readonly canCreateBaseGroup: boolean };
   readonly capabilities: readonly ConsoleCapability[];
   readonly groups: readonly PermissionGroup[];
-  /** Who has a role. Moderators find themselves alone. */
+  /** Everyone with a role. Moderators find only themselves. */
   readonly users: readonly AccessAccount[];
   readonly activation: { readonly ready: boolean; readonly reason: string };
 }

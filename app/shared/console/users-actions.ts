@@ -50,7 +50,7 @@ export interface AdminUserRow {
   /** Of role and block: goes back as it came when one of them is changed. */
   readonly revision: string;
   readonly progress?: { readonly level: number; readonly points: number; readonly color: string };
-  /** What would rest, for who may shut people out. */
+  /** What would rest, for operators who may shut people out. */
   readonly contracts?: readonly RunningContract[];
 }
 

@@ -114,7 +114,7 @@ export interface PeopleActions {
   'profile-comment-edit': { in: { readonly id: string; readonly body: string }; out: object };
   'profile-comment-delete': { in: { readonly id: string }; out: object };
 
-  /** Who asked the member, whom the member asked, and then the friends; each by name, 50 a page. */
+  /** First those who asked the member, then those whom the member asked, then the friends; each by name, 50 a page. */
   friendships: { in: { readonly offset: number }; out: Found<Friendship> };
   friendship: { in: { readonly user: string; readonly operation: FriendshipOperation }; out: object };
   /** Those who let others see them: at most 100. */
