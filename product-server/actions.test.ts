@@ -17,14 +17,14 @@ interface Notes {
 const NOTES = { read: { for: 'anybody' }, write: { for: 'member' } } satisfies Traits<Notes>;
 
 test('who may not ask is refused before anything runs', async () => {
-  const ran: string[] = [];
+  const writers: string[] = [];
   const takes = object({ id: string() });
   const answers: Answers<Notes, typeof NOTES> = {
     read: { takes, run: (_, { member }) => ({ by: member?.username ?? 'guest' }) },
     write: {
       takes,
       run(_, { member }) {
-        ran.push(member.id);
+        writers.push(member.id);
         return { by: member.username };
       },
     },
@@ -55,6 +55,6 @@ test('who may not ask is refused before anything runs', async () => {
     assert.deepEqual(await ask(action, authorization), expected, `${action} ${authorization}`);
   }
   assert.equal(await ask('write', 'Bearer good', { id: 1 }), 400);
-  assert.deepEqual(ran, []);
+  assert.deepEqual(writers, []);
   assert.deepEqual(await ask('write', 'Bearer good'), { ok: true, by: 'mira' });
 });

@@ -85,10 +85,10 @@ const SMALL = [
 
 test('an index finds what everybody waits for, and what goes with an account', () => {
   const database = new DatabaseSync(':memory:');
-  const asked = new Set<string>();
+  const statements = new Set<string>();
   const prepare = database.prepare.bind(database);
   database.prepare = (sql) => {
-    asked.add(sql);
+    statements.add(sql);
     return prepare(sql);
   };
   const read = () => assert.fail('Nothing is looked up before somebody asks');
@@ -104,7 +104,7 @@ test('an index finds what everybody waits for, and what goes with an account', (
   for (const open of ENDPOINTS) open(ground).close?.();
   ground.connections.close();
 
-  const steps = [...asked].flatMap((sql) =>
+  const steps = [...statements].flatMap((sql) =>
     prepare(`EXPLAIN QUERY PLAN ${sql}`)
       .all()
       .map(({ detail }) => ({ sql, step: String(detail) })),

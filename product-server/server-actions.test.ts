@@ -27,8 +27,8 @@ test('each action answers those that it is for, and nobody else', async () => {
   for (const role of ROLES) tokens.set(role, server.accounts.signIn((await layAccount(server, role)).id).token);
   const { token: ended } = server.accounts.signIn((await layAccount(server, 'Mira')).id);
   server.accounts.signOut(ended);
-  const asked: [action: Action, who: string, status: number][] = [];
-  const expected: typeof asked = [];
+  const statuses: [action: Action, who: string, status: number][] = [];
+  const expected: typeof statuses = [];
   for (const [name, trait] of Object.entries(SERVER_ACTIONS) as [Action, Trait][]) {
     const from = trait.for === 'operator' ? trait.from : trait.for === 'moderator' ? 'moderator' : 'user';
     // The fields come after the rights: without any, those who may ask are told so, or served.
@@ -40,11 +40,11 @@ test('each action answers those that it is for, and nobody else', async () => {
       ...ROLES.map((role) => [role, tokens.get(role), false, !isAtLeast(role, from) && 403] as const),
     ] as const) {
       const { status } = await server.ask(name, { anonymous }, as);
-      asked.push([name, who, [401, 403].includes(status) ? status : 200]);
+      statuses.push([name, who, [401, 403].includes(status) ? status : 200]);
       expected.push([name, who, refused || 200]);
     }
   }
-  assert.deepEqual(asked, expected);
+  assert.deepEqual(statuses, expected);
 });
 
 test('a layer has one identity for all, and each reader’s own title', async () => {

@@ -92,7 +92,7 @@ test('nobody learns who has an account', async () => {
   const endpoint = openEndpoint();
   const { ask, letters, pass } = endpoint;
   await layAccount(endpoint, 'Mira');
-  const told = ({ requestId, ...reply }: Answer) => ({ ...reply, requestId: String(requestId).length });
+  const withoutId = ({ requestId, ...reply }: Answer) => ({ ...reply, requestId: String(requestId).length });
   for (const [action, fields] of [
     ['code-request', {}],
     ['password-reset-request', {}],
@@ -100,12 +100,12 @@ test('nobody learns who has an account', async () => {
   ] as const) {
     const known = await ask(action, { ...fields, email: 'mira@post.example' });
     const unknown = await ask(action, { ...fields, email: 'nobody@post.example' });
-    assert.deepEqual(told(known), told(unknown), action);
+    assert.deepEqual(withoutId(known), withoutId(unknown), action);
     assert.equal(known.status, 200);
   }
   // Nor does a machine that fills in every field.
   const trapped = await ask('register-code', { ...registration('Jonas', 'm@post.example'), honeypot: 'cheap!' });
-  assert.deepEqual(told(trapped), told(await ask('register-code', registration('Jonas', 'n@post.example'))));
+  assert.deepEqual(withoutId(trapped), withoutId(await ask('register-code', registration('Jonas', 'n@post.example'))));
   // Anyone who registers again gets to know what the matter is, but no code.
   assert.deepEqual(
     letters.map(({ to, code }) => [to, code?.length]),
@@ -242,8 +242,8 @@ test('who tries many accounts has no more guesses for that', async () => {
   assert.deepEqual(await statuses('code-login', { requestId, code: code() }), [429, 200]);
 
   for (let account = 0; account < 30; account++) {
-    const other = await layAccount(endpoint, `Jonas${account}`);
-    for (let time = 0; time < 10; time++) await stranger('login', { email: other.email, password: 'x' });
+    const otherSignIn = await layAccount(endpoint, `Jonas${account}`);
+    for (let time = 0; time < 10; time++) await stranger('login', { email: otherSignIn.email, password: 'x' });
   }
   assert.deepEqual(await statuses('login', { email, password }), [429, 200]);
 });
@@ -256,11 +256,11 @@ test('with an authenticator a password is half of it', async () => {
   const { email, password } = await layAccount(endpoint, 'Mira');
   const first = await ask('login', { email, password });
   const { secret } = await ask('authenticator-begin', { currentPassword: password }, first.token);
-  const shown = (ahead = 0) => authenticatorCode(String(secret), clock.now() + ahead);
-  assert.equal((await ask('authenticator-confirm', { code: shown(-90_000) }, first.token)).status, 403);
+  const appCode = (ahead = 0) => authenticatorCode(String(secret), clock.now() + ahead);
+  assert.equal((await ask('authenticator-confirm', { code: appCode(-90_000) }, first.token)).status, 403);
   // Here and below, the first answer was lost.
   for (const _ of [1, 2]) {
-    assert.equal((await ask('authenticator-confirm', { code: shown() }, first.token)).status, 200);
+    assert.equal((await ask('authenticator-confirm', { code: appCode() }, first.token)).status, 200);
   }
 
   const challenge = async () => {
@@ -270,18 +270,18 @@ test('with an authenticator a password is half of it', async () => {
   };
   const answer = async (challenge: string, code: string) =>
     (await ask('authenticator-login', { challenge, code })).status;
-  assert.equal(await answer(await challenge(), shown()), 403, 'each code counts once');
+  assert.equal(await answer(await challenge(), appCode()), 403, 'each code counts once');
   const open = await challenge();
-  assert.equal(await answer(open, shown(30_000)), 200);
+  assert.equal(await answer(open, appCode(30_000)), 200);
   pass(MINUTE);
-  assert.equal(await answer(open, shown()), 403);
+  assert.equal(await answer(open, appCode()), 403);
   const guessed = await challenge();
-  for (let tries = 0; tries < 5; tries++) assert.equal(await answer(guessed, shown(MINUTE * 5)), 403);
-  assert.equal(await answer(guessed, shown()), 403);
+  for (let tries = 0; tries < 5; tries++) assert.equal(await answer(guessed, appCode(MINUTE * 5)), 403);
+  assert.equal(await answer(guessed, appCode()), 403);
   const late = await challenge();
   pass(5 * MINUTE);
-  assert.equal(await answer(late, shown()), 403);
-  const removal = { currentPassword: password, code: shown() };
+  assert.equal(await answer(late, appCode()), 403);
+  const removal = { currentPassword: password, code: appCode() };
   for (const _ of [1, 2]) assert.equal((await ask('authenticator-remove', removal, first.token)).status, 200);
   assert.match(String((await ask('login', { email, password })).token), TOKEN);
 });
@@ -291,28 +291,28 @@ test('a new password or address ends every other sign-in', async () => {
   const { ask, code, letters, pass } = endpoint;
   const { email, password: currentPassword } = await layAccount(endpoint, 'Mira');
   const other = await ask('login', { email, password: currentPassword });
-  const own = await ask('login', { email, password: currentPassword });
+  const ownSignIn = await ask('login', { email, password: currentPassword });
   const password = 'Noch mehr Tee';
   const twice = { password, passwordConfirmation: password };
-  assert.equal((await ask('password', { ...twice, currentPassword: password }, own.token)).status, 403);
-  const changed = await ask('password', { ...twice, currentPassword }, own.token);
-  const alive = async (...tokens: readonly unknown[]) =>
+  assert.equal((await ask('password', { ...twice, currentPassword: password }, ownSignIn.token)).status, 403);
+  const changed = await ask('password', { ...twice, currentPassword }, ownSignIn.token);
+  const statusesOf = async (...tokens: readonly unknown[]) =>
     (await Promise.all(tokens.map((token) => ask('me', {}, token)))).map(({ status }) => status);
-  assert.deepEqual(await alive(other.token, own.token, changed.token), [401, 401, 200]);
+  assert.deepEqual(await statusesOf(other.token, ownSignIn.token, changed.token), [401, 401, 200]);
   // The answer was lost.
   const again = await ask('password', { ...twice, currentPassword }, changed.token);
 
-  const next = 'mira.wolff@post.example';
-  const { requestId } = await ask('email-change-request', { email: next, currentPassword: password }, again.token);
+  const newEmail = 'mira.wolff@post.example';
+  const { requestId } = await ask('email-change-request', { email: newEmail, currentPassword: password }, again.token);
   const [oldCode, newCode] = letters.slice(-2).map((letter) => letter.code);
   const codes = { requestId, oldCode, newCode };
   assert.equal((await ask('email-change-confirm', { ...codes, newCode: oldCode }, again.token)).status, 403);
   const moved = await ask('email-change-confirm', codes, again.token);
-  assert.equal((moved.user as { email: string }).email, next);
-  assert.deepEqual(await alive(again.token, moved.token), [401, 200]);
+  assert.equal((moved.user as { email: string }).email, newEmail);
+  assert.deepEqual(await statusesOf(again.token, moved.token), [401, 200]);
 
   pass(MINUTE);
-  const reset = await ask('password-reset-request', { email: next });
+  const reset = await ask('password-reset-request', { email: newEmail });
   const confirmed = {
     requestId: reset.requestId,
     code: code(),
@@ -323,6 +323,6 @@ test('a new password or address ends every other sign-in', async () => {
   const confirm = async (more = {}) => (await ask('password-reset-confirm', { ...confirmed, ...more })).status;
   // The second answer is for anyone who never got the first.
   assert.deepEqual([await confirm(), await confirm(), await confirm(another)], [200, 200, 403]);
-  assert.deepEqual(await alive(moved.token), [401]);
-  assert.equal((await ask('login', { email: next, password: 'Wieder neu!' })).status, 200);
+  assert.deepEqual(await statusesOf(moved.token), [401]);
+  assert.equal((await ask('login', { email: newEmail, password: 'Wieder neu!' })).status, 200);
 });

@@ -71,13 +71,13 @@ test('a paid call is made once, whatever happens to it', async (t) => {
   const log = t.mock.method(console, 'error', () => {});
   const { restart } = openServer();
   const ai = restart();
-  const asked: string[] = [];
+  const calledJobs: string[] = [];
   const call = (job: string, answer: () => Promise<number>): Once<number> => ({
     purpose: 'development',
     job,
     uses: [{ of: 'development-micros', per: 'month', most: 1000, amount: 400 }],
     ask(call) {
-      asked.push(call);
+      calledJobs.push(call);
       return answer();
     },
     keep: (used) => ({ 'development-micros': used }),
@@ -104,7 +104,7 @@ test('a paid call is made once, whatever happens to it', async (t) => {
   ai.calls.settle('development', 'lost', () => ({ 'development-micros': 50 }));
   assert.deepEqual([await restart().calls.once(call('lost', async () => 1)), spent()], ['done', 450]);
   assert.deepEqual(
-    asked,
+    calledJobs,
     ['slow', 'refused', 'refused', 'lost'].map((job) => `development-${job}`),
   );
   // Nor does a call go out again whose answer couldn't be kept.

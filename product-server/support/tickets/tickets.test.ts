@@ -260,10 +260,10 @@ test('only what the owner permits, or what is small, is ever carried out', async
 test('a service outside reads the text alone, within its limit, and no ticket twice', async () => {
   const server = await openTickets();
   const { ai, feedback, pass, take, ticket } = server;
-  const asked: unknown[] = [];
+  const sentReports: unknown[] = [];
   const answers: (() => Promise<Assessment>)[] = [];
   const assess: AssessService = (report, { key, model }) => {
-    asked.push([report, key, model]);
+    sentReports.push([report, key, model]);
     return answers.shift()?.() ?? assert.fail('Nobody was to be asked');
   };
   const open = () => openFeedbackStore({ ...server, find: server.search, assess, ai: openAi(server) });
@@ -273,10 +273,10 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   ai.keys.change('feedback', revision, { key: 'geheim', enabled: true, model: 'klein-2', maxDailyCalls: 2 });
   assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [true, false]);
 
-  const told = { title: 'Entwürfe', summary: 'Sie gehen verloren.', reason: 'Ein Feld', level: 2, proposals: [] };
+  const assessment = { title: 'Entwürfe', summary: 'Sie gehen verloren.', reason: 'Ein Feld', level: 2, proposals: [] };
   const tickets = [take(), take({ email: 'mira@post.example' }), take()];
   answers.push(
-    async () => told,
+    async () => assessment,
     async () => Promise.reject(new Error('Die Leitung brach ab')),
   );
   const states = () => tickets.map((id) => store.jobs.open().find((job) => job.ticket === id)?.state);
@@ -287,10 +287,10 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   store.rounds.go();
   await until(() => store.outside.status().lastRun.message?.startsWith('Tageslimit'));
   const report = { category: 'chat', version: '0.44.2', text: arrival.text };
-  assert.deepEqual(asked, Array(2).fill([report, 'geheim', 'klein-2']));
+  assert.deepEqual(sentReports, Array(2).fill([report, 'geheim', 'klein-2']));
   assert.deepEqual(states().sort(), ['needs-review', 'queued', 'ready-for-developer']);
   const read = tickets[states().indexOf('ready-for-developer')] ?? '';
-  assert.equal((await ticket(read)).analysis?.summary, told.summary);
+  assert.equal((await ticket(read)).analysis?.summary, assessment.summary);
   store.rounds.close();
 
   // The server ends while it waits for an answer.
@@ -298,27 +298,27 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   answers.push(() => new Promise(() => {}));
   const stopped = open();
   stopped.rounds.begin();
-  await until(() => asked.length === 3);
+  await until(() => sentReports.length === 3);
   stopped.rounds.close();
   const next = open();
   next.rounds.begin();
   await until(() => next.outside.status().lastRun.ok);
   next.rounds.close();
-  assert.deepEqual([asked.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
+  assert.deepEqual([sentReports.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
 
   // Asked every minute, one that is busy would have used up the day's calls.
   pass(24 * HOUR);
   tickets.push(take());
   answers.push(
     async () => Promise.reject(new NotDone('Busy')),
-    async () => told,
+    async () => assessment,
   );
   const busy = open();
   busy.rounds.begin();
   await until(() => busy.outside.isResting());
   busy.rounds.go();
   await until(() => busy.outside.status().lastRun.message?.endsWith('wieder gefragt'));
-  assert.deepEqual([asked.length, states().at(-1)], [4, 'queued']);
+  assert.deepEqual([sentReports.length, states().at(-1)], [4, 'queued']);
   pass(HOUR);
   busy.rounds.go();
   await until(() => states().at(-1) === 'ready-for-developer');
