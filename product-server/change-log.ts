@@ -58,7 +58,6 @@ const withPlainNames = (state: unknown) =>
 export const migrateLog = (database: Ground['database']): void => migrate(database, 'operator-log', STEPS);
 
 export function openLog({ database, clock, accounts }: Pick<Ground, 'database' | 'clock' | 'accounts'>): OperatorLog {
-  migrateLog(database);
   // People who left meanwhile don't come back by the end of what they began.
   const write = database.prepare(
     `INSERT INTO operator_log (request, at, actor, action, policy, outcome, kind, target, before, after)

@@ -3,6 +3,7 @@ import { openAccounts } from './account/accounts.ts';
 import { createProofs } from './account/proofs.ts';
 import { openAi } from './ai/ai.ts';
 import type { AiFunctions } from './ai/functions.ts';
+import { migrateAll } from './all-migrations.ts';
 import { openBackups } from './backup/backups.ts';
 import { openExtensionPackages } from './browsers/extension-packages.ts';
 import { openBlockedPeople } from './chat/blocked-people.ts';
@@ -64,6 +65,7 @@ type Outside = Pick<
 
 /** Roles from the server's start are texts such as `Mira=moderator`. */
 export function openGround(outside: Outside, roles?: readonly string[]): Ground {
+  migrateAll(outside.database);
   const settings = openSettings(outside);
   const accounts = openAccounts({ ...outside, settings });
   const blockedPeople = openBlockedPeople({ ...outside, accounts });

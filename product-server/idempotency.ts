@@ -26,7 +26,6 @@ export interface IdempotencyKeys {
 }
 
 export function openIdempotencyKeys(database: DatabaseSync): IdempotencyKeys {
-  migrateIdempotencyKeys(database);
   const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
   const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
   return {

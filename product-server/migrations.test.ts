@@ -6,6 +6,7 @@ import { test } from 'node:test';
 import type { ChatMessage } from '../app/shared/chat/chat-protocol.ts';
 import { systemClock } from '../platform/time/clock.ts';
 import { temporary } from '../tests/temporary.ts';
+import { migrateAll } from './all-migrations.ts';
 import { openMessages } from './chat/messages.ts';
 import { ENDPOINTS } from './endpoints.ts';
 import { openGround } from './ground.ts';
@@ -31,6 +32,7 @@ test('a database from before the steps were counted keeps its messages', async (
     CREATE INDEX chat_rooms ON chat_messages (room, at);
     CREATE TABLE chat_blocks (owner TEXT, target TEXT, PRIMARY KEY (owner, target)) WITHOUT ROWID;
     INSERT INTO chat_messages VALUES ('1', 'room', 'mira', 'g:mira', 'Mira', 'Hallo', 5);`);
+  migrateAll(database);
   const messages = openMessages({
     database,
     clock: systemClock,

@@ -33,6 +33,8 @@ const STEPS = [
   'ALTER TABLE settings ADD COLUMN changed INTEGER NOT NULL DEFAULT 0',
 ];
 
+export const migrateSettings = (database: Ground['database']): void => migrate(database, 'settings', STEPS);
+
 export const changedMeanwhile = () =>
   Refused.of('Inzwischen hat jemand anderes hier etwas geändert. Bitte lade den aktuellen Stand.', 409);
 
@@ -40,7 +42,6 @@ export const changedMeanwhile = () =>
 const MOST = 1000;
 
 export function openSettings({ database, clock }: Pick<Ground, 'database' | 'clock'>): Settings {
-  migrate(database, 'settings', STEPS);
   const find = database.prepare('SELECT revision, record, changed FROM settings WHERE name = ?');
   const write = database.prepare('INSERT OR REPLACE INTO settings VALUES (?, ?, ?, ?)');
   /** How each record is read. */

@@ -7,7 +7,6 @@ import type { BackgroundWork } from '../background-work.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
 import { hashOf } from '../hash.ts';
-import { migrateMembership } from '../membership/tables.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { scheduleEvery } from '../schedule.ts';
@@ -86,14 +85,14 @@ const STEPS = [
   CREATE INDEX account_deleted_sign_ins_of ON account_deleted_sign_ins (account) WHERE account IS NOT NULL;`,
 ];
 
+export const migrateAccounts = (database: Ground['database']): void => migrate(database, 'account', STEPS);
+
 const MINUTE = 60_000;
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
 export function openAccounts(ground: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): Accounts {
   const { database, clock, folder } = ground;
-  migrate(database, 'account', STEPS);
-  migrateMembership(database);
   const byId = database.prepare('SELECT * FROM accounts WHERE id = ?');
   const byEmail = database.prepare('SELECT * FROM accounts WHERE email = ?');
   const byName = database.prepare('SELECT * FROM accounts WHERE username = ?');

@@ -7,6 +7,9 @@ import { migrate } from '../migrations.ts';
 import { whole } from '../schemas.ts';
 
 const STEPS = ['CREATE TABLE address_requests (month TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID'];
+
+export const migrateAddressRequests = (database: Ground['database']): void =>
+  migrate(database, 'address-requests', STEPS);
 const SHAPE = object({ enabled: boolean(), monthlyLimit: whole(1, MOST_ADDRESS_REQUESTS), sealedKey: string() });
 const START = { enabled: false, monthlyLimit: 1000, sealedKey: '' };
 
@@ -26,7 +29,6 @@ export function openAddressRequests({
   folder,
   settings,
 }: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): AddressRequests {
-  migrate(database, 'address-requests', STEPS);
   const setting = settings.of('addresses', SHAPE, START);
   const secrets = fileSecrets(folder);
   const used = database.prepare('SELECT count FROM address_requests WHERE month = ?');

@@ -5,7 +5,6 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { blockIn } from '../moderation/restrictions.ts';
 import { seconds } from '../seconds.ts';
-import { migrateAppeals } from './appeals.ts';
 
 const MOST = 200;
 const LIST = `SELECT appeals.*, coalesce(username, guests.name) AS name FROM appeals
@@ -31,7 +30,6 @@ export function createAnsweringAppeals({
   search,
   restrictions,
 }: Pick<Ground, 'database' | 'search' | 'restrictions'>): AnsweringAppeals {
-  migrateAppeals(database);
   const find = database.prepare('SELECT status, response FROM appeals WHERE id = ?');
   const write = database.prepare('UPDATE appeals SET status = ?, response = ? WHERE id = ?');
   return {

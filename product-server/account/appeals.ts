@@ -38,7 +38,6 @@ export function appealAnswers({
   proofs,
   restrictions,
 }: Ground): Pick<AccountAnswers, keyof AppealActions> {
-  migrateAppeals(database);
   const findAllOf = database.prepare('SELECT * FROM appeals WHERE person = ? ORDER BY created DESC, id LIMIT 100');
   const recent = database.prepare('SELECT count(*) AS count FROM appeals WHERE person = ? AND created > ?');
   const find = database.prepare('SELECT 1 FROM appeals WHERE id = ?');

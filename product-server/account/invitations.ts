@@ -29,6 +29,8 @@ const STEPS = [
   'ALTER TABLE invitations ADD COLUMN failed INTEGER NOT NULL DEFAULT 0',
 ];
 
+export const migrateInvitations = (database: Ground['database']): void => migrate(database, 'invitations', STEPS);
+
 const WRONG: Text = 'Bitte 1 bis 250 gültige E-Mail-Adressen eingeben.';
 const recipients = pipe(
   array(string()),
@@ -46,7 +48,6 @@ export function invitationAnswers({
   levels,
   mail,
 }: Ground): Pick<AccountAnswers, 'invite' | 'invite-status'> {
-  migrate(database, 'invitations', STEPS);
   const find = database.prepare('SELECT accepted, skipped, failed FROM invitations WHERE account = ? AND request = ?');
   const today = database.prepare(
     'SELECT ifnull(sum(accepted + skipped), 0) AS sum FROM invitations WHERE account = ? AND at > ?',
@@ -121,7 +122,6 @@ export function invitationAnswers({
 
 /** Where the link in an invitation leads. */
 export const openStopPage: OpenEndpoint = ({ database }) => {
-  migrate(database, 'invitations', STEPS);
   const known = database.prepare('SELECT stopped FROM invited WHERE key = ?');
   const stop = database.prepare('UPDATE invited SET stopped = 1 WHERE key = ?');
   return stopPage({

@@ -19,7 +19,6 @@ export function moderatorApplicationAnswers({
   clock,
   database,
 }: Ground): Pick<AccountAnswers, 'moderator-application-get' | 'moderator-application-submit'> {
-  migrateApplications(database);
   const find = database.prepare('SELECT at FROM moderator_applications WHERE account = ?');
   // After a lost answer it comes again, and maybe in better words.
   const keep = database.prepare(

@@ -23,13 +23,14 @@ const STEPS = [
   CREATE INDEX passkeys_of ON passkeys (account, created);`,
 ];
 
+export const migratePasskeys = (database: Ground['database']): void => migrate(database, 'passkeys', STEPS);
+
 export function passkeyAnswers({
   accounts,
   clock,
   database,
   proofs,
 }: Ground): Pick<AccountAnswers, keyof PasskeyActions> {
-  migrate(database, 'passkeys', STEPS);
   const findAllOf = database.prepare('SELECT id, created, used FROM passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT account, key, counter FROM passkeys WHERE id = ?');
   const add = database.prepare('INSERT OR IGNORE INTO passkeys VALUES (?, ?, ?, ?, ?, NULL)');

@@ -4,11 +4,13 @@ import { test } from 'node:test';
 import { systemClock } from '../../platform/time/clock.ts';
 import { PERSONAL_DATA } from '../../tests/accounts.ts';
 import { temporary } from '../../tests/temporary.ts';
+import { migrateAll } from '../all-migrations.ts';
 import { openSettings } from '../settings.ts';
 import { openAccounts } from './accounts.ts';
 
 test('whoever signs out on a full disk stays signed out', () => {
   const [database, folder] = [new DatabaseSync(':memory:'), temporary()];
+  migrateAll(database);
   const known = { database, clock: systemClock };
   const settings = openSettings(known);
   const open = () => openAccounts({ ...known, folder, settings });

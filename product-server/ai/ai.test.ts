@@ -1,10 +1,12 @@
 // What stands between the services outside and their calls, on one database that outlives restarts.
+
 import assert from 'node:assert/strict';
 import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { temporary } from '../../tests/temporary.ts';
+import { migrateAll } from '../all-migrations.ts';
 import { openSettings } from '../settings.ts';
 import { openAi } from './ai.ts';
 import type { Once } from './calls.ts';
@@ -13,6 +15,7 @@ import { NotDone } from './functions.ts';
 function openServer() {
   const folder = temporary();
   const database = new DatabaseSync(join(folder, 'server.sqlite'));
+  migrateAll(database);
   let now = Date.parse('2026-05-31T23:59:00Z');
   const clock = { now: () => now, steady: () => now };
   const settings = openSettings({ database, clock });

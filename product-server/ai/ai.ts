@@ -23,10 +23,11 @@ const STEPS = [
   CREATE INDEX ai_calls_latest ON ai_calls (purpose, begun);`,
 ];
 
+export const migrateAi = (database: Ground['database']): void => migrate(database, 'ai', STEPS);
+
 export function openAi(
   ground: Pick<Ground, 'database' | 'settings' | 'folder' | 'clock'> & Partial<Pick<Ground, 'settled'>>,
 ): Ai {
-  migrate(ground.database, 'ai', STEPS);
   const uses = openUses(ground);
   return { keys: openKeys(ground), uses, calls: openCalls(ground, uses) };
 }

@@ -2,7 +2,6 @@
 // id.
 import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';
-import { migrateChat } from './tables.ts';
 
 export interface BlockedPeople {
   set(owner: string, target: string, on: boolean): void;
@@ -21,7 +20,6 @@ const MOST = 20_000;
 const NOBODY = { own: [], apart: new Set<string>() };
 
 export function openBlockedPeople({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): BlockedPeople {
-  migrateChat(database);
   const add = database.prepare('INSERT OR IGNORE INTO chat_blocks VALUES (?, ?)');
   const remove = database.prepare('DELETE FROM chat_blocks WHERE owner = ? AND target = ?');
   const targets = database.prepare('SELECT target AS other FROM chat_blocks WHERE owner = ? ORDER BY target');

@@ -47,7 +47,6 @@ const STEPS = [
 export const migrateGuests = (database: Ground['database']): void => migrate(database, 'guests', STEPS);
 
 export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock'>): Guests {
-  migrateGuests(database);
   const add = database.prepare(
     'INSERT INTO guests VALUES (?1, ?2, ?3, ?4) ON CONFLICT (id) DO UPDATE SET seen = excluded.seen',
   );

@@ -2,12 +2,14 @@ import assert from 'node:assert/strict';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import type { ChatMessage } from '../../app/shared/chat/chat-protocol.ts';
+import { migrateAll } from '../all-migrations.ts';
 import { openMessages } from './messages.ts';
 
 const HOUR = 3_600_000;
 
 function openRoom() {
   const database = new DatabaseSync(':memory:');
+  migrateAll(database);
   const clock = { time: 1e12, now: () => clock.time, steady: () => 0 };
   const messages = openMessages({
     database,

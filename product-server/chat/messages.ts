@@ -2,10 +2,8 @@
 import { KEPT_MESSAGES } from '../../app/shared/chat/chat-protocol.ts';
 import type { Ground } from '../endpoint.ts';
 import { badgesIn, mayHaveBadges } from '../membership/badges.ts';
-import { migrateMembership } from '../membership/tables.ts';
 import { newId } from '../new-id.ts';
 import type { RoomPlace } from './connections.ts';
-import { migrateChat } from './tables.ts';
 
 export interface Author {
   /** The `welcome` id of the connection. */
@@ -60,8 +58,6 @@ export const withProof = (message: string, { person }: Author, proof: string): s
   `${message.slice(0, -1)},"guestId":"${person}","ownerProof":"${proof}"}`;
 
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
-  migrateChat(database);
-  migrateMembership(database);
   const correct = database.prepare(
     `UPDATE chat_messages SET at = ?2 WHERE room = ?1 AND at > ?2
       AND (SELECT max(at) FROM chat_messages WHERE room = ?1) > ?2 + ${PATIENCE}`,

@@ -1,13 +1,11 @@
 // Taking away what somebody else has said in a public chat.
 import type { Ground } from '../endpoint.ts';
 import { newsOf } from './connections.ts';
-import { migrateChat } from './tables.ts';
 
 /** Gives what tells everybody who is there, once it is certain; false where no such message is left. */
 export type TakeMessage = (id: string) => (() => void) | false;
 
 export function createMessageTaking({ database, connections }: Pick<Ground, 'database' | 'connections'>): TakeMessage {
-  migrateChat(database);
   const remove = database.prepare('DELETE FROM chat_messages WHERE id = ? RETURNING room');
   return (id) => {
     const [row] = remove.all(id);

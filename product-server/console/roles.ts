@@ -43,6 +43,8 @@ const STEPS = [
       LEFT JOIN operator_start_roles AS start ON start.username = accounts.username;`,
 ];
 
+export const migrateRoles = (database: Ground['database']): void => migrate(database, 'operator-roles', STEPS);
+
 const GIVEN: readonly string[] = ROLES.filter((role) => role !== 'user');
 
 /** From texts such as `Mira=moderator`. */
@@ -63,7 +65,6 @@ export function openRoles(
 ): Roles {
   /** What this server doesn't do at all, nobody may. */
   const withheld: readonly RightName[] = command ? [] : ['admin-console'];
-  migrate(database, 'operator-roles', STEPS);
   const givenRights = openGivenRights({ database });
   const find = database.prepare('SELECT role FROM account_roles WHERE account = ?');
   const findGivenRole = database.prepare("SELECT 1 FROM operator_roles WHERE account = ? AND role <> 'user'");

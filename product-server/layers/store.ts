@@ -10,7 +10,6 @@ import { openPreferences, type Preferences } from './preferences.ts';
 import { createPresence, type Presence } from './presence.ts';
 import { openRatings, type Ratings } from './ratings.ts';
 import { openReviews, type Reviews } from './reviews.ts';
-import { migrateLayers } from './tables.ts';
 import { openWordIndex, type WordIndex } from './word-index.ts';
 
 export interface LayerStore {
@@ -30,7 +29,6 @@ export interface LayerStore {
 export function openLayerStore(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'folder' | 'membership'>,
 ): LayerStore {
-  migrateLayers(ground.database);
   const preferences = openPreferences(ground);
   const presence = createPresence(preferences, ground.clock);
   const comments = openComments(ground);

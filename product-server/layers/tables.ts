@@ -1,9 +1,6 @@
 // The Second Layer's tables. What stands in them is public, or says so.
 import type { DatabaseSync } from 'node:sqlite';
-import { migrateConversations } from '../conversations/tables.ts';
-import { migrateIdempotencyKeys } from '../idempotency.ts';
 import { migrate } from '../migrations.ts';
-import { migratePeople } from '../people/tables.ts';
 import { addTextFunctions } from '../text-functions.ts';
 import { indexed } from './word-index.ts';
 
@@ -12,10 +9,6 @@ export const liveliest = (now: string): string =>
   `max(${now}, (SELECT ifnull(max(active), 0) + 1 FROM layer_contents))`;
 
 export function migrateLayers(database: DatabaseSync): void {
-  migrateIdempotencyKeys(database);
-  // Files and notifications belong to them, too.
-  migrateConversations(database);
-  migratePeople(database);
   addTextFunctions(database);
   database.function('indexed', { deterministic: true }, indexed);
   migrate(database, 'layers', STEPS);

@@ -10,6 +10,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent, layLayer, layMedia } from '../../tests/layers.ts';
+import { migrateAll } from '../all-migrations.ts';
 import { openMessages } from '../chat/messages.ts';
 import { openLayers } from '../server-actions.ts';
 import { openLevelStore } from './store.ts';
@@ -131,6 +132,7 @@ test('each thing counts once, whatever is deleted and done anew, and also from b
     for (const { name } of parts.all(type)) database.exec(`DROP ${type} IF EXISTS ${name}`);
   }
   database.exec("DELETE FROM table_steps WHERE subject GLOB 'level*'");
+  migrateAll(database);
   const levels = openLevelStore(server);
   const { progress, pending } = levels.stateOf(mira.id);
   // All that was deleted had been done anew, or it would be missing now.

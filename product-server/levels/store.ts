@@ -26,7 +26,7 @@ import { seconds } from '../seconds.ts';
 import type { Setting } from '../settings.ts';
 import { type AccessByLevel, openAccessByLevel } from './access.ts';
 import { type LevelUps, openLevelUps } from './level-ups.ts';
-import { migrateLevels } from './tables.ts';
+import { bookPoints } from './tables.ts';
 
 export interface LevelStore {
   markOf(account: string): LevelMark;
@@ -68,7 +68,7 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
   const { database, clock, settings } = ground;
   const weights = settings.of('xp', WEIGHTS, FIRST_WEIGHTS) as Setting<Weights>;
   // What is only remembered has no weight.
-  migrateLevels(database, clock, (kind) => weights.now().values[kind] ?? 0);
+  bookPoints(database, clock, (kind) => weights.now().values[kind] ?? 0);
   const levelUps = openLevelUps(ground);
   const access = openAccessByLevel(ground);
   const guide = (points: number, today?: number) =>

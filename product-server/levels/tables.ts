@@ -3,26 +3,21 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Clock } from '../../platform/time/clock.ts';
-import { migrateLog } from '../change-log.ts';
-import { migrateChat } from '../chat/tables.ts';
-import { migrateLayers } from '../layers/tables.ts';
 import { migrate } from '../migrations.ts';
-import { migratePages } from '../pages/tables.ts';
 
 const DAY = 86_400_000;
 
-/** `pointsOf` tells what a kind is worth at this moment. */
-export function migrateLevels(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
-  migrateChat(database);
-  migrateLayers(database);
-  migratePages(database);
-  migrateLog(database);
+export function migrateLevels(database: DatabaseSync): void {
+  migrate(database, 'levels', TABLES);
+  migrate(database, 'level-bookings', BOOKINGS);
+}
+
+/** From now on, and once for all that was done before. `pointsOf` tells what a kind is worth at this moment. */
+export function bookPoints(database: DatabaseSync, clock: Clock, pointsOf: (kind: string) => number): void {
   database.function('points_of', (kind) => pointsOf(String(kind)));
   database.function('level_now', () => clock.now());
   database.function('level_day', () => Math.floor(clock.now() / DAY));
   database.function('mark_of', { deterministic: true, varargs: true }, (...parts) => sha256(JSON.stringify(parts)));
-  migrate(database, 'levels', TABLES);
-  migrate(database, 'level-bookings', BOOKINGS);
   database.exec(BOOKING);
   migrate(database, 'levels', [...TABLES, EARLIER]);
 }

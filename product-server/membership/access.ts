@@ -1,9 +1,7 @@
 // Nobody pays for what they can't use: people who are shut out order nothing, and what they pay for every month rests.
 import type { Ground } from '../endpoint.ts';
-import { migrateRestrictions } from '../moderation/restrictions.ts';
 import type { BillingValues } from './billing-settings.ts';
 import type { Payer } from './invoices.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface Access {
   /** When they can use it: since a time that is over, from one that comes, or `null` while nobody knows. */
@@ -16,8 +14,6 @@ export function createAccess(
   { database }: Pick<Ground, 'database'>,
   settings: () => Pick<BillingValues, 'pilotFree'>,
 ): Access {
-  migrateMembership(database);
-  migrateRestrictions(database);
   const findRestriction = database.prepare("SELECT until FROM restrictions WHERE person = 'u:' || ?");
   const findSuspended = database.prepare("SELECT 1 FROM institutions WHERE id = ? AND status = 'suspended'");
   const access: Access = {

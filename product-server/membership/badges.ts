@@ -6,7 +6,6 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import { createCache } from '../cache.ts';
 import type { Ground } from '../endpoint.ts';
 import { runsAt } from './contracts.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface Badges {
   of(account: string): PersonBadges;
@@ -36,7 +35,6 @@ const MOST = 50_000;
 const NONE: PersonBadges = {};
 
 export function createBadges({ database, clock }: Pick<Ground, 'database' | 'clock'>): Badges {
-  migrateMembership(database);
   const find = database.prepare(`SELECT json_patch('{}', ${badgesIn('?1', '?2')}) AS marks`);
   const mayHave = database.prepare(`SELECT ${mayHaveBadges('?1')} AS some`);
   /** Hardly anybody has any. Members and representatives are looked up each time: their badges end by the clock. */

@@ -6,7 +6,6 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { type LetterWords, wordsIn } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
 import { type Contracts, goesOn } from './contracts.ts';
-import { migrateMembership } from './tables.ts';
 
 export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
 export type CancellationForm = Readonly<Record<(typeof CANCELLATION_FIELDS)[number], string>>;
@@ -85,7 +84,6 @@ export function createCancellations(
   { database, clock, mail }: Pick<Ground, 'database' | 'clock' | 'mail'>,
   contracts: Contracts,
 ): Cancellations {
-  migrateMembership(database);
   const byRequest = database.prepare('SELECT number, created FROM cancellations WHERE request = ?');
   const byNumber = database.prepare('SELECT * FROM cancellations WHERE number = ?');
   const insert = database.prepare(

@@ -14,7 +14,6 @@ import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
 import type { Invoices, Payer } from './invoices.ts';
 import type { Restored } from './restored.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface Contract extends Payer {
   readonly id: string;
@@ -73,7 +72,6 @@ export function createContracts(
   access: Access,
   restored: () => Pick<Restored, 'at'>,
 ): Contracts {
-  migrateMembership(database);
   const byId = database.prepare(`SELECT ${COLUMNS} FROM contracts WHERE id = ?`);
   const findNewest = database.prepare(
     `SELECT ${COLUMNS} FROM contracts WHERE account = ? AND ifnull(institution, '') = ?

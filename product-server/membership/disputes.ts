@@ -3,7 +3,6 @@
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import { migrateMembership } from './tables.ts';
 
 export type DisputeState = 'open' | 'ended' | 'resolved';
 
@@ -19,7 +18,6 @@ export interface Disputes {
 const PREFIXES: Readonly<Record<Provider, string>> = { stripe: 'dp_', paypal: 'PP-D-' };
 
 export function createDisputes({ database, clock }: Pick<Ground, 'database' | 'clock'>): Disputes {
-  migrateMembership(database);
   const byBooking = database.prepare('SELECT state FROM payment_disputes WHERE booking = ?');
   const byReference = database.prepare('SELECT state FROM payment_disputes WHERE reference = ?');
   const insert = database.prepare("INSERT OR IGNORE INTO payment_disputes VALUES (?, ?, ?, ?, 'open')");

@@ -18,7 +18,6 @@ import { newId } from '../new-id.ts';
 import { changedMeanwhile } from '../settings.ts';
 import { SELF_DECLARED, VERIFIED } from './badges.ts';
 import type { BillingValues } from './billing-settings.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface Institutions {
   of(account: string, memberOffset: number): Institution[];
@@ -85,7 +84,6 @@ export function createInstitutions(
   { database, accounts, blockedPeople }: Pick<Ground, 'database' | 'accounts' | 'blockedPeople'>,
   terms: Terms,
 ): Institutions {
-  migrateMembership(database);
   const byId = database.prepare('SELECT * FROM institutions WHERE id = ?');
   const findOfAccount = database.prepare(
     `SELECT institutions.*, representatives.status AS joined FROM representatives JOIN institutions ON institutions.id = institution

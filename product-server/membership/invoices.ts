@@ -10,7 +10,6 @@ import { seconds } from '../seconds.ts';
 import { billingOf } from './billing-settings.ts';
 import { operatorIn } from './operator.ts';
 import type { Restored } from './restored.ts';
-import { migrateMembership } from './tables.ts';
 
 export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
 /** Nobody here can take real money. */
@@ -74,7 +73,6 @@ export function createInvoices(
   { database, clock, settings }: Pick<Ground, 'database' | 'clock' | 'settings'>,
   restored: () => Restored,
 ): Invoices {
-  migrateMembership(database);
   const billing = billingOf(settings);
   const findLastNumber = database.prepare('SELECT ifnull(max(number), 0) AS number FROM invoices');
   const insert = database.prepare('INSERT INTO invoices VALUES (?, ?, ?, ?)');

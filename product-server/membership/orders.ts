@@ -7,7 +7,6 @@ import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
 import { type Contracts, type Order, refuseRunning } from './contracts.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface PlacedOrder extends Order {
   readonly id: string;
@@ -49,7 +48,6 @@ export function createOrders(
   contracts: Contracts,
   access: Access,
 ): Orders {
-  migrateMembership(database);
   const insert = database.prepare(
     `INSERT INTO orders (id, secret, remote, account, institution, organization, provider, cents, currency, created, state)
       VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'EUR', ?, 'pending')`,

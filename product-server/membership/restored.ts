@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { RESTORED } from '../backup/restore.ts';
 import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
-import { migrateMembership } from './tables.ts';
 
 export interface Restored {
   /** When this server began. 0: it has always been the same one. */
@@ -21,7 +20,6 @@ export function openRestored(
   { database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>,
   begin: (backup: number) => void,
 ): () => Restored {
-  migrateMembership(database);
   const find = database.prepare('SELECT 1 FROM restores WHERE backup = ?');
   const note = database.prepare('INSERT INTO restores SELECT ?, ?, ifnull(max(number), 0) FROM invoices');
   const findLastRestore = database.prepare('SELECT at, documents FROM restores ORDER BY at DESC LIMIT 1');

@@ -10,7 +10,6 @@ import {
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { type Contract, type Contracts, goesOn } from './contracts.ts';
-import { migrateMembership } from './tables.ts';
 
 type Subscription = NonNullable<NonNullable<MembershipStatus['membership']>['subscription']>;
 
@@ -54,7 +53,6 @@ export function createSubscriptions(
   { database, clock }: Pick<Ground, 'database' | 'clock'>,
   contracts: Contracts,
 ): Subscriptions {
-  migrateMembership(database);
   const find = database.prepare('SELECT identity FROM memberships WHERE account = ?');
   const identify = database.prepare(
     `INSERT INTO memberships (account, identity, provider, checked) VALUES (?, ?, ?, ?)
@@ -106,7 +104,6 @@ export interface Customers {
 
 /** Where invoices go. */
 export function createCustomers({ database, accounts }: Pick<Ground, 'database' | 'accounts'>): Customers {
-  migrateMembership(database);
   const find = database.prepare('SELECT customer FROM billing_customers WHERE account = ?');
   const storeCustomer = database.prepare('INSERT OR REPLACE INTO billing_customers VALUES (?, ?)');
   function registered(account: string): InvoiceParty {

@@ -6,6 +6,7 @@ import type { ServerActions } from '../../app/shared/server-actions.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { giveFactor } from '../../tests/second-factor.ts';
+import { migrateAll } from '../all-migrations.ts';
 import { openLayers } from '../server-actions.ts';
 import { openSettings } from '../settings.ts';
 import { openMirror } from './mirror.ts';
@@ -32,7 +33,9 @@ function openPc() {
     return answer === 'off' ? undefined : answer;
   };
   const hours = { eligible: true };
-  const settings = openSettings({ database: new DatabaseSync(':memory:'), clock });
+  const database = new DatabaseSync(':memory:');
+  migrateAll(database);
+  const settings = openSettings({ database, clock });
   const mirror = openMirror({ settings, clock, pc, policy: () => ({ ...WINDOW, ...hours }) });
   return {
     mirror,

@@ -16,7 +16,6 @@ import { fingerprintOf } from '../fingerprint.ts';
 import { hashOf } from '../hash.ts';
 import { seconds } from '../seconds.ts';
 import { createContextOf, type KeptRow, previewOf, publicContextOf } from './kept-texts.ts';
-import { migrateReports } from './report-tables.ts';
 import { createRestoring } from './restoring.ts';
 import { isWithin, type Scope, within } from './scope.ts';
 
@@ -60,7 +59,6 @@ export const filesOf = (rows: readonly KeptRow[]): string[] =>
 
 export function createArchive(ground: Ground): Archive {
   const { database, search, copies, clock } = ground;
-  migrateReports(database);
   const restoring = createRestoring(ground);
   const contextOf = createContextOf(ground);
   const findCase = database.prepare(`${CASES} WHERE cases.removal = ?`);

@@ -96,6 +96,9 @@ const STEPS = [
     AND record ->> 'target' NOT IN (SELECT id FROM accounts);`,
 ];
 
+export const migrateProtectedCopies = (database: Ground['database']): void =>
+  migrate(database, 'protected-copies', STEPS);
+
 /** The cases that are about something of this account's. */
 const THEIRS = 'SELECT number FROM protected_copies WHERE author = ?1';
 
@@ -103,7 +106,6 @@ export function openProtectedCopies(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'layers'>,
 ): ProtectedCopies {
   const { database, clock, accounts } = ground;
-  migrate(database, 'protected-copies', STEPS);
   const files = openFileChecks(ground);
   const rowsOf = createRowsOf(database);
   const insert = database.prepare(

@@ -18,7 +18,6 @@ import { fingerprintOf } from '../fingerprint.ts';
 import { displayNameOf } from '../public-profile.ts';
 import { seconds } from '../seconds.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { type Scope, scopeOf, within } from './scope.ts';
 
@@ -118,8 +117,7 @@ const missingRight = ({ rights: { effective } }: Pick<Operator, 'rights'>): stri
 };
 
 export function createReportCards(ground: Ground): ReportCards {
-  const { database, search, accounts, people, membership, operators, restrictions } = ground;
-  migrateReports(database);
+  const { search, accounts, people, membership, operators, restrictions } = ground;
   const shared = createSharedItems(ground);
   const reportedThings = createReportedThings(ground);
 

@@ -11,7 +11,6 @@ import { openIdempotencyKeys } from '../idempotency.ts';
 import { changedMeanwhile } from '../settings.ts';
 import type { RemoveContent } from './remove-content.ts';
 import { othersSeen, type ReportRow, refusalOf, SOURCE, versionOf, WAITING } from './report-cards.ts';
-import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 import { isWithin, scopeOf } from './scope.ts';
 
@@ -29,7 +28,6 @@ export function createReportClosing({
   database,
   clock,
 }: Pick<Ground, 'database' | 'clock'>): (removal: string) => void {
-  migrateReports(database);
   const close = database.prepare(`UPDATE reports SET status = 'resolved', changed = ?
     WHERE ${WAITING} AND target IN (SELECT target FROM protected_copies WHERE removal = ?)`);
   return (removal) => void close.run(clock.now(), removal);

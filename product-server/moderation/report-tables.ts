@@ -1,5 +1,4 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { migrateChat } from '../chat/tables.ts';
 import { migrate } from '../migrations.ts';
 
 const ANSWERED = `CASE
@@ -46,6 +45,5 @@ const STEPS = [
 ];
 
 export function migrateReports(database: DatabaseSync): void {
-  migrateChat(database);
   migrate(database, 'reports', STEPS);
 }

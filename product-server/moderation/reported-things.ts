@@ -1,6 +1,5 @@
 // What a report is about: where it belongs, whether it is still there, and as what it can be taken away.
 import type { PublicKind, PublicPart } from '../../app/shared/moderation/public-parts.ts';
-import { migrateChat } from '../chat/tables.ts';
 import type { Ground } from '../endpoint.ts';
 
 export interface PublicThing {
@@ -31,7 +30,6 @@ const EXIST: Readonly<Record<PublicKind, string>> = {
 };
 
 export function createReportedThings({ database }: Pick<Ground, 'database'>): ReportedThings {
-  migrateChat(database);
   const typeOf = database.prepare(`SELECT type FROM layer_contents WHERE id = ?1
     UNION ALL SELECT record ->> 'type' FROM protected_copies WHERE target = ?1 AND kind = 'content'`);
   const findPublication = database.prepare('SELECT content FROM layer_files WHERE id = ?');

@@ -5,7 +5,6 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
-import { migrateReports } from './report-tables.ts';
 import { createReportedThings } from './reported-things.ts';
 
 const HOUR = 3_600_000;
@@ -30,7 +29,6 @@ export type AddReport = (report: NewReport, member: Member) => Answer;
 
 export function createReporting(ground: Ground): AddReport {
   const { database, clock, accounts } = ground;
-  migrateReports(database);
   const find = createSharedItems(ground);
   const { partOf, placeOf } = createReportedThings(ground);
   // Its author may take it back while somebody says what is wrong with it.

@@ -1,7 +1,6 @@
 // People whom operators have shut out: an account (`u:` and its id) or a guest (`g:` and what is known of their key),
 // with the reason and maybe an end. What holds for an account holds for the guests of its apps, too.
 import type { Block } from '../../app/shared/console/users-actions.ts';
-import { migrateGuests } from '../chat/guests.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
 import { inTransaction, migrate } from '../migrations.ts';
@@ -62,8 +61,6 @@ export function openRestrictions({
   accounts,
   membership,
 }: Pick<Ground, 'database' | 'clock' | 'accounts' | 'membership'>): Restrictions {
-  migrateGuests(database);
-  migrateRestrictions(database);
   const find = database.prepare(
     `SELECT reason, until FROM restrictions WHERE person IN ${CONCERNING} AND (until IS NULL OR until > ?2)
       ORDER BY until IS NOT NULL, until DESC`,

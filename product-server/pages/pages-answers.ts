@@ -10,12 +10,10 @@ import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
 import { openFavourites } from './favourites.ts';
 import { openSavedPages } from './saved-pages.ts';
-import { migratePages } from './tables.ts';
 
 const TITLE_LENGTH = 300;
 
 export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES_ACTIONS> {
-  migratePages(ground.database);
   const pages = openSavedPages(ground);
   const favourites = openFavourites(ground);
   return {

@@ -14,6 +14,9 @@ const STEPS = [
   )`,
 ];
 
+export const migratePublications = (database: Ground['database']): void =>
+  migrate(database, 'page-publications', STEPS);
+
 /** So many are told. */
 const TOLD = 100;
 
@@ -36,7 +39,6 @@ export interface PublicationRecords {
 }
 
 export function openRecords(database: Ground['database']): PublicationRecords {
-  migrate(database, 'page-publications', STEPS);
   const latest = database.prepare('SELECT * FROM page_publications ORDER BY number DESC LIMIT ?');
   const write = database.prepare(
     'INSERT OR REPLACE INTO page_publications (state, started, open, record, request) VALUES (?, ?, ?, ?, ?)',

@@ -57,6 +57,8 @@ const STEPS = [
   )`,
 ];
 
+export const migratePageStates = (database: Ground['database']): void => migrate(database, 'page-states', STEPS);
+
 export const siteLabel = (version: string): string =>
   versionLabel(version, releaseInfo.build).replace(/^[A-Z]+/, 'SITE');
 
@@ -90,7 +92,6 @@ export interface States {
 }
 
 export function openStates({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): States {
-  migrate(database, 'page-states', STEPS);
   const pagesFolder = join(folder, 'pages');
   const select = (rest: string) => database.prepare(`SELECT * FROM page_states ${rest}`);
   const published = select('WHERE place IS NOT NULL ORDER BY place DESC LIMIT ?');

@@ -50,6 +50,8 @@ const COOKIE = new RegExp(`(?:^|; )${HELP_COOKIE}=([0-9a-f]{48})(?:;|$)`);
 const ALIKE = 0.75;
 const STEPS = ['CREATE TABLE help_keys (key TEXT NOT NULL)'];
 
+export const migrateHelp = (database: Ground['database']): void => migrate(database, 'help', STEPS);
+
 const language: GenericSchema<unknown, Language> = picklist(LANGUAGES);
 const text = pipe(string(), trim(), minLength(1), maxLength(LONGEST_QUESTION));
 const tokens = pipe(array(pipe(string(), regex(SOURCE_TOKEN))), minLength(1), maxLength(SOURCE_CHECKS));
@@ -168,7 +170,6 @@ export function openHelp(ground: Ground): AnswerHelp {
 }
 
 function storedKey(database: Ground['database']): string {
-  migrate(database, 'help', STEPS);
   const stored = database.prepare('SELECT key FROM help_keys').get()?.key;
   if (typeof stored === 'string') return stored;
   const key = randomBytes(32).toString('hex');

@@ -1,5 +1,8 @@
+import type { DatabaseSync } from 'node:sqlite';
+import { migrate } from '../migrations.ts';
+
 /** The tables of the messages to users. */
-export const MESSAGE_TABLES = [
+const MESSAGE_TABLES = [
   `CREATE TABLE service_messages (id TEXT PRIMARY KEY, published INTEGER NOT NULL, withdrawn INTEGER) WITHOUT ROWID;
   CREATE TABLE service_message_receipts (
     message TEXT, scope TEXT, status TEXT, PRIMARY KEY (message, scope, status)
@@ -35,3 +38,5 @@ export const MESSAGE_TABLES = [
   ) WITHOUT ROWID;
   CREATE INDEX service_errors_at ON service_errors (at, code);`,
 ];
+
+export const migrateMessages = (database: DatabaseSync): void => migrate(database, 'service-messages', MESSAGE_TABLES);

@@ -5,13 +5,11 @@ import type { MessageTargets } from '../../app/shared/console/messages-actions.t
 import type { OperatorClientInfo } from '../../app/shared/support/service-messages.ts';
 import type { BackgroundWork } from '../background-work.ts';
 import type { Ground } from '../endpoint.ts';
-import { migrate } from '../migrations.ts';
 import { scheduleEvery } from '../schedule.ts';
 import type { Setting } from '../settings.ts';
 import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
 import { FIRST_SETTINGS } from './first-rules.ts';
 import { type MessageSettings, messageSettings } from './message-shape.ts';
-import { MESSAGE_TABLES } from './message-tables.ts';
 import { openReceipts, type Receipts } from './receipts.ts';
 import { createReceivers, type Receivers } from './receivers.ts';
 import { openWrittenMessages, type WrittenMessages } from './written-messages.ts';
@@ -29,7 +27,6 @@ export interface Messages {
 }
 
 export function openMessages(ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'settings'>): Messages {
-  migrate(ground.database, 'service-messages', MESSAGE_TABLES);
   const written = openWrittenMessages(ground);
   const automatic = openAutomaticMessages(ground);
   function forget(): void {

@@ -8,7 +8,6 @@ import type { Ground, OpenEndpoint } from '../endpoint.ts';
 import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { operatingOf } from '../operating.ts';
-import { migratePeople } from '../people/tables.ts';
 import { stopPage } from '../stop-page.ts';
 
 const STEPS = [
@@ -24,10 +23,7 @@ const STEPS = [
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE, key TEXT NOT NULL UNIQUE
   ) WITHOUT ROWID;`,
 ];
-export const migrateReleaseNews = (database: Ground['database']): void => {
-  migratePeople(database);
-  migrate(database, 'release-news', STEPS);
-};
+export const migrateReleaseNews = (database: Ground['database']): void => migrate(database, 'release-news', STEPS);
 
 export const NEWS_STOP_PAGE = '/neuigkeiten-abbestellen.php';
 const AT_ONCE = 50;
@@ -97,7 +93,6 @@ export function createReleaseNews(
   settle: () => Promise<unknown> = async () => {},
 ): ReleaseNewsJob {
   const { database, clock, settings } = ground;
-  migrateReleaseNews(database);
   const operating = operatingOf(settings);
   const remember = database.prepare('INSERT OR IGNORE INTO release_news (build, version, published) VALUES (?, ?, ?)');
   const clear = database.prepare('DELETE FROM release_letters');
@@ -170,7 +165,6 @@ export function createReleaseNews(
 
 /** Where the link in a letter leads. */
 export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
-  migrateReleaseNews(database);
   const known = database.prepare('SELECT account FROM release_stops WHERE key = ?');
   const accountOf = (key: string) => known.get(key)?.account as string | undefined;
   return stopPage({

@@ -39,7 +39,6 @@ const record = union([
 export const migrateUsage = (database: DatabaseSync): void => migrate(database, 'usage', STEPS);
 
 export const openUsage: OpenEndpoint = ({ database, clock }) => {
-  migrateUsage(database);
   const add = database.prepare(`INSERT INTO usage_sums VALUES (?, ?, ?, 1, ?)
     ON CONFLICT DO UPDATE SET samples = samples + 1, seconds = seconds + excluded.seconds`);
   return {

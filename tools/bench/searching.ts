@@ -8,7 +8,7 @@ import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
 import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
 import type { HostMapping } from '../../platform/network/host-mapping.ts';
-import { migrateLayers } from '../../product-server/layers/tables.ts';
+import { migrateAll } from '../../product-server/all-migrations.ts';
 import { startProductServer } from '../../product-server/server.ts';
 import { layAccount } from '../../tests/accounts.ts';
 import { reply, start } from './processes.ts';
@@ -43,7 +43,7 @@ async function layPosts(dataDir: string): Promise<void> {
   }
   await server.close();
   const database = new DatabaseSync(join(dataDir, 'server.sqlite'));
-  migrateLayers(database);
+  migrateAll(database);
   const insert = database.prepare(`INSERT INTO layer_contents (id, layer, type, author, title, body, created, active)
     VALUES (?1, ?2, 'post', ?3, 'Ein Beitrag', ?4, ?5, ?5)`);
   database.exec('BEGIN');

@@ -24,11 +24,12 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
+export const migrateGivenRights = (database: Ground['database']): void => migrate(database, 'operator-given', STEPS);
+
 const NOTHING: Given = { groups: [], overrides: {} };
 
 /** Needs the roles' own tables. */
 export function openGivenRights({ database }: Pick<Ground, 'database'>): GivenRights {
-  migrate(database, 'operator-given', STEPS);
   const groups = database.prepare('SELECT id, name, mode, grants FROM operator_groups ORDER BY number');
   const find = database.prepare('SELECT groups, overrides FROM operator_given WHERE account = ? AND role = ?');
   const saveGroup = database.prepare(

@@ -3,7 +3,6 @@ import type { Role } from '../../../app/shared/console/roles.ts';
 import { type AdminUserRow, USERS_PAGE, type UserFilter } from '../../../app/shared/console/users-actions.ts';
 import { levelFor, markOf } from '../../../app/shared/levels/levels.ts';
 import { searchWords } from '../../../app/shared/search-words.ts';
-import { migrateApplications } from '../../account/moderator-application.ts';
 import type { Ground } from '../../endpoint.ts';
 import { fingerprintOf } from '../../fingerprint.ts';
 import { holdsAll } from '../../holds-all.ts';
@@ -37,7 +36,6 @@ export interface UserRows {
 }
 
 export function openUserRows({ database, search: read, clock, layers }: Ground): UserRows {
-  migrateApplications(database);
   const find = database.prepare(`${ROWS} WHERE accounts.id = ?2`);
 
   function rowIn(row: Readonly<Record<string, unknown>>, online: ReadonlySet<string>): AdminUserRow {

@@ -37,11 +37,12 @@ export interface CodingAgent extends Pick<AgentQuestions, 'answer'> {
 
 const STEPS = ['CREATE TABLE agent_report (number INTEGER PRIMARY KEY CHECK (number = 1), record TEXT NOT NULL)'];
 
+export const migrateAgentReport = (database: Ground['database']): void => migrate(database, 'agent-report', STEPS);
+
 type StoredReport = Omit<AgentTold, 'questions' | 'taken' | 'jobs'> & Partial<Pick<AgentTold, 'jobs'>>;
 
 export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'agent'>): CodingAgent {
   const { database, clock, agent } = ground;
-  migrate(database, 'agent-report', STEPS);
   const questions = openAgentQuestions(ground);
   const write = database.prepare('INSERT OR REPLACE INTO agent_report VALUES (1, ?)');
   const storedRow = database.prepare('SELECT record FROM agent_report WHERE number = 1').get();

@@ -14,6 +14,9 @@ const STEPS = [
   CREATE INDEX agent_questions_answered ON agent_questions (state) WHERE state = 'answered';`,
 ];
 
+export const migrateAgentQuestions = (database: Ground['database']): void =>
+  migrate(database, 'agent-questions', STEPS);
+
 const MOST_OPEN = 100;
 /** In milliseconds. By then, the agent has long gone on. */
 const OPEN_FOR = 7 * 86_400_000;
@@ -32,7 +35,6 @@ export interface AgentQuestions {
 }
 
 export function openAgentQuestions({ database, clock }: Pick<Ground, 'database' | 'clock'>): AgentQuestions {
-  migrate(database, 'agent-questions', STEPS);
   const listOf = (isOpen: 0 | 1, most: number) =>
     database.prepare(
       `SELECT id, question, choices, state, updated, answer FROM agent_questions WHERE (state = 'open') = ${isOpen}

@@ -34,6 +34,9 @@ const STEPS = [
   CREATE INDEX console_passkeys_of ON console_passkeys (account, created);`,
 ];
 
+export const migrateConsolePasskeys = (database: Ground['database']): void =>
+  migrate(database, 'console-passkeys', STEPS);
+
 /**
  * Devices keep one passkey for each user of a site: with the account's own id, this one would take the place of that
  * which signs in.
@@ -50,7 +53,6 @@ function asWrongInput<T>(work: () => T): T {
 }
 
 export function openConsolePasskeys({ database, clock }: Pick<Ground, 'database' | 'clock'>): ConsolePasskeys {
-  migrate(database, 'console-passkeys', STEPS);
   const listPasskeys = database.prepare('SELECT * FROM console_passkeys WHERE account = ? ORDER BY created');
   const find = database.prepare('SELECT key, counter FROM console_passkeys WHERE id = ? AND account = ?');
   const add = database.prepare('INSERT OR IGNORE INTO console_passkeys VALUES (?, ?, ?, ?, ?, ?, NULL)');

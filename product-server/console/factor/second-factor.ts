@@ -41,13 +41,14 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
+export const migrateSecondFactor = (database: Ground['database']): void => migrate(database, 'second-factor', STEPS);
+
 /** Without those that look like others. */
 const LETTERS = 'abcdefghjkmnpqrstuvwxyz023456789';
 const group = () => Array.from(randomBytes(4), (byte) => LETTERS[byte & 31]).join('');
 export const newRecoveryCodes = (): string[] => Array.from({ length: RECOVERY_CODES }, () => `${group()}-${group()}`);
 
 export function openSecondFactor({ database, folder }: Pick<Ground, 'database' | 'folder'>): SecondFactor {
-  migrate(database, 'second-factor', STEPS);
   const exists = database.prepare('SELECT 1 FROM console_factors WHERE account = ?');
   const find = database.prepare('SELECT secret, step, unlocks, manages FROM console_factors WHERE account = ?');
   const add = database.prepare('INSERT INTO console_factors (account, secret, step) VALUES (?, ?, ?)');

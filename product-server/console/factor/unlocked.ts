@@ -32,8 +32,9 @@ const STEPS = [
   ) WITHOUT ROWID`,
 ];
 
+export const migrateUnlocked = (database: Ground['database']): void => migrate(database, 'console-unlocked', STEPS);
+
 export function openUnlocked({ database }: Pick<Ground, 'database'>, clock: Clock): Unlocked {
-  migrate(database, 'console-unlocked', STEPS);
   const find = database.prepare('SELECT until, role, recovered FROM console_unlocked WHERE token = ?');
   const insert = database.prepare('INSERT OR REPLACE INTO console_unlocked VALUES (?, ?, ?, ?)');
   const lock = database.prepare('UPDATE console_unlocked SET until = 0 WHERE token = ?');

@@ -5,7 +5,6 @@ import type { Ground } from '../../endpoint.ts';
 import { operatorIn } from '../../membership/operator.ts';
 import { operatingOf } from '../../operating.ts';
 import { seconds } from '../../seconds.ts';
-import { migrateReleaseNews } from '../../updates/release-news.ts';
 
 const NOTE =
   'Tivora verschickt nur Codes und Hinweise zum Konto, Einladungen von Mitgliedern, Eingangsbestätigungen, und was jemand bestellt hat: Glückwünsche und Neuigkeiten.';
@@ -13,7 +12,6 @@ const NOTE =
 const NEVER_LATER = 'Erscheint eine Version, während der Versand pausiert ist, wird sie auch später nicht angekündigt.';
 
 export function createMailInventory({ database, clock, settings, lastMail, search }: Ground) {
-  migrateReleaseNews(database);
   const operating = operatingOf(settings);
   const findNewestRelease = database.prepare(
     'SELECT build, version, mailed FROM release_news ORDER BY published DESC LIMIT 1',

@@ -27,6 +27,8 @@ const STEPS = [
   ) WITHOUT ROWID;`,
 ];
 
+export const migrateSourceJobs = (database: Ground['database']): void => migrate(database, 'development-jobs', STEPS);
+
 /** How many are listed. */
 const LISTED = 50;
 /** Nothing goes on with them by itself. */
@@ -80,7 +82,6 @@ export interface SourceJobList {
 }
 
 export function openSourceJobList({ database, clock }: Pick<Ground, 'database' | 'clock'>): SourceJobList {
-  migrate(database, 'development-jobs', STEPS);
   const listLatest = database.prepare(
     `SELECT id, title, state, updated FROM development_jobs WHERE created > 0 ORDER BY created DESC LIMIT ${LISTED}`,
   );

@@ -3,7 +3,6 @@ import { boolean, exactOptional, literal, maxLength, object, pipe, string } from
 import { COMMAND_LENGTH, type WATCH_ACTIONS, type WatchActions } from '../../../app/shared/console/watch-actions.ts';
 import { forbidden } from '../../actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import { migrateUsage } from '../../usage/actions.ts';
 import type { Area } from '../console-answers.ts';
 import { query } from './queries.ts';
 import { createReport } from './report.ts';
@@ -13,7 +12,6 @@ const order = object({ command: pipe(string(), maxLength(COMMAND_LENGTH)), confi
 
 export function watchArea(ground: Ground): Area<WatchActions, typeof WATCH_ACTIONS> {
   const { database, command: run } = ground;
-  migrateUsage(database);
   const report = createReport(ground);
   const usage = createUsageSums(ground);
 

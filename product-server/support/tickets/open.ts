@@ -8,7 +8,6 @@ import { type Desk, openDesk } from './desk.ts';
 import { openEvents } from './events.ts';
 import { type FeedbackJobs, openFeedbackJobs } from './jobs.ts';
 import { openReceipts } from './receipts.ts';
-import { migrateFeedback } from './tables.ts';
 
 /** In one round. */
 const TEXTS = 20;
@@ -27,7 +26,6 @@ export function openFeedbackStore(
   ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail' | 'ai' | 'assess'>,
 ): Feedback {
   const { database, clock, accounts } = ground;
-  migrateFeedback(database);
   const jobs = openFeedbackJobs(ground);
   const tell = openEvents(ground);
   const arrivals = openArrivals(ground, jobs);
