@@ -1,5 +1,5 @@
 // A folder says where its code runs; this proves it. Types (tsconfig) keep Node and DOM apart,
-// the table below keeps the folders apart. No two modules need each other, and no two folders of the pages.
+// the table below keeps the folders apart. No two modules need each other, and no two folders of the pages or the server.
 import { readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { dirname, join, relative } from 'node:path';
@@ -124,10 +124,10 @@ function importedInCircles(texts: ReadonlyMap<string, string>): string[] {
   return [...needs.keys()];
 }
 
-/** A folder of the pages, or a module beside these folders. */
-const floorOf = (path: string) => /^app\/(?:page|desktop\/ui)\/[^/]+/.exec(path)?.[0];
+/** A folder of the pages or the server, or a module beside these folders. */
+const floorOf = (path: string) => /^(?:app\/(?:page|desktop\/ui)|product-server)\/[^/]+/.exec(path)?.[0];
 
-/** The pages' folders stand on each other, so that each can be read alone. Of a circle, this gives the weakest link. */
+/** These folders stand on each other, so that each can be read alone. Of a circle, this gives the weakest link. */
 function circleOfFolders(texts: ReadonlyMap<string, string>): string[] {
   const imports = Array.from(texts, ([file, text]) =>
     neededBy(file, text).map((target) => ({ file, target, own: floorOf(file), other: floorOf(target) })),

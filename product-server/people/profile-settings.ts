@@ -1,3 +1,4 @@
+// What each account tells of itself, and to whom.
 import type { ProfileField, ProfileSettings } from '../../app/shared/people/profile.ts';
 import { PROFILE_FIELDS } from '../../app/shared/people/profile.ts';
 import type { Account } from '../account/accounts.ts';
