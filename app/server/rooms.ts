@@ -33,7 +33,7 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
   let bytes = 0;
 
   /** Empty rooms make way as long as there isn't enough room; false when that doesn't help. */
-  const closeDialogsBehind = (hasRoom: () => boolean): boolean => {
+  const makeRoom = (hasRoom: () => boolean): boolean => {
     for (const room of empty) {
       if (hasRoom()) break;
       empty.delete(room);
@@ -47,7 +47,7 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
     all,
     join(id, member) {
       const known = all.get(id);
-      if (!known && !closeDialogsBehind(() => all.size < maxRooms)) throw new UserError('Der Server ist ausgelastet.');
+      if (!known && !makeRoom(() => all.size < maxRooms)) throw new UserError('Der Server ist ausgelastet.');
       const room = known ?? { id, members: new Set(), messages: [], lastAt: 0 };
       all.set(id, room);
       empty.delete(room);
@@ -70,8 +70,7 @@ export function createRooms(maxRooms: number, fanOut: FanOut): Rooms {
       const json = JSON.stringify(message);
       const oldest = room.messages.length === KEPT_MESSAGES ? room.messages[0] : undefined;
       const more = Buffer.byteLength(json) - Buffer.byteLength(oldest ?? '');
-      if (!closeDialogsBehind(() => bytes + more <= MOST_BYTES))
-        throw new UserError('Der lokale Chatspeicher ist voll.');
+      if (!makeRoom(() => bytes + more <= MOST_BYTES)) throw new UserError('Der lokale Chatspeicher ist voll.');
       bytes += more;
       if (oldest !== undefined) room.messages.shift();
       room.messages.push(json);

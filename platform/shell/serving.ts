@@ -50,7 +50,7 @@ export function servePages(
       url,
       method: request.method,
       headers: request.headers,
-      ...(request.postDataEntries ? { body: streamBody(request.postDataEntries) } : {}),
+      ...(request.postDataEntries ? { body: bytesOf(request.postDataEntries) } : {}),
       ...(appWindow ? { window: appWindow.window } : {}),
       mainFrame: appWindow !== undefined,
       document: resourceType === 'Document',
@@ -96,5 +96,5 @@ export function servePages(
 const listed = (headers: Readonly<Record<string, string>>) =>
   Object.entries(headers).map(([name, value]) => ({ name, value }));
 
-const streamBody = (entries: readonly { bytes?: string }[]) =>
+const bytesOf = (entries: readonly { bytes?: string }[]) =>
   Buffer.concat(entries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64')));

@@ -6,7 +6,7 @@ import { mediaFileIn } from '../media-file.ts';
 import type { Badges } from '../membership/badges.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
-import { badgesIn } from './keepsakes.ts';
+import { contentMarksIn } from './keepsakes.ts';
 import { type Rated, summariesOf } from './ratings.ts';
 
 const LIST_PAGE = 30;
@@ -100,7 +100,7 @@ const contentsIn = (rows: Rows, reader: Member | undefined, badges: Badges): Lay
     edited: seconds(row.edited),
     files: JSON.parse(String(row.files)).map(mediaFileIn),
     commentsCount: Number(row.commentsCount),
-    actions: badgesIn(JSON.parse(String(row.marks))),
+    actions: contentMarksIn(JSON.parse(String(row.marks))),
     canDelete: row.author === reader?.id,
   }));
 

@@ -9,7 +9,7 @@ export interface Keepsakes {
   layout(account: string, layer: string): LayerLayout | null;
 }
 
-export const badgesIn = (kinds: readonly unknown[]): ContentMarks => ({
+export const contentMarksIn = (kinds: readonly unknown[]): ContentMarks => ({
   bookmark: kinds.includes('bookmark'),
   follow: kinds.includes('follow'),
   muted: kinds.includes('muted'),
@@ -25,7 +25,7 @@ export function openKeepsakes({ database, clock }: Pick<Ground, 'database' | 'cl
   return {
     mark: (account, content, kind, on) =>
       void (on ? add.run(account, content, kind, clock.now()) : remove.run(account, content, kind)),
-    marks: (account, content) => badgesIn(kinds.all(account, content).map(({ kind }) => kind)),
+    marks: (account, content) => contentMarksIn(kinds.all(account, content).map(({ kind }) => kind)),
     arrange: (account, layer, layout) =>
       void (layout ? keep.run(account, layer, JSON.stringify(layout)) : forget.run(account, layer)),
     layout(account, layer) {

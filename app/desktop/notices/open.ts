@@ -1,7 +1,7 @@
 import type { App } from '../startup/app.ts';
 import { createNotices, type Notices } from './notices-area.ts';
 
-export function openNotifications(app: App): Notices {
+export function openNotices(app: App): Notices {
   const { chat, config, desk, isQuitting, push, quit, system, t, updates, workspace } = app;
   const notices = createNotices({
     config,

@@ -50,15 +50,15 @@ export function takeLock(base: string, inspect: InspectProcess, io: Writing = wr
     }
   };
   // The profiles may lie aside, in the folder of the run that broke off.
-  const isConnectionLost = previousLock === 'unclear' || previousLock?.phase === 'switching';
-  write(isConnectionLost ? 'switching' : 'copying');
+  const wasBrokenOff = previousLock === 'unclear' || previousLock?.phase === 'switching';
+  write(wasBrokenOff ? 'switching' : 'copying');
   return {
     switching() {
       if (!holds()) throw lockTakenError();
-      if (!isConnectionLost) write('switching');
+      if (!wasBrokenOff) write('switching');
     },
     giveUp() {
-      if (!isConnectionLost) remove();
+      if (!wasBrokenOff) remove();
     },
     succeeded: remove,
   };

@@ -106,14 +106,14 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
   }
 
   /** What comes after a new beginning goes no further. */
-  async function withTimeout<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
+  async function unlessBegunAnew<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
     const ownBeginning = beginning;
     const answer = await coming;
     if (ownBeginning === beginning) return answer;
     if ('authenticatorChallenge' in answer) giveUp(String(answer.authenticatorChallenge));
     throw new Error('Too late');
   }
-  const ask: AskSignIn = (action, fields) => withTimeout(host.ask(action, fields));
+  const ask: AskSignIn = (action, fields) => unlessBegunAnew(host.ask(action, fields));
 
   /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
   async function only(work: Promise<void>): Promise<Answer> {
@@ -294,7 +294,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     },
     submit: sending.submit,
     /** For a way in that the host has itself: its answer may ask for the authenticator. */
-    enter: (work: () => Promise<Entered>) => sending.run(() => only(withTimeout(work()).then(enter))),
+    enter: (work: () => Promise<Entered>) => sending.run(() => only(unlessBegunAnew(work()).then(enter))),
     /** For a way of the host's own that leads out of the form. */
     leave: (work: () => Promise<void>) => sending.run(() => only(work())),
     fields() {
