@@ -10,6 +10,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     let starts = 0;
     let silent = false;
     let sized = 0;
+    let width = 1280;
     const pictures = createPictures(
       ((method: string) => {
         if (method === 'Page.startScreencast') starts++;
@@ -17,7 +18,7 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
         return method === 'Page.captureScreenshot' ? new Promise((done) => captures.push(done)) : Promise.resolve({});
       }) as never,
       async (data) => void drawnPictures.push(data),
-      () => ({ width: 1280, height: 800 }),
+      () => ({ width, height: 800 }),
       async () => void sized++,
       Date.now,
     );
@@ -78,6 +79,18 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     click('on the next page');
     await settled();
     assert.deepEqual([clicked.at(-1), sized], ['on the next page', 2], 'nobody waits for a picture that never comes');
+
+    // Somebody enlarges the window while a picture of it is taken.
+    await sendFrames('four, again');
+    t.mock.timers.tick(200);
+    width = 1400;
+    pictures.show({ width: 110, height: 100 });
+    await settled();
+    const atOnce = sized;
+    captures.at(-1)?.({ data: 'of the old size' });
+    await settled();
+    assert.deepEqual([sized, drawnPictures.includes('of the old size')], [atOnce + 1, false]);
+    width = 1280;
 
     // The next page sends nothing, until it is asked again.
     const startsBefore = starts;

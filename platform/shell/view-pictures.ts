@@ -90,10 +90,24 @@ export function createPictures(
     meanwhile = undefined;
   }
 
+  /**
+   * In the end the browser gives the page its size of the beginning, whatever that has become meanwhile: also for a
+   * picture that nobody wants any more. The site would keep it, and clicks would miss.
+   */
+  async function photograph(): Promise<Message> {
+    const sizeNow = () => JSON.stringify(layout());
+    const before = sizeNow();
+    try {
+      return await page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
+    } finally {
+      if (sizeNow() !== before) await resize();
+    }
+  }
+
   async function takeExact(): Promise<void> {
     const ownNumber = ++exactNumber;
     meanwhile = lastPicture;
-    const picture = within(page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }));
+    const picture = within(photograph());
     exactPicture = picture.then((exact) => (exact || ownNumber !== exactNumber ? exact : unscale()));
     const exact = await exactPicture;
     if (ownNumber !== exactNumber) return;
