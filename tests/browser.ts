@@ -1,4 +1,4 @@
-// A browser for pages that stand alone. Starting one costs more than most tests of a page: a whole run shares one, where
+// A browser for pages that stand alone. Starting one costs more than most tests of a page: a whole run shares two, where
 // each test has its own context, and a test that runs by itself starts its own.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -16,19 +16,25 @@ const how = () => ({
 
 /** To be closed, also when it is shared: its pages go then. */
 export function openBrowser(): Promise<Browser> {
-  const shared = process.env[SHARED];
-  return shared ? chromium.connect(shared) : chromium.launch(how());
+  const shared = process.env[SHARED]?.split(' ') ?? [];
+  const address = shared[process.pid % shared.length];
+  return address ? chromium.connect(address) : chromium.launch(how());
 }
 
-/** For all tests that this process starts from now on. It ends with this process, however that ends. */
-export async function shareBrowser(): Promise<() => Promise<void>> {
-  const host = spawn(process.execPath, [import.meta.filename], { stdio: ['pipe', 'pipe', 'inherit'] });
-  const [address] = await once(host.stdout, 'data');
-  process.env[SHARED] = String(address).trim();
+/** One alone has more to do than a single core can. */
+const BROWSERS = 2;
+
+/** For all tests that this process starts from now on. They end with this process, however that ends. */
+export async function shareBrowsers(): Promise<() => Promise<void>> {
+  const hosts = Array.from({ length: BROWSERS }, () =>
+    spawn(process.execPath, [import.meta.filename], { stdio: ['pipe', 'pipe', 'inherit'] }),
+  );
+  const addresses = await Promise.all(hosts.map((host) => once(host.stdout, 'data')));
+  process.env[SHARED] = addresses.map(([address]) => String(address).trim()).join(' ');
   return async () => {
     delete process.env[SHARED];
-    host.stdin.end();
-    await once(host, 'exit');
+    for (const host of hosts) host.stdin.end();
+    await Promise.all(hosts.map((host) => host.exitCode === null && once(host, 'exit')));
   };
 }
 
