@@ -7,8 +7,8 @@ import type { Clock } from '../platform/time/clock.ts';
 export interface Change {
   readonly table: string;
   readonly at: 'INSERT' | 'DELETE' | 'UPDATE' | `UPDATE OF ${string}`;
-  /** In SQL, such as `new.account`: the keys whose entries go. All of them where none is named. */
-  readonly keys?: readonly string[];
+  /** In SQL, such as `new.account`: the keys whose entries go. */
+  readonly keys: readonly string[];
 }
 
 export interface Cache<Value> {
@@ -35,11 +35,10 @@ export function createCache<Value>(
   const now = () => lifetime?.clock.steady() ?? 0;
   const name = `cache_${++count}`;
   database.function(`drop_from_${name}`, (key) => {
-    if (key === null) entries.clear();
-    else entries.delete(String(key));
+    entries.delete(String(key));
     return null;
   });
-  for (const [index, { table, at, keys = ['NULL'] }] of changes.entries()) {
+  for (const [index, { table, at, keys }] of changes.entries()) {
     database.exec(`CREATE TEMP TRIGGER ${name}_${index} AFTER ${at} ON ${table} BEGIN
       SELECT ${keys.map((key) => `drop_from_${name}(${key})`).join(', ')}; END`);
   }
