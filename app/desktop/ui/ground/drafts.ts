@@ -77,6 +77,17 @@ export function capture(): void {
   }
 }
 
+/**
+ * A button has closed a form with `data-kept-as`: it won't stand there again as if it were saved. What was written in it
+ * still lies among the drafts.
+ */
+export function letGo(form: HTMLElement): void {
+  const { draftId, keptAs } = form.dataset;
+  delete form.dataset.keptAs;
+  // What was accepted has no draft any more.
+  if (keptAs && drafts.entries().some(([key]) => key.startsWith(`editor:${draftId}:`))) capture();
+}
+
 /** Goes along with what an editor sends: its window may be gone by the time that it is accepted. */
 export function sentFrom(node: Element): { readonly draft?: DraftOfRequest } {
   const id = node.closest<HTMLElement>('dialog')?.dataset.draftId;

@@ -3,7 +3,7 @@
 //   keepWords(form, 'feedback', (field) => field === 'text')      the rest begins anew
 //   keptWords(name)                            for a form that isn't a dialogue of the kit
 import { DISMISSED, type OpenDialog } from '../../../page/kit/dialog.ts';
-import { draftKeptAs } from './drafts.ts';
+import { draftKeptAs, letGo } from './drafts.ts';
 import { controlsOf, fieldsIn, fill } from './form-fields.ts';
 import { profileNow } from './state.ts';
 
@@ -62,6 +62,7 @@ export function keepWords(
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
     const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
     if (element.querySelector('[data-held]')) element.addEventListener('refused', note);
-    else if (signal.reason === DISMISSED && [...now.keys()].some(isTyped)) note();
+    else if (signal.reason !== DISMISSED) letGo(element);
+    else if ([...now.keys()].some(isTyped)) note();
   });
 }

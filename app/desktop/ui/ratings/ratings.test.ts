@@ -62,4 +62,7 @@ test('heading, stars and text stand there again after the app has ended, once', 
   await form.getByRole('button', { name: 'Schließen' }).last().click();
   await openReview();
   assert.equal(await form.locator('[name=title]').inputValue(), '', 'whoever closes it has decided');
+  await until(() => stored.size === 0);
+  const { page: nextDay } = await open();
+  assert.equal(await nextDay.locator('.rating-form [name=clarity]:checked').inputValue(), '0', 'also for later');
 });
