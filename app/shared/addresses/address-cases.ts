@@ -163,7 +163,12 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     'X-Amz-Signature',
     'otp',
   ].map((key) => ({ raw: `https://example.org/?${key}=1`, reason: 'private-parameter', url: home })),
-  ...['invite/8fK2mQ7xLpZt', 'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f', 'schuhe;jsessionid=0001Ab'].map((path) => ({
+  ...[
+    'invite/8fK2mQ7xLpZt',
+    'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f',
+    'confirm-email/8fK2mQ7xLpZt',
+    'schuhe;jsessionid=0001Ab',
+  ].map((path) => ({
     raw: `https://example.org/${path}`,
     reason: 'private-path',
     url: home,
@@ -174,6 +179,8 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     '/send/f/7yzP0Yx6bI2p',
     '/2/pad/edit/7yzP0Yx6bI2p/',
     '/reset/8fK2mQ7xLpZt',
+    '/setPassword/8fK2mQ7xLpZt',
+    '/meeting/8fK2mQ7xLpZt',
   ].map((key) => ({
     raw: `https://example.org/?f3a9#${key}`,
     reason: 'private-identifier',

@@ -17,15 +17,15 @@ const isNumberedName = (text: string) => /^[a-z]*(?:[A-Z][a-z]{2,})*\d+[a-z]*(?:
 /** "Spiel_2B4vs3A1" says what it is about: only the rest may be a key. */
 const withoutWords = (text: string) => text.replace(/(?<![^_-])[A-Z][a-z]{3,}(?:[_-]|$)/g, '');
 
-/** What a mail leads its one reader to. */
+/** What a mail leads its one reader to, also as "confirm-email" or "setPassword". */
 const STEPS =
-  'activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung)';
-const PERSONAL_STEP = new RegExp(`/(?:${STEPS})/(.+)`, 'i');
+  '(?:accept(?![a-z])|activat|confirm|invit|unsubscri|(?<!p)reset|recover|verif|regist(?:er|rat|rier)|sign-?up|magic-?link|opt-?in|passw|kennwort|aktivier|best(?:ae|ä)tig|einladung|abmeld)[^/]*';
+const PERSONAL_STEP = new RegExp(`${STEPS}/(.+)`, 'i');
 
 /** Some sites have their pages behind the "#": what stands there opens nothing, unless something is handed over. */
 const ROUTE = /^#!?\//;
 const HANDS_OVER = new RegExp(
-  `/(?:send|share[ds]?|sharing|files?|folders?|downloads?|uploads?|transfers?|drop|receive|secrets?|notes?|paste|edit|view|join|rooms?|keys?|unlock|links?|[dfks]|teilen|freigaben?|dateien?|${STEPS})(?:/|$)`,
+  `(?:/(?:send|share[ds]?|sharing|files?|folders?|downloads?|uploads?|transfers?|drop|receive|secrets?|notes?|paste|pads?|whiteboards?|docs?|documents?|edit|view|join|rooms?|meet(?:ing)?s?|calls?|conferences?|keys?|unlock|links?|[dfks]|teilen|freigaben?|dateien?|dokumente?|konferenz(?:en)?)|${STEPS})(?:/|$)`,
   'i',
 );
 
