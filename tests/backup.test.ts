@@ -1,4 +1,4 @@
-// A server is killed in the middle of a backup, and another one starts from it: who had an account and a photo has them.
+// A server is killed in the middle of a backup, and another one starts from it: all accounts and photos are there.
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';

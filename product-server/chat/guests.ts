@@ -1,4 +1,4 @@
-// Who takes part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
+// Guests take part without an account. A guest is known again by a key that only their app has; the server keeps its hash.
 import { sha256 } from '../../platform/files/digest.ts';
 import type { Ground } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';

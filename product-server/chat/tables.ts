@@ -17,7 +17,7 @@ const STEPS = [
   // A guest is known by nothing else that others don't see, too.
   `ALTER TABLE chat_messages ADD COLUMN proof TEXT;
   UPDATE chat_messages SET proof = lower(hex(randomblob(32))) WHERE person GLOB 'g:*';`,
-  // Who leaves for good is forgotten by those who blocked them, too.
+  // For people who leave for good: those who blocked them forget them, too.
   'CREATE INDEX chat_blocked ON chat_blocks (target)',
   // Where a guest wrote it: a keyed hash, for as long as the message is kept.
   `ALTER TABLE chat_messages ADD COLUMN network TEXT;

@@ -22,7 +22,7 @@ export interface Contents {
   publish(content: NewContent, pageTitle?: string): string;
   /** Refuses what isn't there, or no longer. */
   find(id: string): { readonly layer: string; readonly author: string };
-  /** Tells whether it was still there. Who may is asked before. */
+  /** Tells whether it was still there. Its callers have checked who may. */
   remove(id: string): boolean;
 }
 

@@ -47,7 +47,7 @@ export interface Presence {
 
 export function createPresence(preferences: Preferences, clock: Clock): Presence {
   const accounts = createExpiringMap<Map<string, Device>>(clock, LIFETIME);
-  /** Who has told of each page. Some have left it since: readers look at what they tell now. */
+  /** By page: who reported to be there. Some have left since, so readers look at what they report now. */
   let visitors = new Map<string, Set<string>>();
   let gatheredAt = clock.steady();
   const recentlySeen = createExpiringMap<true>(clock, MINUTE);

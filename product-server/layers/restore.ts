@@ -1,5 +1,5 @@
-// Restores what stood in Second Layers and was deleted. Who may put it back, and whether it still has a place, is asked
-// before.
+// Restores what stood in Second Layers and was deleted. Callers have checked who may put it back, and that it still has
+// a place.
 import type { Ground } from '../endpoint.ts';
 import { createRestoreRows, type Kept } from '../restore-rows.ts';
 

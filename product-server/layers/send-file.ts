@@ -18,7 +18,7 @@ export async function sendFile(
   return sendStored(files, stored, headers.range);
 }
 
-/** Who may have it is asked before. */
+/** Callers have checked who may have it. */
 export async function sendStored(
   files: Pick<Files, 'open'>,
   {

@@ -1,4 +1,4 @@
-// What stands on profiles. Who may write or remove it is asked before.
+// What stands on profiles. Callers have checked who may write or remove it.
 import type { Audience } from '../../app/shared/people/profile.ts';
 import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';

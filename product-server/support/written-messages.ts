@@ -32,7 +32,7 @@ export interface WrittenMessages {
   current(): readonly WrittenMessage[];
   /** The newest that no screen shows any more. */
   withdrawn(): readonly string[];
-  /** Who has seen it matters as long as it is shown. The sums stay. */
+  /** Its readers matter as long as it is shown. The sums stay. */
   forgetReaders(): void;
 }
 

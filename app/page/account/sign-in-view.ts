@@ -1,5 +1,5 @@
-// The parts of the sign-in form. Everything is always there, and hidden where it isn't asked for: who goes back to their
-// registration finds what they typed.
+// The parts of the sign-in form. Everything is always there, and hidden where it isn't asked for: people who go back to
+// their registration find what they typed.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { EMAIL_LENGTH, PASSWORD_CHARACTERS, USER_NAME_PATTERN } from '../../shared/account/account-limits.ts';
 import { choices } from '../kit/choices.ts';

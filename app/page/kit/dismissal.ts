@@ -1,5 +1,5 @@
-// A click beside a dialogue closes it, and does nothing else. Both the press and the click must be out there: who marks
-// text and lets go too far out loses nothing. Once closed, a dialogue keeps no password.
+// A click beside a dialogue closes it, and does nothing else. Both the press and the click must be out there: a reader
+// who selects text and lets go too far out loses nothing. Once closed, a dialogue keeps no password.
 import { hideAndClear } from './password-field.ts';
 
 interface Point {

@@ -1,5 +1,5 @@
-// The keyboard in a list of messages. Other lists lead from control to control (one-stop.ts); most messages have none,
-// and all want to be read: here each is a stop itself.
+// The keyboard in a list of messages. Other lists lead from control to control (`roving-focus.ts`); most messages have
+// none, and all want to be read: here each is a stop itself.
 //   ↑ ↓ Home End   from message to message     ← →   to the names, links and buttons of one, and back to it
 // Tab goes past all of them. A press that isn't needed scrolls, as everywhere.
 

@@ -325,7 +325,7 @@ export interface BillingActions {
       readonly subscriptionId?: string;
       /** It is completed although no contract belongs to it: a mistake, or a joke. */
       readonly withoutContract?: true;
-      /** As its operator knew it: who doesn't know that it is done doesn't open it again. */
+      /** As its operator knew it: one who doesn't know that it is done can't open it again. */
       readonly seen?: string;
     };
     out: object;

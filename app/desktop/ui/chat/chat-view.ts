@@ -151,7 +151,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
       const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
       const title = restricted ? closed : describe(chat, connected);
       const scope = { room, title, connected, restricted };
-      // Who is there is heard together with what was said: before that, a room isn't empty, only unknown.
+      // The participants come together with what was said: before that, a room isn't empty, only unknown.
       const isRoomKnown = connected && room.count > 0;
       const silent = !restricted && guests.isSilent(messages);
       const toLayer = wordsOf(t('◈ Hier zum Second Layer'));

@@ -73,7 +73,7 @@ export function createCommunityChat(guests: Guests, redraw: () => void): Communi
   return {
     draw({ globalChat, connected, paused, chatDisabled }) {
       const { messages } = globalChat;
-      // Who is there is heard together with what was said.
+      // The participants come together with what was said.
       const heard = connected && globalChat.count > 0;
       const [together, open] = t('Gemeinsam mit allen verbundenen Mitgliedern und Gästen · öffentlich').split(' · ');
       const silent = !messages.length && (heard || !connected);

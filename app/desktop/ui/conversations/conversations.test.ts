@@ -128,7 +128,7 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   await alone.push({ ...state(group, account), layers: { unread: 2 } as never });
   await page.locator('#private-conversation').getByRole('button', { name: 'Beitreten' }).click();
   await page.locator('.talk-head', { hasText: 'Ruderclub' }).waitFor();
-  // Who is out of it, for whatever reason, has nothing to try again.
+  // Somebody who is out of it, for whatever reason, has nothing to try again.
   await server.ask('conversation-manage', { conversation: group, operation: 'leave' }, mira);
   await page.locator('#private-conversation').getByRole('button', { name: 'Schließen' }).click();
   await page.locator('#private-conversation [role=alert]').waitFor({ state: 'detached' });

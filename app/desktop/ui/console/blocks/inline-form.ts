@@ -61,7 +61,7 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
     if (valuesBeforeTyping.size) form.dataset.unsaved = 'true';
     else delete form.dataset.unsaved;
   }
-  /** Each is told once: who sends again means it. */
+  /** Each is told once: anyone who sends again means it. */
   function overtaken(): string {
     const changed = [...valuesBeforeTyping].filter(([control, value]) => givenValue(control) !== value);
     for (const [control] of changed) valuesBeforeTyping.set(control, givenValue(control));

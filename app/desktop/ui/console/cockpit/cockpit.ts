@@ -151,7 +151,7 @@ export class Cockpit {
   #card({ id, title, value, health }: LiveSignal, isOpen: boolean): TemplateResult {
     const press = () => this.#select(id);
     const state = this.#isOld ? NOT_CURRENT : STATES[health][0];
-    // What stands there is part of the name: who speaks to the computer says what they see.
+    // What stands there is part of the name: people who speak to the computer say what they see.
     const deviates = health === 'ok' ? '' : `${state.replace(DETAILS, '')} · `;
     const look = valueText(value).length > SHORT ? 'worded' : '';
     return html`<button type="button" class=${look} data-signal=${id} data-health=${health} aria-expanded=${isOpen}

@@ -21,7 +21,7 @@ const STATES: Readonly<Record<AccessAppeal['status'], string>> = { open: 'Offen'
 
 const rows = () => [...document.querySelectorAll<HTMLElement>('[data-dashboard-page="appeals"] tbody tr')];
 
-/** An answered one goes to the end, and must not take the focus along: who goes on does so with the next one. */
+/** An answered one goes to the end, and must not take the focus along: its reader goes on with the next one. */
 function stayAt(id: string): () => void {
   const at = rows().findIndex((row) => row.dataset.dashboardKey === id);
   return () => {

@@ -11,7 +11,7 @@ import type { Page } from '../page.ts';
 const SHOWN = 7;
 
 export interface LatestAccounts {
-  /** One request at a time: who asks meanwhile gets its answer. */
+  /** One request at a time: callers who ask meanwhile get its answer. */
   refresh(): void;
   draw(): unknown;
 }

@@ -77,7 +77,7 @@ test('a poll changes only what is new, and whoever looks on stays where they are
   assert.deepEqual([kept, await chat.getAttribute('data-health')], [[true, true, true], 'critical']);
   assert.equal(await page.getByText('aylin.demir').count(), 1);
 
-  // What is the matter, and again; who has closed that waits for nothing.
+  // What is the matter, and again; once that is closed, nobody waits for an answer.
   await button(page, 'Dienstbefunde & Messhinweise öffnen').click();
   const dialog = page.locator('dialog');
   await dialog.getByText('Betroffener Dienst: Chat-Server · HTTP 500 · 142 ms').waitFor();

@@ -1,7 +1,7 @@
 // The way to the server's review interface. The app's bridge doesn't reach it: only a page that the server itself serves
 // can ask.
 //   const { query, requestJSON } = openReviewClient(page.signal);
-//   await query()                                            the whole working state; who asks meanwhile shares the answer
+//   await query()                                            the whole working state; callers who ask meanwhile share it
 //   await query({ action: 'release-publish', id, digest })   sent once, never again by itself
 // What was read before an action was sent counts for nobody: `epoch` tells.
 import { DISPLAY_BOUNDS } from '../../../../../shared/console/display-settings.ts';

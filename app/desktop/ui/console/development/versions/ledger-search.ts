@@ -12,7 +12,7 @@ export interface FoundRelease {
 
 interface Known {
   readonly release: LedgerRelease;
-  /** Its version and title: who means the whole release sees all of it. */
+  /** Its version and title: anyone who means the whole release sees all of it. */
   readonly name: string;
   /** All that it may be found by. */
   readonly text: string;
