@@ -1,7 +1,7 @@
 // Writing and deleting messages, and what guests can do about each other.
 import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { isLayerId, isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { isSignedIn } from '../settings/account-session.ts';
@@ -55,27 +55,26 @@ export function createMessageRequests(
         return { ok: true };
       }),
     ),
-    'delete-message': {
-      check: (value) => (isRecord(value) ? value : {}) as never,
-      run: ({ id, room }) =>
-        answer(async () => {
-          if (!isServerId(id) || !isLayerId(room) || !parts.isTracked(room)) {
-            throw new UserError('Diese Nachricht ist nicht verfügbar.');
-          }
-          if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
-          const wish = { type: 'message-delete', id, room };
-          const isDeleted =
-            (await link.dispatch(wish)).deleted === true ||
-            // Gone is gone: the first answer may have been lost.
-            store.isDeleted(room, id) ||
-            // Somebody who chats as a guest now may have said it with their account.
-            (config.chatIdentity === 'guest' && (await link.dispatchAsMember(wish)).deleted === true);
-          if (!isDeleted) throw new UserError('Die Löschung wurde nicht bestätigt.');
-          store.deleteMessage(room, id);
-          parts.push();
-          return { ok: true };
-        }),
-    },
+    'delete-message': unchecked((value) =>
+      answer(async () => {
+        const { id, room } = fieldsOf(value);
+        if (!isServerId(id) || !isLayerId(room) || !parts.isTracked(room)) {
+          throw new UserError('Diese Nachricht ist nicht verfügbar.');
+        }
+        if (!link.dispatch) throw new UserError('Die geschützte Chatverbindung ist gerade nicht verfügbar.');
+        const wish = { type: 'message-delete', id, room };
+        const isDeleted =
+          (await link.dispatch(wish)).deleted === true ||
+          // Gone is gone: the first answer may have been lost.
+          store.isDeleted(room, id) ||
+          // Somebody who chats as a guest now may have said it with their account.
+          (config.chatIdentity === 'guest' && (await link.dispatchAsMember(wish)).deleted === true);
+        if (!isDeleted) throw new UserError('Die Löschung wurde nicht bestätigt.');
+        store.deleteMessage(room, id);
+        parts.push();
+        return { ok: true };
+      }),
+    ),
     'guest-contact': unchecked((value) =>
       answer(async () => {
         if (isSilent() || !link.dispatch) throw new UserError('Diese Chatverbindung ist gerade nicht verfügbar.');
@@ -83,7 +82,7 @@ export function createMessageRequests(
           throw new UserError('Ungültige Anfrage.');
         // The type comes last: a page must not send another kind of message this way.
         const reply = await link.dispatch({ ...value, type: 'guest-contact' });
-        const peerData = isRecord(reply.peerData) ? reply.peerData : {};
+        const peerData = fieldsOf(reply.peerData);
         const { items } = peerData;
         if (value.operation !== 'blocked' || !Array.isArray(items)) return { ...peerData, ok: true };
         // A guest has a list of their own there, and doesn't read anyone whom their account has blocked either.

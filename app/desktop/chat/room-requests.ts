@@ -1,12 +1,12 @@
 // What the windows ask of the rooms: select, switch, open and close, hide, pause.
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
 import { pageBehind } from '../../shared/workspace/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
 import { RESUMED } from '../settings/still-hidden.ts';
-import { answer, failure, type HandlersOf, nothing, Refusal, textOr } from '../windows/handlers.ts';
+import { answer, failure, type HandlersOf, nothing, Refusal, textOr, unchecked } from '../windows/handlers.ts';
 import { type PageRules, pageRules } from './page-rules.ts';
 import type { ChatRooms } from './rooms.ts';
 
@@ -96,10 +96,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
         return { ok: true };
       },
     },
-    'chat-tab': {
-      check: (value) => (isRecord(value) ? (value as never) : new Refusal(REFUSED)),
-      run: (value) => ('close' in value && value.close ? closeTab(value.id) : openTab({ ...value })),
-    },
+    'chat-tab': unchecked((value) => {
+      if (!isRecord(value)) return REFUSED;
+      return value.close ? closeTab(value.id) : openTab(value);
+    }),
     'main-view': {
       check: (value) => (value === 'messages' ? 'messages' : 'websites'),
       run(view) {
@@ -130,7 +130,7 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     },
     'hide-page': {
       check(value) {
-        const { url, hidden } = isRecord(value) ? value : {};
+        const { url, hidden } = fieldsOf(value);
         return typeof url === 'string' && typeof hidden === 'boolean' ? { url, hidden } : new Refusal(REFUSED);
       },
       run: ({ url, hidden }) =>

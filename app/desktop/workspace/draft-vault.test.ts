@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { fileSecrets } from '../../../platform/system/key-secrets.ts';
-import { Refusal } from '../windows/handlers.ts';
 import { createDraftRequests } from './draft-requests.ts';
 import { createDraftVault } from './draft-vault.ts';
 
@@ -79,7 +78,7 @@ test('what is refused leaves everything as it was', (t) => {
   assert.equal(vault.list('mira').length, 1);
 });
 
-test('without a secret storage nothing is stored, and a page of another profile writes nothing', (t) => {
+test('without a secret storage nothing is stored, and a page of another profile writes nothing', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'drafts-'));
   t.after(() => rmSync(folder, { recursive: true, force: true }));
   const closed = createDraftVault(folder, { ...fileSecrets(folder), available: () => false });
@@ -88,6 +87,8 @@ test('without a secret storage nothing is stored, and a page of another profile 
 
   const vault = createDraftVault(folder, fileSecrets(folder));
   const { 'save-draft': save } = createDraftRequests(vault, () => 'mira');
-  const stale = save.check({ profile: 'jonas', key: 'k', value: 'x' });
-  assert.ok(stale instanceof Refusal && !stale.reply.ok);
+  const write = (profile: string) => save.run({ profile, key: 'k', value: 'x' }, 'main');
+  assert.equal((await write('jonas')).ok, false);
+  assert.deepEqual(vault.list('mira'), []);
+  assert.equal((await write('mira')).ok, true);
 });

@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { ensureFolder, entryAt } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import { writeFileSafely } from '../../../platform/files/safe-write.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { sha256 } from '../../shared/sha256.ts';
-import { type HandlersOf, Refusal, textOr } from '../windows/handlers.ts';
+import { type HandlersOf, textOr, unchecked } from '../windows/handlers.ts';
 
 const LONGEST = 4_194_304;
 const REFUSED = { ok: false } as const;
@@ -25,21 +25,16 @@ export function createSavedCopies(directory: string): HandlersOf<'saved-copy' | 
         }
       },
     },
-    'keep-saved-copy': {
-      check: (value) =>
-        isRecord(value) && typeof value.owner === 'string' && typeof value.copy === 'string'
-          ? (value as never)
-          : new Refusal(REFUSED),
-      run({ owner, copy }) {
-        if (Buffer.byteLength(copy) > LONGEST) return REFUSED;
-        try {
-          ensureFolder(directory);
-          writeFileSafely(fileOf(owner), copy);
-          return { ok: true };
-        } catch {
-          return REFUSED;
-        }
-      },
-    },
+    'keep-saved-copy': unchecked((value) => {
+      const { owner, copy } = fieldsOf(value);
+      if (typeof owner !== 'string' || typeof copy !== 'string' || Buffer.byteLength(copy) > LONGEST) return REFUSED;
+      try {
+        ensureFolder(directory);
+        writeFileSafely(fileOf(owner), copy);
+        return { ok: true };
+      } catch {
+        return REFUSED;
+      }
+    }),
   };
 }

@@ -4,7 +4,7 @@
 //   request('send-message', { text, room, draft: { key, id, value } })     a chat's words: see `unsent-words.ts`
 //   request('layer-request', { action: 'comment', …, draft: { key } })     an editor's: it has done its work, once it
 //                                                                          is accepted
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { DraftOfRequest } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import {
@@ -15,7 +15,7 @@ import {
   wordsIn,
 } from '../../shared/workspace/unsent-words.ts';
 import type { CallHandler } from '../windows/gate.ts';
-import { type Failure, type HandlersOf, Refusal } from '../windows/handlers.ts';
+import { type Failure, type HandlersOf, unchecked } from '../windows/handlers.ts';
 import { createDraftRequests } from './draft-requests.ts';
 import type { DraftVault } from './draft-vault.ts';
 
@@ -149,17 +149,13 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
         check: drafts['save-draft'].check,
         run: (...given) => telling(() => drafts['save-draft'].run(...given)),
       },
-      'words-arrived': {
-        check: (value) =>
-          isRecord(value) && typeof value.key === 'string' && Array.isArray(value.ids) && value.ids.every(isServerId)
-            ? (value as never)
-            : new Refusal({ ok: false }),
-        run({ key, ids }) {
-          forget(profile(), key, ids);
-          push();
-          return { ok: true };
-        },
-      },
+      'words-arrived': unchecked((value) => {
+        const { key, ids } = fieldsOf(value);
+        if (typeof key !== 'string' || !Array.isArray(ids) || !ids.every(isServerId)) return { ok: false };
+        forget(profile(), key, ids);
+        push();
+        return { ok: true };
+      }),
     },
     state: () => ({
       sending: {
