@@ -1,7 +1,7 @@
 // How pages outside the app ask our server. The browser keeps the sign-in itself, in a cookie that no script of ours
 // ever sees.
 
-import { isRecord } from '../shared/is-record.ts';
+import { fieldsOf } from '../shared/is-record.ts';
 import type { Text } from '../shared/texts/sources.ts';
 import { UserError } from '../shared/user-error.ts';
 
@@ -56,7 +56,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
     } catch (cause) {
       throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause });
     }
-    const reply = isRecord(parsedBody) ? parsedBody : {};
+    const reply = fieldsOf(parsedBody);
     // Also a refusal may bring what the next attempt needs.
     if (typeof reply.csrf === 'string') csrfToken = reply.csrf;
     if (response.ok && reply.ok === true) return reply;

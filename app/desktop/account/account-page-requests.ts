@@ -1,6 +1,6 @@
 // The account page, for the app's pages: guests sign in there, and who is signed in finds their settings.
 import type { BrowserSignInAnswer } from '../../shared/account/account-requests.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { captureAccount } from '../settings/account-session.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -23,7 +23,7 @@ export function createAccountPageRequests(parts: AccountPageParts): HandlersOf<'
   const { browser, config } = parts;
 
   async function open(asked: unknown, from: string): Promise<{ readonly ok: boolean } & BrowserSignInAnswer> {
-    const given = isRecord(asked) ? asked : {};
+    const given = fieldsOf(asked);
     const mode = String(given.mode ?? 'login');
     const inApp = given.presentation === 'app';
     if (mode === 'passkey-cancel' || inApp || given.presentation === 'browser') {

@@ -2,7 +2,7 @@
 // asked once more, and meanwhile the token rests.
 import { systemClock } from '../../../platform/time/clock.ts';
 import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, sameAccount } from '../settings/account-session.ts';
 import { AccountOver, SIGNED_OUT } from './account-endpoint.ts';
@@ -42,7 +42,7 @@ export function createSessionRecovery(parts: RecoveryParts, now: () => number = 
     try {
       const reply = await parts.verifySession(session);
       if (!isCurrent(session)) return 'stale';
-      const user = isRecord(reply) && isRecord(reply.user) ? reply.user : {};
+      const user = fieldsOf(fieldsOf(reply).user);
       return typeof user.id === 'string' && user.id !== '' ? 'valid' : 'unavailable';
     } catch (error) {
       if (!isCurrent(session)) return 'stale';

@@ -4,7 +4,7 @@ import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
 import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow, BrowserView } from '../../shared/app-state.ts';
 import { MANUAL } from '../../shared/browsers/browser-groups.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { rowId } from './tab-visibility.ts';
 
@@ -32,7 +32,7 @@ const isId = (value: unknown): value is string =>
   typeof value === 'string' && value.length >= 1 && value.length <= LONGEST_ID;
 
 export function preferences(value: unknown): { order: string[]; collapsed: Record<string, boolean> } {
-  const { order, collapsed } = isRecord(value) ? value : {};
+  const { order, collapsed } = fieldsOf(value);
   const folded = isRecord(collapsed) ? Object.entries(collapsed).filter(([id, on]) => isId(id) && on === true) : [];
   return {
     order: Array.isArray(order) ? [...new Set(order.filter(isId))].slice(0, MOST) : [],

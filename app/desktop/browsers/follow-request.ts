@@ -2,7 +2,7 @@
 
 import { roomFor } from '../../shared/addresses/urls.ts';
 import type { BrowserFollow } from '../../shared/browsers/browser-follow.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { sync } from '../../shared/workspace/dock-layout.ts';
 import { follow as followLayer } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
@@ -26,7 +26,7 @@ export function createFollowRequest(parts: {
   return {
     'follow-browser': {
       check(value) {
-        const { key } = isRecord(value) ? value : {};
+        const { key } = fieldsOf(value);
         return typeof key === 'number' ? { key } : new Refusal(REFUSED);
       },
       run({ key }, from) {

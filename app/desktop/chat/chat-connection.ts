@@ -7,7 +7,7 @@ import { NAME_LENGTH } from '../../shared/chat/chat-protocol.ts';
 import { GLOBAL_ROOM } from '../../shared/chat/global-room.ts';
 import { type SyncPayload, syncPayload } from '../../shared/chat/sync-contexts.ts';
 import { cleanName } from '../../shared/clean-text.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type AccountSession, captureAccount, sameAccount } from '../settings/account-session.ts';
 import { chatCredentials } from '../settings/settings-profiles.ts';
@@ -285,7 +285,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       if (!(own instanceof DesktopTransport) || !isOpen(own)) return undefined;
       return async (message: object) => {
         const reply: unknown = await own.enqueue('dispatch', message);
-        return isRecord(reply) ? reply : {};
+        return fieldsOf(reply);
       };
     },
     async dispatchAsMember(message) {

@@ -6,7 +6,7 @@ import type { AppState } from '../../shared/app-state.ts';
 import { adminActions } from '../../shared/console/admin-actions.ts';
 import { CONSOLE_ACTIONS } from '../../shared/console/console-actions.ts';
 import { isProjectChat, type ProtectedPage, protectedPage } from '../../shared/console/served.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import type { ServerAction } from '../layers/ask-server.ts';
@@ -51,7 +51,7 @@ export function createAdministration(parts: AdministrationParts): (call: unknown
     }
   }
   return (call) => {
-    const { name, value } = isRecord(call) ? call : {};
+    const { name, value } = fieldsOf(call);
     if (name === 'request' && isAdminAction(value)) return parts.request(value);
     if (name === 'state') {
       const { account, displayVersion, rendererPrefs } = parts.state();

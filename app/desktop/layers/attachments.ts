@@ -1,7 +1,7 @@
 // Saves a file of a conversation to where the user wants it: one at a time.
 import { HttpError, type HttpStream, succeeded, type Transfer } from '../../../platform/network/client.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -66,7 +66,7 @@ export function createAttachments(parts: AttachmentParts): HandlersOf<'save-atta
     'save-attachment': unchecked((value) =>
       answer(async () => {
         if (running) throw new UserError('Bitte den laufenden Download abwarten.');
-        const { id, name } = isRecord(value) ? value : {};
+        const { id, name } = fieldsOf(value);
         if (!isServerId(id)) throw new UserError('Ungültiger Anhang.');
         running = true;
         return save(id, name).finally(() => {

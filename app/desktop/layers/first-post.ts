@@ -1,7 +1,7 @@
 // The wish to write on a page, carried over the sign-in that it needs: one at a time, and only for a while.
 import { randomBytes } from 'node:crypto';
 import type { FirstPost, WindowKey } from '../../shared/app-state.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import type { Events } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
@@ -132,7 +132,7 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
           if (from !== 'main' || account() === undefined || config.anonymous) {
             throw new UserError('Melde dich zum Weiterschreiben mit deinem Konto an.');
           }
-          const { url, content } = isRecord(value) ? value : {};
+          const { url, content } = fieldsOf(value);
           // The draft of a new post names none.
           return continueDraft(url, content || undefined);
         }),

@@ -1,7 +1,7 @@
 // The Second Layers of all windows, as the server and the chats know them: what is open where, and what windows ask.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { LayerViewState } from '../../shared/layers/layer-state.ts';
 import { layerFor } from '../../shared/layers/second-layer.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -84,7 +84,7 @@ export function createLayers(parts: LayerControllerParts, clock: Timers = timers
     const { url } = wanted;
     const reply = await request({ ...withPublicUrl(wanted), action: 'open' });
     if (views.find(key) !== view || view.generation !== own) return reply;
-    const layer = isRecord(reply.layer) ? reply.layer : {};
+    const layer = fieldsOf(reply.layer);
     const known = layerFor(layer.url);
     if (!known) throw new UserError('Dieser geschützte Bereich hat keinen öffentlichen Second Layer.');
     const id = String(layer.id);

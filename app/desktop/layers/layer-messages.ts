@@ -1,7 +1,7 @@
 // The website chat beside a Second Layer: what is shown of it, and writing in it.
 import type { WindowKey } from '../../shared/app-state.ts';
 import { checkedText, requestIn } from '../../shared/chat/checked-text.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { ChatLink } from '../chat/chat-link.ts';
@@ -34,7 +34,7 @@ export function createLayerMessages(
   return {
     'layer-chat': unchecked((value, key) => {
       const view = views.get(key);
-      const { visible, newest, since, scope } = isRecord(value) ? value : {};
+      const { visible, newest, since, scope } = fieldsOf(value);
       view.chatShown = visible === true;
       view.newestShown = newest !== false;
       if (scope === 'page' || scope === 'site') view.scope = scope;
@@ -65,7 +65,7 @@ export function createLayerMessages(
       answer(async () => {
         const { id, url } = chatsIn(key).site;
         if (config.anonymous) throw new UserError('Anonym lesen ist aktiv. Schalte den Modus zuerst aus.');
-        const { room, text } = isRecord(value) ? value : {};
+        const { room, text } = fieldsOf(value);
         // Somebody went to another site while they were typing.
         if (room !== id) throw new UserError('Die Webseite wurde gewechselt. Bitte erneut senden.');
         await chat.link.send({ type: 'chat', room: id, text: checkedText(text).trim(), context: { url } });

@@ -1,6 +1,6 @@
 // From a page's Second Layer to its website chat, and back.
 import type { WindowKey } from '../../shared/app-state.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { place } from '../../shared/workspace/dock-layout.ts';
 import { nameOf } from '../../shared/workspace/layer-tabs.ts';
@@ -59,7 +59,7 @@ export function createSwitchSurface(parts: {
   return {
     'switch-surface': unchecked((value, from) =>
       answer(() => {
-        const { to, url, scope } = isRecord(value) ? value : {};
+        const { to, url, scope } = fieldsOf(value);
         if (to === 'layer') toLayer(url);
         else if (to === 'websites') toChat(scope, from);
         else throw new UserError('Unbekannte Ansicht.');

@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto';
 import type { Transfer } from '../../../platform/network/client.ts';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { UploadedFile } from '../../shared/layers/board-actions.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
 import { isServerId } from '../../shared/server-ids.ts';
@@ -61,7 +61,7 @@ function understand(value: unknown): Wanted {
 }
 
 function droppedFile(value: unknown, keepsName: boolean): FileToSend {
-  const { name, bytes } = isRecord(value) ? value : {};
+  const { name, bytes } = fieldsOf(value);
   const isFile = bytes instanceof Uint8Array && bytes.length > 0 && bytes.length <= UPLOAD_BYTES;
   if (!isFile || typeof name !== 'string' || name.length > NAME_LENGTH) throw new UserError('Ungültige Datei.');
   const ending = /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? '';
@@ -133,7 +133,7 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     'upload-voice': unchecked((value) =>
       answer(async () => {
         refuseSecond('voice');
-        const { conversation, bytes } = isRecord(value) ? value : {};
+        const { conversation, bytes } = fieldsOf(value);
         const isRecording = bytes instanceof Uint8Array && bytes.length > 0 && bytes.length <= VOICE_BYTES;
         if (!isServerId(conversation) || !isRecording) {
           throw new UserError('Ungültige Sprachnachricht. Höchstens 8 MB.');

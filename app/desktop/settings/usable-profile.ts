@@ -2,7 +2,7 @@
 // a damaged disk or somebody's editor, must not keep the whole app from starting.
 import { SIGN_IN_ENDS } from '../../shared/account/sign-in-end.ts';
 import { isTone, preferences } from '../../shared/chat/chat-sounds.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { defaultWorkspace, type WorkspaceRecord } from '../../shared/workspace/workspace.ts';
 import { cleanManualPages } from './clean-pages.ts';
 import { defaults, type FavouriteRecord, type SettingsProfile } from './profile-fields.ts';
@@ -15,7 +15,7 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 
 /** The stored fields that are of the same kind as their examples. Others are left out, as if they had never been. */
 function likeExamples<Fields extends object>(stored: unknown, examples: Fields): Partial<Fields> {
-  const fields = isRecord(stored) ? stored : {};
+  const fields = fieldsOf(stored);
   const fitting = Object.entries(examples).filter(([name, example]) => kindOf(fields[name]) === kindOf(example));
   return Object.fromEntries(fitting.map(([name]) => [name, fields[name]])) as Partial<Fields>;
 }
@@ -30,7 +30,7 @@ const OPTIONAL: Partial<WorkspaceRecord> = {
 };
 
 function usableWorkspace(stored: unknown): Partial<WorkspaceRecord> {
-  const { layerTarget, lastLayerTarget, selected, selectedPage } = isRecord(stored) ? stored : {};
+  const { layerTarget, lastLayerTarget, selected, selectedPage } = fieldsOf(stored);
   const workspace: Partial<WorkspaceRecord> = likeExamples(stored, { ...defaultWorkspace(), ...OPTIONAL });
   // These may be nothing as well.
   for (const [name, target] of Object.entries({ layerTarget, lastLayerTarget })) {

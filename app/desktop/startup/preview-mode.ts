@@ -4,7 +4,7 @@ import { entryAt } from '../../../platform/files/folders.ts';
 import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { GlobalSettings } from '../settings/app-settings.ts';
 
@@ -23,7 +23,7 @@ export interface PreviewAccess {
 }
 
 export function validate(record: unknown, now: number = Date.now()): PreviewAccess {
-  const { schema, serverUrl, candidate, grant, accountToken, expires } = isRecord(record) ? record : {};
+  const { schema, serverUrl, candidate, grant, accountToken, expires } = fieldsOf(record);
   const path = typeof serverUrl === 'string' ? URL.parse(serverUrl)?.pathname : undefined;
   const named =
     /^\/review\.php\/c\/[a-z0-9.-]+\/api\.php$/.test(path ?? '') && serverUrl === `https://${MAKER_HOST}${path}`;

@@ -1,5 +1,5 @@
 // While nobody looks at the window, the system tells that an important message waits. What it says stays in the app.
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import type { OperatorNoticeReply } from '../../shared/requests.ts';
 import { isServerId } from '../../shared/server-ids.ts';
 
@@ -19,7 +19,7 @@ export function createOperatorNotifications(parts: OperatorNotificationParts) {
   let lastRaisedAt = Number.NEGATIVE_INFINITY;
 
   return async function notify(value: unknown): Promise<OperatorNoticeReply> {
-    const { id, severity, ...more } = isRecord(value) ? value : {};
+    const { id, severity, ...more } = fieldsOf(value);
     if (!isServerId(id) || severity !== 'critical' || Object.keys(more).length > 0) {
       return { ok: false, error: 'Ungültige Betriebsmeldung.' };
     }

@@ -3,7 +3,7 @@
 //   none ──ready──▶ counting down ──two minutes──▶ installing ──▶ the app ends
 //                        └──defer──▶ deferred           └──fail──▶ failed, until somebody asks for it anew
 import type { UpdateState } from '../../shared/app-state.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
 import { isFailedPhase, isUpdateCode, PREPARATION_FAILED, PREPARE_RESTART } from './failure-names.ts';
 import type { StagedUpdate } from './update-run.ts';
@@ -63,7 +63,7 @@ export function createAutomaticUpdate({
     ...detail,
   });
 
-  const { build, code, failedPhase } = isRecord(initialFailure) ? initialFailure : {};
+  const { build, code, failedPhase } = fieldsOf(initialFailure);
   if (isBuild(build)) {
     const detail = {
       code: isUpdateCode(code) ? code : PREPARATION_FAILED,

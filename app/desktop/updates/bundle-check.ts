@@ -1,7 +1,7 @@
 // Whether a received interface bundle may be shown: signed, for this core, newer, complete.
 import type { KeyLike } from 'node:crypto';
 import { sha256 } from '../../../platform/files/digest.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { BUNDLE_LIMITS, MAIN_PAGE, rendererPath } from '../../shared/updates/bundle-rules.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type SignedEnvelope, signedPayload } from './signed-envelope.ts';
@@ -28,7 +28,7 @@ export function validate(
   ) {
     throw new UserError('Oberfläche passt nicht zum installierten Kern oder ist veraltet.');
   }
-  const files = decodeFiles(isRecord(bundle.files) ? bundle.files : {});
+  const files = decodeFiles(fieldsOf(bundle.files));
   if (!files.has(MAIN_PAGE) || files.size > BUNDLE_LIMITS.count) throw new UserError('Oberfläche fehlt.');
   checkQrFiles(files);
   return { revision: Number(bundle.revision), files };
@@ -39,7 +39,7 @@ function decodeFiles(entries: Readonly<Record<string, unknown>>): Map<string, Bu
   let total = 0;
   for (const [path, entry] of Object.entries(entries)) {
     if (!rendererPath(path)) throw new UserError('Unzulässiger Oberflächenpfad.');
-    const { data, size, sha256: digest } = isRecord(entry) ? entry : {};
+    const { data, size, sha256: digest } = fieldsOf(entry);
     const bytes = Buffer.from(String(data ?? ''), 'base64');
     total += bytes.length;
     if (total > BUNDLE_LIMITS.files || bytes.length !== size || sha256(bytes) !== digest) {

@@ -1,6 +1,6 @@
 // When the installer archive is saved: on request, when somebody wants it to be there always, and then once for each
 // new version.
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { Translator } from '../startup/native-ui-language.ts';
@@ -72,7 +72,7 @@ export function createProvideArchive(parts: ProvideParts): ProvideArchive {
       },
       'archive-automatic': {
         check(value) {
-          const { enabled, ...more } = isRecord(value) ? value : {};
+          const { enabled, ...more } = fieldsOf(value);
           if (typeof enabled === 'boolean' && noPayload(more)) return { enabled };
           throw new UserError('Ungültige Download-Einstellung.');
         },

@@ -2,7 +2,7 @@
 import type { KeyLike } from 'node:crypto';
 import { type Fetch, HttpError, jsonOf, succeeded } from '../../../platform/network/client.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { releaseInfo } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { signedPayload } from './signed-envelope.ts';
@@ -29,7 +29,7 @@ export interface UpdateItem {
 }
 
 export function verifyRelease(envelope: unknown, key: KeyLike, installedBuild = releaseInfo.build): UpdateItem {
-  const { payload, signature } = isRecord(envelope) ? envelope : {};
+  const { payload, signature } = fieldsOf(envelope);
   if (typeof payload !== 'string' || payload.length > PAYLOAD_LIMIT || typeof signature !== 'string') {
     throw new UserError('Ungültige Update-Metadaten.');
   }

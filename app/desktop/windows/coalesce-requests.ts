@@ -2,7 +2,7 @@
 // shortly after another, and go on in that rhythm: what the first was told holds for the others, too.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { Trait } from '../../shared/action-traits.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { RequestName } from '../../shared/requests.ts';
 import { SERVER_ACTIONS } from '../../shared/server-actions.ts';
 import type { CallHandler } from './gate.ts';
@@ -13,7 +13,7 @@ const REGULAR: readonly unknown[] = ['avatars', 'moderation-status'];
 const ACTIONS: Readonly<Record<string, Trait>> = SERVER_ACTIONS;
 
 function kindOf(name: RequestName, value: unknown): 'regular' | 'reading' | 'change' {
-  const { action = '', operation } = isRecord(value) ? value : {};
+  const { action = '', operation } = fieldsOf(value);
   if (name === 'guest-contact') return operation === 'blocked' ? 'regular' : 'change';
   if (name !== 'layer-request') return name === 'state' ? 'reading' : 'change';
   if (REGULAR.includes(action)) return 'regular';

@@ -1,5 +1,5 @@
 // The extension's versions: those that we build, those that the stores have, and how they are compared and named.
-import { isRecord } from '../is-record.ts';
+import { fieldsOf, isRecord } from '../is-record.ts';
 import stores from './browser-stores.json' with { type: 'json' };
 import type { Platform } from './extension-messages.ts';
 
@@ -25,7 +25,7 @@ export function officialDefaults(catalog: Readonly<Record<string, unknown>> = st
 
 /** One entry that can't be right, and nothing of the document is believed. */
 export function officialVersionsIn(document: unknown): OfficialVersions | undefined {
-  const plugins = isRecord(document) && isRecord(document.officialPlugins) ? document.officialPlugins : {};
+  const plugins = fieldsOf(fieldsOf(document).officialPlugins);
   if (plugins.schema !== 1) return undefined;
   const [chromium, firefox] = PLATFORMS.map((platform) => {
     const { published, version } = isRecord(plugins[platform]) ? plugins[platform] : {};

@@ -1,5 +1,5 @@
 // Which tone an event plays, if any.
-import { isRecord } from '../is-record.ts';
+import { fieldsOf, isRecord } from '../is-record.ts';
 
 export const kinds = ['private', 'group', 'global'] as const;
 export const tones = ['klar', 'sanft', 'perle', 'impuls', 'welle'] as const;
@@ -15,7 +15,7 @@ const isKind = (value: unknown): value is ChatKind => kinds.includes(value as Ch
 /** What was stored for a kind, unchecked. */
 function entry(value: unknown, kind: ChatKind): { readonly enabled?: unknown; readonly tone?: unknown } {
   const stored = isRecord(value) ? value[kind] : undefined;
-  return isRecord(stored) ? stored : {};
+  return fieldsOf(stored);
 }
 
 const forEachKind = (make: (kind: ChatKind) => { enabled: boolean; tone: Tone | '' }): ChatSoundPreferences => ({

@@ -1,6 +1,6 @@
 // How a reader arranges the board of a Second Layer: rules without a page. It is kept with the reader's account, or else
 // on this device.
-import { isRecord } from '../is-record.ts';
+import { fieldsOf, isRecord } from '../is-record.ts';
 import type { LayerLayout, LayerModule, TileSize } from './layer-contents.ts';
 import { MODULES } from './second-layer.ts';
 
@@ -45,7 +45,7 @@ const isLayout = (value: unknown): value is LayerLayout =>
 export function deviceLayouts(text: string | undefined): ReadonlyMap<string, LayerLayout> {
   try {
     const stored: unknown = JSON.parse(text || '{}');
-    return new Map(Object.entries(isRecord(stored) ? stored : {}).filter((entry) => isLayout(entry[1])) as never);
+    return new Map(Object.entries(fieldsOf(stored)).filter((entry) => isLayout(entry[1])) as never);
   } catch {
     return new Map();
   }

@@ -1,7 +1,7 @@
 // The websites that somebody keeps, and in which folder each of them lies. Nothing here changes what it is given.
 
 import { home } from '../addresses/home.ts';
-import { isRecord } from '../is-record.ts';
+import { fieldsOf, isRecord } from '../is-record.ts';
 import { remember } from '../remember.ts';
 import type { Text } from '../texts/sources.ts';
 import { UserError } from '../user-error.ts';
@@ -90,7 +90,7 @@ function foldersIn(value: unknown): SavedFolder[] {
   const takenIds = new Set(folders.map(({ id }) => id));
   for (const entry of listOf(value)) {
     if (folders.length >= MOST_FOLDERS) break;
-    const { id, name } = isRecord(entry) ? entry : {};
+    const { id, name } = fieldsOf(entry);
     const named = textOf(name).trim();
     if (typeof id !== 'string' || !ID.test(id) || takenIds.has(id) || !named || named.length > NAME_LENGTH) continue;
     takenIds.add(id);
@@ -100,7 +100,7 @@ function foldersIn(value: unknown): SavedFolder[] {
 }
 
 function normalize(value: unknown): SavedPagesDocument {
-  const fields = isRecord(value) ? value : {};
+  const fields = fieldsOf(value);
   const folders = foldersIn(fields.folders);
   const folderIds = new Set(folders.map(({ id }) => id));
   const items = new Map<string, SavedPage>();

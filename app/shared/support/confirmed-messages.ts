@@ -1,5 +1,5 @@
 // Which messages somebody has confirmed on this device: no other window brings them again, nor does the next start.
-import { isRecord } from '../is-record.ts';
+import { fieldsOf } from '../is-record.ts';
 import { isServerId } from '../server-ids.ts';
 import { type ErrorCode, isErrorCode, type OperatorMessage } from './service-messages.ts';
 
@@ -27,9 +27,9 @@ export const isConfirmed = (
 
 /** Nothing for what is none. */
 export function confirmedIn(value: unknown): ConfirmedMessage | undefined {
-  const { id, expires, error } = isRecord(value) ? value : {};
+  const { id, expires, error } = fieldsOf(value);
   if (!isServerId(id) || typeof expires !== 'number') return undefined;
-  const { code, until } = isRecord(error) ? error : {};
+  const { code, until } = fieldsOf(error);
   return { id, expires, ...(isErrorCode(code) && typeof until === 'number' && { error: { code, until } }) };
 }
 

@@ -1,6 +1,6 @@
 // How far somebody has come in the tours, kept as one text with the settings profile. What they confirm waits there until
 // the server knows of it: `learningPending` is on its way, `learningConfirmed` has arrived.
-import { isRecord, recordIn } from '../is-record.ts';
+import { fieldsOf, isRecord, recordIn } from '../is-record.ts';
 
 /** The preference that holds it. */
 export const FIRST_STEPS = 'tivora-walkthrough-v2';
@@ -68,7 +68,7 @@ export function asConfirmed(confirmed: Confirmed, before: FirstSteps): FirstStep
 /** Texts by program, whatever stands there. */
 const stepsIn = (value: unknown): Record<string, string[]> =>
   Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {}).flatMap(([program, list]) =>
+    Object.entries(fieldsOf(value)).flatMap(([program, list]) =>
       Array.isArray(list) ? [[program, list.filter((step) => typeof step === 'string')]] : [],
     ),
   );

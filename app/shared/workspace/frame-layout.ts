@@ -1,6 +1,6 @@
 // How large the window's four outer panes are, and which of them are hidden.
 // Stored sizes stay as the user left them: only what is shown gives way to a small window.
-import { isRecord, recordIn } from '../is-record.ts';
+import { fieldsOf, isRecord, recordIn } from '../is-record.ts';
 
 export const PANES = ['left', 'right', 'top', 'bottom'] as const;
 export type Pane = (typeof PANES)[number];
@@ -56,8 +56,8 @@ export interface FrameLayout {
 export function createFrameLayout(preferences: FrameStore, view: () => Viewport): FrameLayout {
   const readPreference = () => recordIn(preferences.getItem(PREFERENCE) ?? '') ?? {};
   const storedLayout = readPreference();
-  const storedSizes = isRecord(storedLayout.sizes) ? storedLayout.sizes : {};
-  const storedHidden = isRecord(storedLayout.hidden) ? storedLayout.hidden : {};
+  const storedSizes = fieldsOf(storedLayout.sizes);
+  const storedHidden = fieldsOf(storedLayout.hidden);
   const revision = Number.isFinite(storedLayout.communitySpacingRevision)
     ? Number(storedLayout.communitySpacingRevision)
     : 0;

@@ -8,7 +8,7 @@ import { crew } from '../../../page/kit/person.ts';
 import { createSteadyOrder } from '../../../page/kit/steady-order.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf } from '../../../shared/is-record.ts';
 import { face, named } from '../faces/avatars.ts';
 import { request } from '../ground/bridge.ts';
 import type { Preferences } from '../ground/preferences.ts';
@@ -52,7 +52,7 @@ function restore(text: string | null): Map<string, Tab> {
     );
     return new Map(
       known.map(([id, tab]) => {
-        const { title = '', type = 'dm' } = isRecord(tab) ? tab : {};
+        const { title = '', type = 'dm' } = fieldsOf(tab);
         return [id, { title: String(title).slice(0, TITLE_LENGTH), type: String(type), unread: 0 }];
       }),
     );

@@ -4,7 +4,7 @@
 import { createUnsentWords } from '../../../page/kit/unsent-words.ts';
 import type { ConversationActions } from '../../../shared/conversations/conversation-actions.ts';
 import { type ConversationMessage, MOST_FILES } from '../../../shared/conversations/conversations.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf } from '../../../shared/is-record.ts';
 import type { DraftOfRequest } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import {
@@ -76,7 +76,7 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     }));
   function namesIn(conversation: string): Readonly<Record<string, unknown>> {
     const value = drafts.get(keyOf(conversation));
-    return { ...(isRecord(value) && isRecord(value.names) ? value.names : {}), ...Object.fromEntries(added) };
+    return { ...fieldsOf(fieldsOf(value).names), ...Object.fromEntries(added) };
   }
   const chats = createChatDrafts(drafts, TITLE, keyOf, (conversation, { files, sent }) => {
     const all = [...files, ...sent.flatMap((words) => words.files)];

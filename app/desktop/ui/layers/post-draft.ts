@@ -5,7 +5,7 @@
 //                        └────refused─────┘     Whatever else happens, the very same request goes out again.
 
 import { newId } from '../../../page/new-id.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../../shared/is-record.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA, ownTitle, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
@@ -57,7 +57,7 @@ export const draftKey = ({ layer, item }: Subject): string =>
   ['layer-post', layer.id, ...(item ? [item.id] : [])].join(':');
 
 export function draftFileOf(value: unknown): DraftFile | undefined {
-  const { file, name, mime } = (isRecord(value) ? value : {}) as Partial<UploadedFile>;
+  const { file, name, mime } = fieldsOf(value) as Partial<UploadedFile>;
   if (!isServerId(file) || typeof mime !== 'string' || !MEDIA_TYPE.test(mime)) return undefined;
   const kind = mime.startsWith('image/') ? 'image' : 'video';
   return { file, name: String(name || 'Anhang').slice(0, FILE_NAME), mime, kind };

@@ -1,7 +1,7 @@
 // How the sidebar's groups stand on this device: their order, and which are folded.
 import type { BrowserView } from '../../../shared/app-state.ts';
 import { FAVOURITES, MANUAL } from '../../../shared/browsers/browser-groups.ts';
-import { isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../../shared/is-record.ts';
 
 export type SavedPagesLayout = BrowserView;
 /** The whole order, or one group. */
@@ -21,7 +21,7 @@ const isOrder = (value: unknown): value is string[] =>
 
 /** Nothing for a change that can't be. */
 export function laidOut(layout: SavedPagesLayout, change: unknown): SavedPagesLayout | undefined {
-  const { order, id, collapsed } = isRecord(change) ? change : {};
+  const { order, id, collapsed } = fieldsOf(change);
   if (isOrder(order)) return { ...layout, order: [...order] };
   if (typeof id !== 'string' || typeof collapsed !== 'boolean') return undefined;
   return { ...layout, collapsed: { ...layout.collapsed, [id]: collapsed } };

@@ -1,5 +1,5 @@
 // The messages' way to the server: through the main process, or straight from a page on the web.
-import { isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../../shared/is-record.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { type AskByFetch, openAskByFetch, type ServerReply } from '../../ask-by-fetch.ts';
 import type { MessageBridge } from './host.ts';
@@ -14,7 +14,7 @@ export const askThrough =
   async (body) => {
     const reply = await bridge.call('layer-request', body);
     if (isRecord(reply) && reply.ok === true) return reply;
-    const { status, error } = isRecord(reply) ? reply : {};
+    const { status, error } = fieldsOf(reply);
     throw UserError.of(String(error ?? ''), typeof status === 'number' ? { status } : {});
   };
 
