@@ -39,7 +39,7 @@ const USUAL_LENGTH = 524_288;
 /** The same for senders who aren't signed in, and in bytes for all that they send. */
 export const SHORT = 65_536;
 
-/** The fields as they have to be. A shape's own messages reach the user, all others read the same. */
+/** The fields as they have to be. A schema's own messages reach the user, all others read the same. */
 export function check<Fields>(takes: GenericSchema<unknown, Fields>, fields: unknown): Fields {
   const result = safeParse(takes, fields, { message: WRONG, abortEarly: true });
   if (!result.success) throw new Refused(result.issues[0].message as Text);

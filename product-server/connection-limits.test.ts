@@ -3,10 +3,10 @@ import { EventEmitter } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { test } from 'node:test';
-import { createPlaces, fewAtOnce } from './connection-limits.ts';
+import { fewAtOnce, limitConnections } from './connection-limits.ts';
 
 test('who holds connections open keeps nobody out, and whoever is there stays', () => {
-  const come = createPlaces(({ sender = '' }) => sender, 200);
+  const come = limitConnections(({ sender = '' }) => sender, 200);
   function connect(remoteAddress: string, bytesRead: number) {
     const socket = Object.assign(new EventEmitter(), { remoteAddress, bytesRead, isOpen: true, destroy });
     function destroy() {
@@ -22,7 +22,7 @@ test('who holds connections open keeps nobody out, and whoever is there stays', 
   assert.equal(silent.filter(({ isOpen }) => isOpen).length, 10);
   const late = connect('a school', 500);
   assert.ok([...pupils, elsewhere, late].every(({ isOpen }) => isOpen));
-  // Once nobody is silent any more, those make room who say nothing new.
+  // Once nobody is silent any more, those who say nothing new make room.
   const more = Array.from({ length: 100 }, () => connect('a school', 500));
   assert.ok(more.at(-1)?.isOpen);
   assert.equal([...pupils, ...silent, late, ...more].filter(({ isOpen }) => isOpen).length, 100);

@@ -152,7 +152,7 @@ interface Held {
  * One network has half of all connections at most. Then a new one takes the place of one that says nothing: anyone who
  * holds them open keeps nobody out, not even their neighbours.
  */
-export function createPlaces(networkOf: NetworkOf, files = mostOpenFiles()): (socket: Socket) => void {
+export function limitConnections(networkOf: NetworkOf, files = mostOpenFiles()): (socket: Socket) => void {
   const most = Math.min(MOST_OF_ONE, Math.floor(files / 2));
   const heldLike = perNetwork<Held>(networkOf, () => ({ silent: new Set(), heard: new Map() }));
 

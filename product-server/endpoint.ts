@@ -26,7 +26,7 @@ import type { Unexpected } from './console/watch/unexpected.ts';
 import type { Disk } from './disk.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
-import type { Letter, Mailbox } from './mail.ts';
+import type { Mailbox, OutgoingMail } from './mail.ts';
 import type { MembershipStore } from './membership/store.ts';
 import type { Mirror } from './mirror/mirror.ts';
 import type { ProtectedCopies } from './moderation/protected-copies.ts';
@@ -171,10 +171,10 @@ export interface Ground extends AiFunctions {
   /** The pace of each member's writing, whatever it is that others then see. */
   readonly writing: RateLimit;
   /**
-   * Whether the letter went out. An answer to somebody who isn't signed in doesn't wait for it, or the time that this
+   * Whether the mail went out. An answer to somebody who isn't signed in doesn't wait for it, or the time that this
    * takes tells whether there was something to send.
    */
-  mail(letter: Letter): Promise<boolean>;
+  mail(mail: OutgoingMail): Promise<boolean>;
   /** When the last one went out, and whether it arrived. */
   readonly lastMail?: Mailbox['last'] | undefined;
 }

@@ -6,7 +6,7 @@ import { CODE_EXPIRES } from '../app/shared/account/account-limits.ts';
 import { bound } from '../app/shared/texts/bound.ts';
 import { fill, type Language, languageOf } from '../app/shared/texts/language.ts';
 
-export interface Letter {
+export interface OutgoingMail {
   readonly to: string;
   readonly subject: string;
   readonly text: string;
@@ -17,26 +17,26 @@ export interface Letter {
 }
 
 /** With `{fields}` for what differs. */
-export type LetterWords = Readonly<Record<Language, readonly [subject: string, text: string]>>;
+export type MailTexts = Readonly<Record<Language, readonly [subject: string, text: string]>>;
 
-export function wordsIn(
-  words: LetterWords,
-  wanted: unknown,
+export function mailText(
+  texts: MailTexts,
+  preferred: unknown,
   facts: Readonly<Record<string, unknown>> = {},
-): Pick<Letter, 'subject' | 'text'> {
-  const language = languageOf(wanted) ?? 'de';
-  const [subject, text] = words[language];
+): Pick<OutgoingMail, 'subject' | 'text'> {
+  const language = languageOf(preferred) ?? 'de';
+  const [subject, text] = texts[language];
   return { subject: fill(subject, facts), text: fill(bound(text, language), facts) };
 }
 
-export interface Mail extends Letter {
+export interface Mail extends OutgoingMail {
   /** ISO 8601. */
   readonly at: string;
 }
 
 export interface Mailbox {
   /** Whether it went out. */
-  send(letter: Letter): Promise<boolean>;
+  send(mail: OutgoingMail): Promise<boolean>;
   latest(to: string): Mail | undefined;
   /** The last one, also before this start. */
   last(): { readonly at: number; readonly arrived: boolean } | undefined;
@@ -67,8 +67,8 @@ export function openMailbox(folder: string, onMail: (mail: Mail) => void = () =>
     }
   }
   return {
-    send(letter) {
-      const mail = { at: new Date().toISOString(), ...letter };
+    send(outgoing) {
+      const mail = { at: new Date().toISOString(), ...outgoing };
       const alike = mails.filter(({ toMany }) => toMany === mail.toMany);
       const over = new Set(alike.slice(0, Math.max(0, alike.length + 1 - KEPT)).filter((each) => !isAwaited(each)));
       mails = [...mails.filter((each) => !over.has(each)), mail];

@@ -9,7 +9,7 @@ import type { Setting, Settings } from './settings.ts';
 
 /** What the console's form shows of it, what it has to be like, and its value before anybody sets one. */
 interface Field<Value> extends SettingsFieldSpec {
-  readonly shape: GenericSchema<Value>;
+  readonly schema: GenericSchema<Value>;
   readonly start: Value;
 }
 
@@ -24,18 +24,18 @@ export interface Group {
   readonly applies: string;
 }
 
-const flag = (label: string, start: boolean): Field<boolean> => ({ label, type: 'boolean', shape: boolean(), start });
+const flag = (label: string, start: boolean): Field<boolean> => ({ label, type: 'boolean', schema: boolean(), start });
 const figure = (
   label: string,
   unit: string,
   { least, most, usual }: Readonly<Record<'least' | 'most' | 'usual', number>>,
-): Field<number> => ({ label, type: 'number', unit, min: least, max: most, shape: whole(least, most), start: usual });
+): Field<number> => ({ label, type: 'number', unit, min: least, max: most, schema: whole(least, most), start: usual });
 /** A minute of the day in Berlin. */
 const time = (label: string, start: number): Field<number> => ({
   label,
   type: 'number',
   display: 'time',
-  shape: whole(0, 1439),
+  schema: whole(0, 1439),
   start,
 });
 
@@ -74,7 +74,7 @@ export const OPERATING_GROUPS = {
         label: 'Entstörung',
         type: 'boolean',
         readOnly: true,
-        shape: literal(false),
+        schema: literal(false),
         start: false,
       },
     },
@@ -115,8 +115,8 @@ type ValueOf<Fields, Key> = Fields extends { readonly [Own in Key & string]: Fie
 export type Operating = { readonly [Key in Keys<AnyFields>]: ValueOf<AnyFields, Key> };
 
 const FIELDS = Object.values<Group>(OPERATING_GROUPS).flatMap(({ fields }) => Object.entries(fields));
-const SHAPE = object(Object.fromEntries(FIELDS.map(([key, { shape }]) => [key, shape])));
+const SCHEMA = object(Object.fromEntries(FIELDS.map(([key, { schema }]) => [key, schema])));
 const START = Object.fromEntries(FIELDS.map(([key, { start }]) => [key, start]));
 
 export const operatingOf = (settings: Settings): Setting<Operating> =>
-  settings.of('operating', SHAPE, START) as unknown as Setting<Operating>;
+  settings.of('operating', SCHEMA, START) as unknown as Setting<Operating>;

@@ -27,8 +27,8 @@ import type { AskPc } from './mirror/pc.ts';
 import { appIn, createReleases, installerOf, type Release } from './releases.ts';
 import { type Answer, createRouter } from './router.ts';
 import { openStorage, orUnusable } from './storage.ts';
-import { toldOnPages } from './told-on-pages.ts';
 import { createReleaseNews } from './updates/release-news.ts';
+import { valuesForPages } from './values-for-pages.ts';
 import { createWebPages } from './web-pages.ts';
 
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
@@ -146,7 +146,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
         command: options.shell ? createCommands(dataDir) : undefined,
         lastMail: mailbox.last,
         // After the reply.
-        mail: (letter) => new Promise((done) => setImmediate(() => done(mailbox.send(letter)))),
+        mail: (mail) => new Promise((done) => setImmediate(() => done(mailbox.send(mail)))),
       },
       options.roles,
     );
@@ -158,7 +158,7 @@ async function startAlone(options: Options): Promise<ProductServer> {
   const news = createReleaseNews(ground, storage.flush);
   const faults = new Map<string, Fault>();
   const consolePage = createServedConsole(options.appPages);
-  const known = toldOnPages(ground, releases);
+  const known = valuesForPages(ground, releases);
   const webPage = createWebPages(ground.publishing.site, known);
 
   const answering = createRouter({

@@ -23,7 +23,7 @@ export interface Settings {
   /** What an older record lacks, or has in a form that no longer fits, is as at the start. */
   of<Entries extends ObjectEntries>(
     name: string,
-    shape: ObjectSchema<Entries, undefined>,
+    schema: ObjectSchema<Entries, undefined>,
     start: InferOutput<ObjectSchema<Entries, undefined>>,
   ): Setting<InferOutput<ObjectSchema<Entries, undefined>>>;
 }

@@ -66,13 +66,17 @@ const EITHER = /<!-- (\w+)\? -->([\s\S]*?)<!-- else -->([\s\S]*?)<!-- end -->/g;
 const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"/g;
 
 /** By the names that pages use. Each may know nothing yet. */
-export type Known = Readonly<Record<string, () => Values | undefined>>;
+export type PageValues = Readonly<Record<string, () => Values | undefined>>;
 type Values = Readonly<Record<string, string>>;
 
 export type WebPages = (request: Asked) => Reply | undefined | Promise<Reply>;
 
 /** `change` has the last word on each document. */
-export function createWebPages(site: Site, valuesByName: Known, change = (document: string) => document): WebPages {
+export function createWebPages(
+  site: Site,
+  valuesByName: PageValues,
+  change = (document: string) => document,
+): WebPages {
   function fillIn(bytes: Buffer, values: ReadonlyMap<string, Values | undefined>): Buffer {
     const text = bytes.toString();
     const full = text.replace(EITHER, (_, name: string, told: string, otherwise: string) => {

@@ -5,14 +5,14 @@ import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
 import { type Endpoint, type Ground, type OpenEndpoint, ReadyJson, Refused } from '../product-server/endpoint.ts';
 import { openGround } from '../product-server/ground.ts';
-import type { Letter } from '../product-server/mail.ts';
+import type { OutgoingMail } from '../product-server/mail.ts';
 import type { Read } from '../product-server/read-thread.ts';
 import { temporary } from './temporary.ts';
 
 export type Answer = Readonly<Record<string, unknown>> & { readonly status: number };
 
 export interface LoneEndpoint<Action extends string> extends Ground {
-  readonly letters: readonly Letter[];
+  readonly letters: readonly OutgoingMail[];
   ask(action: Action, fields?: object, token?: unknown): Promise<Answer>;
   /** The same from another network. */
   askFrom(sender: string): LoneEndpoint<Action>['ask'];
@@ -29,10 +29,10 @@ export function openAlone<Action extends string>(
 ): LoneEndpoint<Action> {
   let now = Date.parse('2026-05-04T12:00:00Z');
   const clock = { now: () => now, steady: () => now };
-  const letters: Letter[] = [];
+  const letters: OutgoingMail[] = [];
   const database = new DatabaseSync(':memory:');
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-  const mail = async (letter: Letter) => letters.push(letter) > 0;
+  const mail = async (letter: OutgoingMail) => letters.push(letter) > 0;
   const reads = { read, search: read, find: read };
   // Whatever room this machine has.
   const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });

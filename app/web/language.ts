@@ -1,6 +1,6 @@
 // The language of a page in somebody's own browser: the one they chose there, else the browser's.
 
-import { keep, kept } from '../page/kit/kept.ts';
+import { readLocal, storeLocal } from '../page/kit/local-storage.ts';
 import { type PreferenceStore, TivoraAppI18n } from '../page/texts.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../shared/texts/language.ts';
 
@@ -9,9 +9,9 @@ const IN_ADDRESS = 'lang';
 
 const store: PreferenceStore = {
   getItem: (key) =>
-    resolveLanguage(kept(key) ?? new URLSearchParams(location.search).get(IN_ADDRESS), navigator.language),
+    resolveLanguage(readLocal(key) ?? new URLSearchParams(location.search).get(IN_ADDRESS), navigator.language),
   async setItem(key, value) {
-    keep(key, value);
+    storeLocal(key, value);
     return { ok: true };
   },
 };
@@ -21,7 +21,7 @@ export const startLanguage = (): void => TivoraAppI18n.start(store);
 
 export async function chooseLanguage(language: string): Promise<void> {
   await store.setItem(LANGUAGE_PREFERENCE, language);
-  if (kept(LANGUAGE_PREFERENCE) === language) return location.reload();
+  if (readLocal(LANGUAGE_PREFERENCE) === language) return location.reload();
   const address = new URL(location.href);
   address.searchParams.set(IN_ADDRESS, language);
   location.replace(address);

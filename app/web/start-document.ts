@@ -2,7 +2,7 @@
 import { openContentScale } from '../page/display/content-scale.ts';
 import { openDesignTheme } from '../page/display/design-theme.ts';
 import { closeByBackdrop } from '../page/kit/dismissal.ts';
-import { keep } from '../page/kit/kept.ts';
+import { storeLocal } from '../page/kit/local-storage.ts';
 import { TivoraAppI18n } from '../page/texts.ts';
 import { LANGUAGE_PREFERENCE } from '../shared/texts/language.ts';
 import { startHelp } from './help.ts';
@@ -15,7 +15,7 @@ export function startDocument(): void {
   // The pages that are one for all languages follow.
   document.querySelector('.tongues')?.addEventListener('click', ({ target }) => {
     const { hreflang } = target as HTMLAnchorElement;
-    if (hreflang) keep(LANGUAGE_PREFERENCE, hreflang);
+    if (hreflang) storeLocal(LANGUAGE_PREFERENCE, hreflang);
   });
   closeByBackdrop();
   startHelp();

@@ -8,7 +8,7 @@ const EVERY = 4_194_304;
 type Collect = (how: { readonly type: 'minor' }) => void;
 let collect: Collect | undefined;
 
-/** The engine offers it only to who asks by a flag, and to contexts that are made after that. */
+/** The engine offers it only to programs that ask by a flag, and to contexts that are made after that. */
 function collector(): Collect {
   setFlagsFromString('--expose-gc');
   const found = runInNewContext('gc') as Collect;

@@ -10,7 +10,7 @@ const STEPS = ['CREATE TABLE address_requests (month TEXT PRIMARY KEY, count INT
 
 export const migrateAddressRequests = (database: Ground['database']): void =>
   migrate(database, 'address-requests', STEPS);
-const SHAPE = object({ enabled: boolean(), monthlyLimit: whole(1, MOST_ADDRESS_REQUESTS), sealedKey: string() });
+const SCHEMA = object({ enabled: boolean(), monthlyLimit: whole(1, MOST_ADDRESS_REQUESTS), sealedKey: string() });
 const START = { enabled: false, monthlyLimit: 1000, sealedKey: '' };
 
 export interface AddressRequests {
@@ -29,7 +29,7 @@ export function openAddressRequests({
   folder,
   settings,
 }: Pick<Ground, 'database' | 'clock' | 'folder' | 'settings'>): AddressRequests {
-  const setting = settings.of('addresses', SHAPE, START);
+  const setting = settings.of('addresses', SCHEMA, START);
   const secrets = fileSecrets(folder);
   const used = database.prepare('SELECT count FROM address_requests WHERE month = ?');
   const use = database.prepare(

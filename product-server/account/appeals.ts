@@ -12,7 +12,7 @@ import { rowsThatFit } from '../rows-that-fit.ts';
 import { asMailed, text } from '../schemas.ts';
 import { seconds } from '../seconds.ts';
 import type { AccountAnswers } from './actions.ts';
-import { password } from './shapes.ts';
+import { password } from './schemas.ts';
 
 const MOST_A_DAY = 5;
 const DAY = 86_400_000;

@@ -10,7 +10,7 @@ import { hashOf } from '../hash.ts';
 import { createRateLimit, LEFT_BY_STRANGERS } from '../rate-limits.ts';
 import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
-import { challenge, requestId } from './shapes.ts';
+import { challenge, requestId } from './schemas.ts';
 
 interface Asked {
   readonly challenge: string;

@@ -61,7 +61,7 @@ export function invitationAnswers({
   const removeAll = database.prepare('DELETE FROM invitations WHERE account = ?');
   accounts.whenRemoved((id) => void removeAll.run(id));
 
-  /** Without a letter, nobody was invited: somebody may try again. */
+  /** Without a mail, nobody was invited: somebody may try again. */
   function notSent(account: string, request: string, key: string): void {
     if (!database.isOpen) return;
     inTransaction(database, () => {
@@ -95,10 +95,10 @@ export function invitationAnswers({
         });
         for (const { address, key } of fresh) {
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
-          const letter = invitationMail(address, member.username, message.trim(), stop);
-          mail(letter)
+          const invitation = invitationMail(address, member.username, message.trim(), stop);
+          mail(invitation)
             .then((went) => went || notSent(member.id, requestId, key))
-            // What keeps a letter from going out, such as a full disk, may keep that from being noted, too.
+            // What keeps a mail from going out, such as a full disk, may keep that from being noted, too.
             .catch(console.error);
         }
         return {};

@@ -1,6 +1,6 @@
 // The texts of the account's mails. `{once}` tells how long a code holds.
 import type { Language } from '../../app/shared/texts/language.ts';
-import type { LetterWords } from '../mail.ts';
+import type { MailTexts } from '../mail.ts';
 
 export const ONCE: Readonly<Record<Language, string>> = {
   de: 'Er gilt 10 Minuten und nur einmal.',
@@ -9,7 +9,7 @@ export const ONCE: Readonly<Record<Language, string>> = {
   fr: 'Il est valable 10 minutes et une seule fois.',
 };
 
-export const SIGN_IN: LetterWords = {
+export const SIGN_IN: MailTexts = {
   de: [
     'Dein Anmeldecode für Tivora',
     `Mit diesem Code meldest du dich an: {code}
@@ -40,7 +40,7 @@ Tu ne voulais pas te connecter ? Alors tu n’as rien à faire : sans le code, p
   ],
 };
 
-export const REGISTRATION: LetterWords = {
+export const REGISTRATION: MailTexts = {
   de: [
     'Willkommen bei Tivora',
     `Mit diesem Code bestätigst du dein Konto: {code}
@@ -71,7 +71,7 @@ Tu n’as pas créé de compte ? Alors tu n’as rien à faire : sans le code, i
   ],
 };
 
-export const RESET: LetterWords = {
+export const RESET: MailTexts = {
   de: [
     'Neues Passwort für Tivora',
     `Mit diesem Code legst du ein neues Passwort fest: {code}
@@ -102,7 +102,7 @@ Tu ne voulais pas de nouveau mot de passe ? Alors tu n’as rien à faire : l’
   ],
 };
 
-export const OLD_ADDRESS: LetterWords = {
+export const OLD_ADDRESS: MailTexts = {
   de: [
     'Deine E-Mail-Adresse bei Tivora soll sich ändern',
     `Mit diesem Code stimmst du zu: {code}
@@ -133,7 +133,7 @@ Tu ne voulais pas changer d’adresse ? Alors ne transmets pas le code et change
   ],
 };
 
-export const NEW_ADDRESS: LetterWords = {
+export const NEW_ADDRESS: MailTexts = {
   de: [
     'Deine neue E-Mail-Adresse bei Tivora',
     `Mit diesem Code bestätigst du die Adresse: {code}
@@ -164,7 +164,7 @@ Tu ne connais pas Tivora ? Alors quelqu’un a fait une faute de frappe, et tu n
   ],
 };
 
-export const KNOWN_ADDRESS: LetterWords = {
+export const KNOWN_ADDRESS: MailTexts = {
   de: [
     'Du hast schon ein Konto bei Tivora',
     `Jemand wollte diese Adresse für ein Konto bei Tivora verwenden. Es gibt schon eines mit ihr.

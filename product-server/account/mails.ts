@@ -2,14 +2,14 @@
 import { WAY_IN } from '../../app/shared/account/way-in.ts';
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import type { Language } from '../../app/shared/texts/language.ts';
-import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
+import { type MailTexts, mailText, type OutgoingMail } from '../mail.ts';
 import { KNOWN_ADDRESS, NEW_ADDRESS, OLD_ADDRESS, ONCE, REGISTRATION, RESET, SIGN_IN } from './mail-texts.ts';
 
 const withCode =
-  (words: LetterWords) =>
-  (to: string, code: string, language: Language): Letter => ({
+  (words: MailTexts) =>
+  (to: string, code: string, language: Language): OutgoingMail => ({
     to,
-    ...wordsIn(words, language, { code, once: ONCE[language] }),
+    ...mailText(words, language, { code, once: ONCE[language] }),
     code,
   });
 
@@ -20,9 +20,9 @@ export const oldAddressMail = withCode(OLD_ADDRESS);
 export const newAddressMail = withCode(NEW_ADDRESS);
 
 /** For anyone who asks for an account, or a new address, where there is an account already. */
-export const knownAddressMail = (to: string, language: Language): Letter => ({
+export const knownAddressMail = (to: string, language: Language): OutgoingMail => ({
   to,
-  ...wordsIn(KNOWN_ADDRESS, language),
+  ...mailText(KNOWN_ADDRESS, language),
 });
 
 /** What a member says to a friend who has none of their own words. */
@@ -30,7 +30,7 @@ const INVITATION =
   'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
 
 /** German, as its sender has seen it. */
-export const invitationMail = (to: string, from: string, message: string, stop: string): Letter => ({
+export const invitationMail = (to: string, from: string, message: string, stop: string): OutgoingMail => ({
   to,
   subject: `${from} lädt dich zu Tivora ein`,
   text: `${from} schreibt dir:

@@ -9,7 +9,7 @@ import { authenticatorUri, newSecret, stepOf } from './authenticator.ts';
 import { createCodes, wrongCode } from './codes.ts';
 import { knownAddressMail, newAddressMail, oldAddressMail } from './mails.ts';
 import { sealPassword } from './passwords.ts';
-import { code, email, password, passwordTwice, profile, requestId, sameTwice } from './shapes.ts';
+import { code, email, password, passwordTwice, profile, requestId, sameTwice } from './schemas.ts';
 
 type OwnAnswers = Pick<
   AccountAnswers,

@@ -10,7 +10,7 @@ import { seconds } from '../seconds.ts';
 import type { AccountAnswers } from './actions.ts';
 import { ALGORITHMS, checkPasskey, newPasskey, wrongPasskey } from './passkey-proofs.ts';
 import { createPasskeyQuestions, namedPasskey, passkeyAnswer } from './passkey-questions.ts';
-import { password } from './shapes.ts';
+import { password } from './schemas.ts';
 
 /** Of one account. */
 const MOST = 20;

@@ -4,7 +4,7 @@ import type { CodeSent } from '../../app/shared/account/account-actions.ts';
 import type { InstitutionFacts } from '../../app/shared/membership/institutions.ts';
 import type { Caller } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { institutionShape } from '../membership/institution-answers.ts';
+import { institutionSchema } from '../membership/institution-answers.ts';
 import { inTransaction } from '../migrations.ts';
 import type { OwnersRateLimit } from '../rate-limits.ts';
 import type { NewAccount } from './accounts.ts';
@@ -23,7 +23,7 @@ import {
   requestId,
   sameTwice,
   username,
-} from './shapes.ts';
+} from './schemas.ts';
 
 type SignInAnswers = Pick<
   AccountAnswers,
@@ -66,11 +66,11 @@ export function signInAnswers(
     kind: typeof signIns,
     to: string,
     { network, language }: Asker,
-    letter: typeof signInMail,
+    mailWith: typeof signInMail,
   ): CodeSent => {
     const known = accounts.byEmail(to);
     const { code, reply } = kind.ask({ email: to, network }, known && true);
-    if (known) void mail(letter(to, code, language));
+    if (known) void mail(mailWith(to, code, language));
     return { ...reply, message: 'Wenn es zu dieser Adresse ein Konto gibt, ist dein Code unterwegs.' };
   };
   function ownerOf(kind: typeof signIns, id: string, code: string, network: string) {
@@ -93,7 +93,7 @@ export function signInAnswers(
           profileVersion: literal(2),
           profile,
           accountType: picklist(['private', 'organization']),
-          organization: exactOptional(institutionShape),
+          organization: exactOptional(institutionSchema),
           honeypot: exactOptional(string()),
         }),
         sameTwice(),

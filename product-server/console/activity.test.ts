@@ -194,8 +194,8 @@ test('no secret and nobody’s words get into the log, whatever is sent', async 
     ...[[name], 'moderator', 'week', 'content', 'additional'],
   ];
   const actionsWithSecret = new Set<string>();
-  for (const [action, shape] of Object.entries(takes)) {
-    const { entries = {} } = shape as { readonly entries?: Readonly<Record<string, GenericSchema>> };
+  for (const [action, schema] of Object.entries(takes)) {
+    const { entries = {} } = schema as { readonly entries?: Readonly<Record<string, GenericSchema>> };
     const fields = Object.entries(entries).map(([name, entry]) => {
       const fitting = values(name).find((value) => value !== undefined && safeParse(entry, value).success);
       if (JSON.stringify(fitting ?? '').includes(SECRET)) actionsWithSecret.add(action);

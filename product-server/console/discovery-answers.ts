@@ -5,7 +5,7 @@ import { inEachLanguage } from '../../app/shared/texts/language.ts';
 import type { Ground } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import type { Area } from './console-answers.ts';
-import { discoveryOf, inspect, LANGUAGE_SHAPE, PLAN_SHAPE } from './discovery.ts';
+import { discoveryOf, inspect, LANGUAGE_SCHEMA, PLAN_SCHEMA } from './discovery.ts';
 import type { Operator } from './operators.ts';
 
 const SCOPE = 'Geprüft wird, was der Server für diese vier Seiten wirklich ausliefert.';
@@ -43,12 +43,12 @@ export function discoveryArea({ settings, clock, sitePage }: Ground): Area<Disco
           object({
             section: literal('seo'),
             revision: number(),
-            languages: object(inEachLanguage(() => LANGUAGE_SHAPE)),
+            languages: object(inEachLanguage(() => LANGUAGE_SCHEMA)),
           }),
           object({
             section: literal('blockchain'),
             revision: number(),
-            blockchain: object({ enabled: literal(false), publicProofs: literal(false), ...PLAN_SHAPE.entries }),
+            blockchain: object({ enabled: literal(false), publicProofs: literal(false), ...PLAN_SCHEMA.entries }),
           }),
         ]),
         async first(discoveryChange, operator) {

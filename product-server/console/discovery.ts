@@ -13,20 +13,20 @@ import type { Ground } from '../endpoint.ts';
 import { text } from '../schemas.ts';
 import type { Settings } from '../settings.ts';
 
-export const LANGUAGE_SHAPE = object({
+export const LANGUAGE_SCHEMA = object({
   keywords: text(SEO_LENGTHS.keywords),
   title: text(SEO_LENGTHS.title),
   description: text(SEO_LENGTHS.description),
 });
 /** What is switched off has no place here. */
-export const PLAN_SHAPE = object({
+export const PLAN_SCHEMA = object({
   purpose: text(PURPOSE_LENGTH),
   network: picklist(Object.keys(NETWORKS) as (keyof typeof NETWORKS)[]),
 });
 const EMPTY: SeoLanguageEntry = { keywords: '', title: '', description: '' };
 
 export const discoveryOf = (settings: Settings) =>
-  settings.of('site-discovery', object({ ...inEachLanguage(() => LANGUAGE_SHAPE), blockchain: PLAN_SHAPE }), {
+  settings.of('site-discovery', object({ ...inEachLanguage(() => LANGUAGE_SCHEMA), blockchain: PLAN_SCHEMA }), {
     ...inEachLanguage(() => EMPTY),
     blockchain: { purpose: '', network: 'undecided' },
   });

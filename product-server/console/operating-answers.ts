@@ -25,7 +25,7 @@ const LIMITS = [
 /** Without what only the server needs. */
 const specOf = ({ title, fields }: Group): SettingsGroupSpec => ({
   title,
-  fields: Object.fromEntries(Object.entries(fields).map(([key, { shape: _, start: __, ...spec }]) => [key, spec])),
+  fields: Object.fromEntries(Object.entries(fields).map(([key, { schema: _, start: __, ...spec }]) => [key, spec])),
 });
 const GROUPS = Object.fromEntries(
   Object.entries(OPERATING_GROUPS).map(([key, group]) => [key, specOf(group)]),
@@ -62,8 +62,8 @@ export function operatingArea({ settings, proofs, clock }: Ground): Area<Operati
         async first({ group, revision, values, password }, { member, log }) {
           log(target);
           const { fields, guarded = [], wrong, applies }: Group = OPERATING_GROUPS[group];
-          const shapes = Object.entries(fields).map(([key, { shape }]) => [key, shape] as const);
-          const newValues = check(object(Object.fromEntries(shapes)), values);
+          const schemas = Object.entries(fields).map(([key, { schema }]) => [key, schema] as const);
+          const newValues = check(object(Object.fromEntries(schemas)), values);
           const refusal = wrong?.(newValues);
           if (refusal !== undefined) throw Refused.of(refusal);
           const now: Readonly<Record<string, unknown>> = operating.now().values;

@@ -129,9 +129,9 @@ test('a role from the console replaces that of the start, but for owners', async
 
 test('a setting refuses who saw an older one, unless nothing changes, and outgrows its old records', async () => {
   const { settings, database } = await openRoom();
-  const shape = object({ weight: whole(1, 10), note: string() });
-  const of = (shown: typeof shape) => settings.of('weights', shown, { weight: 3, note: '' });
-  const xp = of(shape);
+  const schema = object({ weight: whole(1, 10), note: string() });
+  const of = (shown: typeof schema) => settings.of('weights', shown, { weight: 3, note: '' });
+  const xp = of(schema);
   assert.deepEqual(xp.now(), { revision: 1, values: { weight: 3, note: '' }, changed: 0 });
   assert.deepEqual(xp.change(1, { weight: 5 }), { before: { weight: 3, note: '' }, after: { weight: 5, note: '' } });
   assert.throws(() => xp.change(1, { weight: 6 }), { status: 409 });

@@ -10,7 +10,7 @@
 //     'admin-xp-save': {
 //       takes: object({ revision, weights }),
 //       run({ revision, weights }, { log }) {
-//         const { before, after } = xp.change(revision, { weights });   // settings.of('xp', shape, start)
+//         const { before, after } = xp.change(revision, { weights });   // settings.of('xp', schema, start)
 //         log({ kind: 'setting', id: 'xp' }, before, after);
 //         return {};
 //       },

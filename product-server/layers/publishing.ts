@@ -26,7 +26,7 @@ export interface Publishing {
 }
 
 /** As it is stored. */
-function checked({ title, body, quote = '' }: Submission, type: string) {
+function validated({ title, body, quote = '' }: Submission, type: string) {
   const subject = subjectOf(title, body);
   if (type === 'review' && !body.trim()) throw new Refused('Beschreibe deine Erfahrung mit dieser Seite.');
   if (!subject) throw new Refused('Gib einen Titel oder einen Beitragstext ein.');
@@ -91,7 +91,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     publish(submission, member) {
       const { layer, attachments } = submission;
       pages.find(layer);
-      const { quote, ...words } = checked(submission, 'post');
+      const { quote, ...words } = validated(submission, 'post');
       checkMedia(submission, member);
       return inTransaction(database, () => {
         const content = { layer, type: 'post', author: member.id, attachments, ...words } as const;
@@ -104,7 +104,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       const before = rowOfOwn(id, member);
       if (!before || before.layer !== submission.layer) throw contentGone();
       const type = String(before.type);
-      const words = checked(submission, type);
+      const words = validated(submission, type);
       checkMedia(submission, member, Number(filesIn.get(id)?.count));
       const rating = type === 'review' ? stars : null;
       return inTransaction(database, () => {

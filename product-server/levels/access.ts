@@ -14,10 +14,10 @@ export interface AccessByLevel {
 
 export function openAccessByLevel({ database, settings }: Pick<Ground, 'database' | 'settings'>): AccessByLevel {
   const points = database.prepare('SELECT points FROM level_members WHERE account = ?');
-  const shape = object({ enabled: boolean(), matrix: record(string(), record(string(), boolean())) });
+  const schema = object({ enabled: boolean(), matrix: record(string(), record(string(), boolean())) });
   const setting = settings.of(
     'level-access',
-    shape,
+    schema,
     OPEN as LevelAccess & { matrix: Record<string, Record<string, boolean>> },
   );
   return {

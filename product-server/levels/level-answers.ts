@@ -22,7 +22,7 @@ import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openFavourites } from '../pages/favourites.ts';
 import { audience, link } from '../schemas.ts';
-import { levelLetter } from './letters.ts';
+import { levelMail } from './mails.ts';
 
 const label = pipe(
   string(),
@@ -77,7 +77,7 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
       run({ level }, { member, language, anonymous }) {
         if (!levels.confirm(member.id, level, anonymous) || !levels.stateOf(member.id).settings.mail) return {};
         const account = ground.accounts.find(member.id);
-        if (account) void ground.mail(levelLetter(account, markOf(level), language));
+        if (account) void ground.mail(levelMail(account, markOf(level), language));
         return {};
       },
     },

@@ -98,8 +98,8 @@ export const TARIFF_FIELDS = {
   billingEnabled: boolean(),
 };
 
-const SHAPE = object({ ...BILLING_FIELDS, ...TARIFF_FIELDS });
-export type BillingValues = InferOutput<typeof SHAPE>;
+const SCHEMA = object({ ...BILLING_FIELDS, ...TARIFF_FIELDS });
+export type BillingValues = InferOutput<typeof SCHEMA>;
 
 const START: BillingValues = {
   enabled: true,
@@ -128,7 +128,7 @@ const START: BillingValues = {
   billingEnabled: false,
 };
 
-export const billingOf = (settings: Settings): Setting<BillingValues> => settings.of('billing', SHAPE, START);
+export const billingOf = (settings: Settings): Setting<BillingValues> => settings.of('billing', SCHEMA, START);
 
 /** What an institution of so many people pays every month. Nothing: there is no price yet. */
 export const institutionPrice = (

@@ -1,9 +1,9 @@
-// Contracts ended by the public form, and what became of each. Each gets one letter, with the number and the time: what
+// Contracts ended by the public form, and what became of each. Each gets one mail, with the number and the time: what
 // was typed is in no mail.
 import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
 import { inEachLanguage, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { type LetterWords, wordsIn } from '../mail.ts';
+import { type MailTexts, mailText } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
 import { type Contracts, goesOn } from './contracts.ts';
 
@@ -41,7 +41,7 @@ const IN_BERLIN = inEachLanguage(
 export const receivedAt = (created: number, language: Language = 'de'): string =>
   `${IN_BERLIN[language].format(created)}${language === 'de' ? ' Uhr' : ''}`;
 
-const WORDS: LetterWords = {
+const WORDS: MailTexts = {
   de: [
     'Deine Kündigung ist eingegangen · {id}',
     `Deine Kündigung ist bei uns eingegangen.
@@ -109,7 +109,7 @@ export function createCancellations(
   async function send(number: number, email: string, created: number, language: Language): Promise<boolean> {
     setMailState.run('sending', 1, clock.now(), number);
     const facts = { id: idOf(number), time: receivedAt(created, language) };
-    const sent = await mail({ to: email, ...wordsIn(WORDS, language, facts) }).catch(() => false);
+    const sent = await mail({ to: email, ...mailText(WORDS, language, facts) }).catch(() => false);
     // The server has ended meanwhile: its next start counts it as failed.
     if (database.isOpen) setMailState.run(sent ? 'sent' : 'failed', 0, clock.now(), number);
     return sent;

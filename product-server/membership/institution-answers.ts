@@ -18,7 +18,7 @@ import { offset, whole } from '../schemas.ts';
 
 const authorized = literal(true, 'Bitte bestätige, dass du im Namen der Institution auftreten darfst.' satisfies Text);
 
-export const institutionShape = object({
+export const institutionSchema = object({
   name: pipe(
     string(),
     transform((text) => cleanName(text, INSTITUTION_NAME_LENGTH)),
@@ -47,14 +47,14 @@ export function institutionAnswers({
       }),
     },
     'organization-create': {
-      takes: object({ organization: institutionShape }),
+      takes: object({ organization: institutionSchema }),
       run({ organization }, { member }) {
         institutions.create(member.id, organization);
         return userRecord(member);
       },
     },
     'organization-save': {
-      takes: object({ organizationId, organization: institutionShape }),
+      takes: object({ organizationId, organization: institutionSchema }),
       run({ organizationId, organization }, { member }) {
         institutions.save(organizationId, member.id, organization);
         return {};

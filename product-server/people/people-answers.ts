@@ -11,7 +11,7 @@ import { audience, id, offset } from '../schemas.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { createProfileComments } from './comments.ts';
 import { createFriends } from './friends.ts';
-import { profileShape } from './profile-shape.ts';
+import { profileSchema } from './profile-schema.ts';
 import { createReadProfile } from './read-profile.ts';
 import { createSaveProfile } from './save-profile.ts';
 import { createTimeline } from './timeline.ts';
@@ -60,7 +60,7 @@ export function peopleAnswers(
       run: (wanted, { member }) => viewing.contributions(wanted, member),
     },
     'profile-save': {
-      takes: object({ profile: profileShape }),
+      takes: object({ profile: profileSchema }),
       run({ profile }, { member }) {
         saving.save(profile, member);
         return {};

@@ -4,7 +4,7 @@ import { boolean, number, object, record, string } from 'valibot';
 import { type Ground, Refused } from '../endpoint.ts';
 import type { AreaId, Change, LastTick } from './changes.ts';
 
-const SHAPE = object({
+const SCHEMA = object({
   /** The working state that the ticks are about. */
   state: string(),
   /** By area and item. False was taken back: that holds up this state alone. */
@@ -36,7 +36,7 @@ export function openApprovals({
   accounts,
   operators,
 }: Pick<Ground, 'settings' | 'clock' | 'accounts' | 'operators'>): Approvals {
-  const approvalSetting = settings.of('page-approvals', SHAPE, { state: '', ticks: {}, last: {}, automatic: {} });
+  const approvalSetting = settings.of('page-approvals', SCHEMA, { state: '', ticks: {}, last: {}, automatic: {} });
   const currentValues = () => approvalSetting.now().values;
   const isOwner = (id: string) => operators.rightsOf({ id }).role === 'owner';
 

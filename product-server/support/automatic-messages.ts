@@ -4,7 +4,7 @@ import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, OperatorEvent, OperatorTemplate } from '../../app/shared/support/service-messages.ts';
 import type { Ground } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
-import type { MessageSettings } from './message-shape.ts';
+import type { MessageSettings } from './message-schema.ts';
 import { scopeOf } from './receipts.ts';
 
 const HOUR = 3_600_000;

@@ -1,7 +1,7 @@
 // What the server says by itself until an owner changes it: a rule and a template for each error. All are off.
 import type { Surface } from '../../app/shared/support/help.ts';
 import type { ErrorCode, MessageAction, Severity, WordsIn } from '../../app/shared/support/service-messages.ts';
-import type { MessageSettings } from './message-shape.ts';
+import type { MessageSettings } from './message-schema.ts';
 
 interface First {
   readonly severity: Severity;

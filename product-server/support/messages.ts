@@ -9,7 +9,7 @@ import { scheduleEvery } from '../schedule.ts';
 import type { Setting } from '../settings.ts';
 import { type AutomaticMessages, openAutomaticMessages } from './automatic-messages.ts';
 import { FIRST_SETTINGS } from './first-rules.ts';
-import { type MessageSettings, messageSettings } from './message-shape.ts';
+import { type MessageSettings, messageSettings } from './message-schema.ts';
 import { openReceipts, type Receipts } from './receipts.ts';
 import { createReceivers, type Receivers } from './receivers.ts';
 import { openWrittenMessages, type WrittenMessages } from './written-messages.ts';

@@ -1,11 +1,11 @@
-// Letters about a new version, to those who ordered them: one for each of them and each build. Whatever stops the
+// Mails about a new version, to those who ordered them: one for each of them and each build. Whatever stops the
 // server meanwhile, it goes on after its start, and nobody gets two: anyone who may have got one gets no other.
 
 import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
 import { pageAddress } from '../../app/shared/site-pages.ts';
 import { languageOf } from '../../app/shared/texts/language.ts';
 import type { Ground, OpenEndpoint } from '../endpoint.ts';
-import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
+import { type MailTexts, mailText, type OutgoingMail } from '../mail.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { operatingOf } from '../operating.ts';
 import { stopPage } from '../stop-page.ts';
@@ -30,7 +30,7 @@ const AT_ONCE = 50;
 /** What was paused goes on at the latest after so long. */
 const LOOK = 60_000;
 
-const WORDS: LetterWords = {
+const WORDS: MailTexts = {
   de: [
     'Tivora {version} ist da',
     `Hallo {username},
@@ -82,7 +82,7 @@ Tu préfères ne plus recevoir de nouvelles ? Désabonne-toi ici :
 };
 
 export interface ReleaseNewsJob {
-  /** Once for each build; people who have switched the letters off get none of it later. */
+  /** Once for each build; people who have switched the mails off get none of it later. */
   announce(app: { readonly version: string; readonly build: string }): void;
   close(): void;
 }
@@ -124,8 +124,8 @@ export function createReleaseNews(
         mailed.run(clock.now(), build);
         const stop = `https://${PRODUCT_HOST}${NEWS_STOP_PAGE}?key=${stopOf.get(id)?.key}`;
         const downloads = pageAddress('downloads', languageOf(language) ?? 'de');
-        const words = wordsIn(WORDS, language, { username, version, downloads, stop });
-        return { to: String(email), ...words, toMany: true } satisfies Letter;
+        const words = mailText(WORDS, language, { username, version, downloads, stop });
+        return { to: String(email), ...words, toMany: true } satisfies OutgoingMail;
       }),
     );
   async function run(): Promise<void> {
@@ -133,10 +133,10 @@ export function createReleaseNews(
     running = true;
     try {
       while (!closed && isOn()) {
-        const letters = batch();
-        if (letters.length === 0) return;
+        const mails = batch();
+        if (mails.length === 0) return;
         await settle();
-        await Promise.all(letters.map(ground.mail));
+        await Promise.all(mails.map(ground.mail));
       }
     } finally {
       running = false;
@@ -163,7 +163,7 @@ export function createReleaseNews(
   };
 }
 
-/** Where the link in a letter leads. */
+/** Where the link in a mail leads. */
 export const openNewsStopPage: OpenEndpoint = ({ database, people }) => {
   const known = database.prepare('SELECT account FROM release_stops WHERE key = ?');
   const accountOf = (key: string) => known.get(key)?.account as string | undefined;

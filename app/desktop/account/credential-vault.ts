@@ -26,7 +26,7 @@ export interface CredentialVault {
 }
 
 export function createCredentialVault(file: string, secrets: Secrets): CredentialVault {
-  /** A key that lies beside it in a file keeps no password from who reads the folder. */
+  /** A key that lies beside it in a file keeps no password from anyone who reads the folder. */
   const available = () => secrets.kept !== 'file' && secrets.available();
   const isOther = () => (entryAt(file)?.kind ?? 'file') !== 'file';
 

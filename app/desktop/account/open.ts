@@ -30,7 +30,7 @@ export function openAccount(app: App): Account {
   const { config, isQuitting } = app;
   const ask = createAskAccount(app.fetch);
   const openInApp: OpenInApp = async (address, attempt) => {
-    const { shell, main } = app.desk;
+    const { shell, main } = app.appWindows;
     if (!shell || !main) return attempt.onClose();
     const language = resolveLanguage(app.language.preferred(), app.systemLanguage);
     const dark = config.rendererPrefs['color-theme'] === 'dark';

@@ -37,9 +37,9 @@ export function openBrowsers(app: App): Browsers {
     isQuitting: app.isQuitting,
     show(pane) {
       if (pane === 'websites') return app.front.chats();
-      app.desk.send('show-pane', pane);
+      app.appWindows.send('show-pane', pane);
       // Beside the Second Layer, the window may still go along to the page's chat.
-      unawaited(app.desk.show());
+      unawaited(app.appWindows.show());
     },
     save: app.save,
     push: app.push,

@@ -206,7 +206,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   function sync(force: boolean): void {
     if (!connected) return;
     const { ids, contexts } = rooms.wanted();
-    // Only who joins a room hears its history and who is there: one that is wanted again at once is left first.
+    // Only joining a room brings its history and who is there: one that is wanted again at once is left first.
     const others = ids.filter((id) => !forgotten.has(id));
     if (others.length < ids.length) submit(syncPayload(others, contexts), false);
     submit(syncPayload(ids, contexts), force);

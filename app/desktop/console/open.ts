@@ -17,7 +17,7 @@ const AS: WindowKey = 'main';
 export function openConsole(app: App): Console {
   const rejectBrowserGone = () => Promise.reject(new Error('The browser is gone'));
   function openProfile(id: string): void {
-    app.desk.send('layer-target', { type: 'profile', id });
+    app.appWindows.send('layer-target', { type: 'profile', id });
     app.front.main();
   }
   /** Apart from the drafts that the main window lists. */
@@ -34,8 +34,8 @@ export function openConsole(app: App): Console {
         }
       },
     },
-    create: (wanted) => app.desk.shell?.open(wanted) ?? rejectBrowserGone(),
-    openSite: (wanted) => app.desk.shell?.openSite(wanted) ?? rejectBrowserGone(),
+    create: (wanted) => app.appWindows.shell?.open(wanted) ?? rejectBrowserGone(),
+    openSite: (wanted) => app.appWindows.shell?.openSite(wanted) ?? rejectBrowserGone(),
     clock: app.clock,
     openLink: createConsoleLinks({ openProfile, openExternal: app.openExternal }),
     openProjectChat: app.openAddress,

@@ -31,11 +31,11 @@ export interface Layers
 }
 
 export function openLayers(app: App): Layers {
-  const { chat, config, desk, front, systemLanguage } = app;
+  const { chat, config, appWindows, front, systemLanguage } = app;
   const language = () => resolveLanguage(config.rendererPrefs[LANGUAGE_PREFERENCE], systemLanguage);
 
   function showMain(pane?: PaneKind): void {
-    if (pane) desk.send('show-pane', pane);
+    if (pane) appWindows.send('show-pane', pane);
     front.main();
   }
 
@@ -55,11 +55,12 @@ export function openLayers(app: App): Layers {
       void places.embedded.openLayer(target, undefined, undefined, turn);
     } else if (isLate) {
       // A page's chat still gets its tab.
-      if (target.type === 'public-chat' && target.scope !== 'global') desk.send('layer-target', { ...target, turn });
+      if (target.type === 'public-chat' && target.scope !== 'global')
+        appWindows.send('layer-target', { ...target, turn });
     } else {
-      if (target.type === 'public-chat') desk.send('show-pane', target.scope === 'global' ? 'inbox' : 'websites');
+      if (target.type === 'public-chat') appWindows.send('show-pane', target.scope === 'global' ? 'inbox' : 'websites');
       front.main();
-      desk.send('layer-target', target);
+      appWindows.send('layer-target', target);
     }
   }
 
@@ -105,14 +106,14 @@ export function openLayers(app: App): Layers {
     },
     turns: app.turns,
     confirmPage: app.website.confirmPage,
-    createWindow: (wanted) => desk.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
+    createWindow: (wanted) => appWindows.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     windowPath: () => `/${LAYER_PAGE}?lang=${language()}`,
     attach: (window, key) => app.workspace.attach(window, key),
     call: (name, value, from) => app.call(name, value, from),
     state: (key) => app.state(key),
     sendState: (window, key) => app.sendState([[key, window]]),
     redockChats: () => app.workspace.windows.close('websites', true),
-    openAccount: (context) => desk.send('open-account', context),
+    openAccount: (context) => appWindows.send('open-account', context),
     showMain,
     dropFollowProposal: () => app.browsers.dropFollowProposal(),
     save: app.save.quietly,
@@ -124,7 +125,7 @@ export function openLayers(app: App): Layers {
     transfer: app.transfer,
     withSession: app.account.session.run,
     windowOf: (key: WindowKey) => app.workspace.windowOf(key),
-    mainWindow: () => desk.main,
+    mainWindow: () => appWindows.main,
   };
   app.shutdown.add('second-layer', controller.close);
   const { embedded, windows, firstPosts } = places;

@@ -25,7 +25,7 @@ export interface NoticeParts {
   readonly config: AppSettings;
   readonly system: System;
   readonly t: Translator;
-  readonly desk: AppWindows;
+  readonly appWindows: AppWindows;
   readonly chat: Chat;
   readonly workspace: Workspace;
   isReady(): boolean;
@@ -56,21 +56,21 @@ export interface Notices {
 }
 
 export function createNotices(parts: NoticeParts): Notices {
-  const { config, desk, chat, workspace } = parts;
+  const { config, appWindows, chat, workspace } = parts;
   const { rooms, store } = chat;
-  const showMain = () => unawaited(desk.show());
+  const showMain = () => unawaited(appWindows.show());
 
   /** A cue for a page that isn't there yet is dropped: nobody wants to hear it later. */
   function playSound(kind: string, preview = false, tone?: string): void {
     const sound = resolveSound(config, kind, tone);
     if (!parts.isReady() || !(preview || sound.enabled)) return;
-    desk.send('sound', { id: sound.id, preview, kind: sound.kind });
+    appWindows.send('sound', { id: sound.id, preview, kind: sound.kind });
   }
 
   const tray = createTrayIcon({
     ...parts,
     baseIcon: readRegularFile(TRAY_ICON, ICON_LIMIT),
-    main: () => desk.main,
+    main: () => appWindows.main,
     isPaused: () => config.paused,
     chats: () => rooms.catalogue.size,
     unread: () => chat.unreadTotal(),
@@ -93,11 +93,11 @@ export function createNotices(parts: NoticeParts): Notices {
       account: () => config.account?.id,
       showMain: parts.comeForward,
       setError: chat.setError,
-      focusOperatorMessage: (id) => desk.send('operator-focus', { id }),
+      focusOperatorMessage: (id) => appWindows.send('operator-focus', { id }),
       openUpdates: parts.openUpdates,
       openCommunity: () => rooms.openGlobal(false),
       openConversation: (id) => workspace.openInbox(id, false),
-      openProfile: (id) => desk.send('layer-target', { type: 'profile', id }),
+      openProfile: (id) => appWindows.send('layer-target', { type: 'profile', id }),
       openLayer: (...what) => parts.openLink(linkWithin(...what)),
     });
 

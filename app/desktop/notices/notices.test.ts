@@ -138,7 +138,7 @@ test('what is unread opens in the window that shows it, and nothing comes betwee
   const notices = createNotices({
     config,
     chat,
-    desk: {},
+    appWindows: {},
     system: { tray: () => tray },
     t: german,
     isQuitting: () => false,

@@ -2,12 +2,12 @@ import type { App } from '../startup/app.ts';
 import { createNotices, type Notices } from './notices-area.ts';
 
 export function openNotices(app: App): Notices {
-  const { chat, config, desk, isQuitting, push, quit, system, t, updates, workspace } = app;
+  const { chat, config, appWindows, isQuitting, push, quit, system, t, updates, workspace } = app;
   const notices = createNotices({
     config,
     system,
     t,
-    desk,
+    appWindows,
     chat,
     workspace,
     isReady: () => app.readiness.ready,

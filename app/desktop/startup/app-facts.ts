@@ -22,8 +22,8 @@ export function appFacts({ program, system }: App): AppFacts {
   };
 }
 
-export function windowFacts({ desk }: App, key: WindowKey): Pick<AppState, 'surface' | 'dashboardVisible'> {
-  const { main } = desk;
+export function windowFacts({ appWindows }: App, key: WindowKey): Pick<AppState, 'surface' | 'dashboardVisible'> {
+  const { main } = appWindows;
   return {
     surface: key,
     dashboardVisible: key !== 'main' || (main?.visible === true && main.bounds.state !== 'minimised'),

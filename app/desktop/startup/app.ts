@@ -11,7 +11,7 @@ import { openSupport } from '../support/open.ts';
 import { openUpdates } from '../updates/open.ts';
 import { openUsage } from '../usage/open.ts';
 import { openWebsite } from '../website/open.ts';
-import { openDesk, openFront, openPush, openSaveDrafts, openSendState } from '../windows/open.ts';
+import { openAppWindows, openFront, openPush, openSaveDrafts, openSendState } from '../windows/open.ts';
 import { createSnapshot } from '../windows/snapshot.ts';
 import { createTurns } from '../windows/turns.ts';
 import { openDrafts, openDraftsAlong, openSentWords, openWorkspace } from '../workspace/open.ts';
@@ -26,7 +26,7 @@ const DOORS = {
   save: openSave,
   push: openPush,
   sendState: openSendState,
-  desk: openDesk,
+  appWindows: openAppWindows,
   front: openFront,
   /** What was written and not sent, by its owner. */
   drafts: openDrafts,

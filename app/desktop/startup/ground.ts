@@ -54,10 +54,10 @@ export interface Ground extends StartInput, Prepared {
   readonly launchInstaller: LaunchInstaller;
 }
 
-export function layGround(startInput: StartInput, prepared: Prepared, world: Environment): Ground {
+export function layGround(startInput: StartInput, prepared: Prepared, environment: Environment): Ground {
   const { options, system, dataDir, preview } = startInput;
   const { bundles, log, shutdown } = prepared;
-  const { program } = world;
+  const { program } = environment;
   const { appData } = system.folders();
   if (!preview) {
     try {
@@ -66,7 +66,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, world: Env
       // Without its name in the task bar the app still works. The next start tries again.
     }
   }
-  const mapping = world.mapping();
+  const mapping = environment.mapping();
   const send = createFetch(mapping);
   /** Mails that it causes come in the language of the app. */
   const fetch: Fetch = ({ headers, ...request }) => {
@@ -84,7 +84,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, world: Env
     () => settings.config.rendererPrefs,
   );
   const openShell = async (browser?: Browser) => {
-    const shell = await world.openShell({
+    const shell = await environment.openShell({
       dataDir,
       headless: options.headless,
       browser,
@@ -112,7 +112,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, world: Env
   const { config, profiles } = settings;
   prepared.language.preferred = () => config.rendererPrefs[LANGUAGE_PREFERENCE];
 
-  const usersBrowser = world.usersBrowser({
+  const usersBrowser = environment.usersBrowser({
     dataDir,
     mapping,
     languages: system.languages(),
@@ -125,14 +125,14 @@ export function layGround(startInput: StartInput, prepared: Prepared, world: Env
       throw new UserError('Der externe Browser konnte nicht geöffnet werden.', { cause });
     });
 
-  const quit = () => void shutdown.run().then(() => world.exit(0));
+  const quit = () => void shutdown.run().then(() => environment.exit(0));
 
   return {
     ...startInput,
     ...prepared,
     program,
-    clock: world.clock,
-    openRelay: world.openRelay,
+    clock: environment.clock,
+    openRelay: environment.openRelay,
     mapping,
     fetch: preview ? preview.withGrant(fetch) : fetch,
     transfer: preview ? preview.withGrant(transfer) : transfer,
@@ -155,13 +155,13 @@ export function layGround(startInput: StartInput, prepared: Prepared, world: Env
     isQuitting: () => shutdown.quitting,
     quit,
     quitWithin(milliseconds) {
-      timers.after(milliseconds, () => world.exit(0));
+      timers.after(milliseconds, () => environment.exit(0));
       quit();
     },
     restart() {
-      world.relaunch(argumentsFor(withoutLinks(options)));
-      world.exit(0);
+      environment.relaunch(argumentsFor(withoutLinks(options)));
+      environment.exit(0);
     },
-    launchInstaller: world.launchInstaller,
+    launchInstaller: environment.launchInstaller,
   };
 }

@@ -4,7 +4,7 @@ import { connect } from './connect.ts';
 import { linksIn } from './start-options.ts';
 
 export async function startAreas(app: App): Promise<void> {
-  const { bundles, config, desk, entries, links, log, options, preview, settings } = app;
+  const { bundles, config, appWindows, entries, links, log, options, preview, settings } = app;
   app.account.start();
   app.layers.start();
   entries.startWithSystem(config.autoStart);
@@ -26,10 +26,10 @@ export async function startAreas(app: App): Promise<void> {
   });
   // Or the window's first snapshot would lack the pages of this device, and they would look newly added after it.
   app.chat.rooms.rebuild();
-  await desk.open(!options.hidden);
+  await appWindows.open(!options.hidden);
   if (!preview) void bundles.refresh(app.fetch);
   for (const link of options.links) links.activate(link);
-  if (!hidden) await desk.show();
+  if (!hidden) await appWindows.show();
   log('window-ready');
 
   await connect(app);

@@ -35,8 +35,8 @@ export interface StartInput {
 }
 
 /** What has to stand before anything can fail: the diary, the interface to show, and the way out. */
-function prepare({ options, dataDir, systemLanguage, showBox }: StartInput, world: Environment) {
-  const { exit, program, relaunch } = world;
+function prepare({ options, dataDir, systemLanguage, showBox }: StartInput, environment: Environment) {
+  const { exit, program, relaunch } = environment;
   ensureFolder(dataDir);
   const log = createLifecycleLog(dataDir, program.version);
   log(options.updated ? 'startup-after-update' : 'startup');
@@ -68,16 +68,16 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartInput, worl
       exit(1);
     },
   });
-  world.onFailure(failures);
+  environment.onFailure(failures);
   return { log, shutdown, bundles, language, t, readiness, failure };
 }
 export type Prepared = ReturnType<typeof prepare>;
 
-export async function start(startInput: StartInput, world: Environment = realEnvironment): Promise<void> {
-  const prepared = prepare(startInput, world);
+export async function start(startInput: StartInput, environment: Environment = realEnvironment): Promise<void> {
+  const prepared = prepare(startInput, environment);
   try {
-    const app = createApp(layGround(startInput, prepared, world));
-    world.onSignal(app.quit);
+    const app = createApp(layGround(startInput, prepared, environment));
+    environment.onSignal(app.quit);
     await startAreas(app);
   } catch (error) {
     // If somebody ends the app while it starts, what the start waits for goes away.
@@ -89,7 +89,7 @@ export async function start(startInput: StartInput, world: Environment = realEnv
     prepared.readiness.recover();
     // There is nothing to bring forward, but an installer must not wait for a dialog that nobody answers.
     startInput.onSecondStart((args) => {
-      if (args.includes('--quit-for-update')) world.exit(0);
+      if (args.includes('--quit-for-update')) environment.exit(0);
     });
   }
 }

@@ -22,7 +22,7 @@ export function switchProfile(app: App, end?: SignInEnd): void {
   app.layers.firstPosts.profileChanged();
   app.layers.embedded.profileChanged();
   app.save.quietly();
-  app.desk.renew();
+  app.appWindows.renew();
   // That window goes. The main one tells why, and may be hidden.
   if (wasInOwnWindow) app.front.main();
   app.workspace.restore();

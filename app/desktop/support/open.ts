@@ -28,13 +28,13 @@ export function openSupport(app: App): Support {
     designVersion: releaseInfo.designVersion ?? 'D1',
     platform: system.platform,
     ...machine(),
-    engine: () => app.desk.shell?.engineVersion ?? '',
-    windowOf: (key) => app.workspace.windowOf(key) ?? app.desk.main,
+    engine: () => app.appWindows.shell?.engineVersion ?? '',
+    windowOf: (key) => app.workspace.windowOf(key) ?? app.appWindows.main,
   });
   const messages = createMessages({
     config,
     now: Date.now,
-    isFocused: () => app.desk.main?.focused === true,
+    isFocused: () => app.appWindows.main?.focused === true,
     raise: (id) =>
       app.notices.raise(
         {

@@ -88,17 +88,17 @@ async function boot(): Promise<void> {
     const saved = surface === 'main' ? await openSavedPages(first) : undefined;
     if (!saved) tellMainWindow();
     document.querySelector('.first-sight')?.remove();
-    const { dock, frame, list, dashboard, talks, kept } = openWindow(preferences, surface, saved);
+    const { dock, frame, list, dashboard, talks, savedPages } = openWindow(preferences, surface, saved);
     const people = openPeople(dock.guests.name);
-    if (saved && kept) {
+    if (saved && savedPages) {
       const { favoriteFromTab, sidebarFavorites, removeFavorite } = saved.favourites;
       Object.assign(people.TivoraProfiles, {
-        favorites: kept.open,
+        favorites: savedPages.open,
         favoriteFromTab,
         sidebarFavorites,
         removeFavorite,
       });
-      publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: kept.published });
+      publish({ TivoraSavedPagesModel: savedPagesModel, TivoraSavedPages: savedPages.published });
     }
     if (scale) document.querySelector('.workspace-tools')?.append(scale);
     const host = createFrameHost(() => dock.restore('layer'));

@@ -45,7 +45,7 @@ export function openUpdates(app: App): Updates {
   function openView(): void {
     // Asked for in the tray or in another window, while this one may be hidden.
     app.front.main();
-    if (app.readiness.ready) app.desk.send('open-updates', undefined);
+    if (app.readiness.ready) app.appWindows.send('open-updates', undefined);
     else app.links.activate('tivora://notify/?type=updates');
   }
 
@@ -139,10 +139,10 @@ export function openUpdates(app: App): Updates {
     async open() {
       await app.browsers.start();
       app.front.main();
-      if (app.readiness.ready) app.desk.send('open-repair', undefined);
+      if (app.readiness.ready) app.appWindows.send('open-repair', undefined);
     },
     async ask(question) {
-      const { main, shell } = app.desk;
+      const { main, shell } = app.appWindows;
       return main && shell ? shell.ask(main, question) : question.buttons.length - 1;
     },
     mayRestart,

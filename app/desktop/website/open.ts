@@ -40,12 +40,12 @@ export function openWebsite(app: App): Website {
   const leave = () => t('Diese Seite verlassen? Was dort eingegeben wurde, geht vielleicht verloren.');
   const isBrowserDraft = process.env.TIVORA_BROWSER_DRAFT === '1';
   const view = createSiteView({
-    main: () => app.desk.main,
+    main: () => app.appWindows.main,
     create: (window, onState) =>
       createSiteBrowser({
         window,
         onState,
-        userAgent: desktopUserAgent(app.desk.shell?.engineVersion ?? ''),
+        userAgent: desktopUserAgent(app.appWindows.shell?.engineVersion ?? ''),
         loadFailed: (code) => t('Die Webseite konnte nicht geladen werden ({code}).', { code }),
         languages,
         texts: (site) => ({
@@ -58,7 +58,7 @@ export function openWebsite(app: App): Website {
     profile: profiles.key,
     turns: app.turns,
     confirmPage,
-    send: (state) => app.desk.send('site-view-state', state),
+    send: (state) => app.appWindows.send('site-view-state', state),
     status: isBrowserDraft ? createSiteViewStatus(dataDir, options.args, { ...NO_SITE_VIEW, native: true }) : undefined,
   });
   shutdown.add('website', view.close);
@@ -68,7 +68,7 @@ export function openWebsite(app: App): Website {
     isOpen: view.isOpen,
     async mayClose() {
       const title = await view.writtenAt();
-      const { main, shell } = app.desk;
+      const { main, shell } = app.appWindows;
       if (title === undefined || !main || !shell) return true;
       // Anyone who signs in by their own browser looks elsewhere.
       app.front.main();

@@ -1,4 +1,4 @@
-// The windows as the whole app sees them: one push of the state, the desk, and who comes to the front.
+// The windows as the whole app sees them: one push of the state, the app's windows, and who comes to the front.
 
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
@@ -33,16 +33,16 @@ export const openSendState =
     }
   };
 
-export function openDesk(app: App): AppWindows {
+export function openAppWindows(app: App): AppWindows {
   const { config, isQuitting, push, quit, readiness, shutdown } = app;
-  const desk = createAppWindows({
+  const appWindows = createAppWindows({
     startShell: app.startShell,
     prepare(shell) {
       shell.handle('administration', app.console.answer);
       openGate(
         shell,
         ({ window }) => {
-          const key = desk.isLeaving(window) ? undefined : app.workspace.keyOf(window);
+          const key = appWindows.isLeaving(window) ? undefined : app.workspace.keyOf(window);
           const requests = app.layers.windows.key(window) === undefined ? MAIN_REQUESTS : LAYER_REQUESTS;
           return key === undefined ? undefined : { key, may: (name) => requests.includes(name) };
         },
@@ -83,11 +83,11 @@ export function openDesk(app: App): AppWindows {
       app.workspace.windows.destroy(),
       app.layers.windows.destroy(),
       app.console.destroy(),
-      desk.main?.close(),
+      appWindows.main?.close(),
     ]),
   );
-  shutdown.add('shell', desk.quit);
-  return desk;
+  shutdown.add('shell', appWindows.quit);
+  return appWindows;
 }
 
 const WINDOWS: readonly WindowKey[] = ['main', 'websites', 'inbox'];
@@ -120,7 +120,7 @@ export interface Front {
 }
 
 export function openFront(app: App): Front {
-  const { config, desk, isQuitting } = app;
+  const { config, appWindows, isQuitting } = app;
   const dropFollowProposal = () => app.browsers.dropFollowProposal();
   function showPane(pane: Surface): void {
     if (config.workspace.detached[pane]) {
@@ -128,30 +128,30 @@ export function openFront(app: App): Front {
       return;
     }
     dropFollowProposal();
-    desk.send('show-pane', pane);
-    unawaited(desk.show());
+    appWindows.send('show-pane', pane);
+    unawaited(appWindows.show());
   }
   return {
     main() {
       dropFollowProposal();
-      unawaited(desk.show());
+      unawaited(appWindows.show());
     },
     inbox: () => showPane('inbox'),
     chats: () => showPane('websites'),
     all() {
       if (isQuitting()) return;
       const others = [app.workspace.windows, app.layers.windows].map((windows) => windows.comeForward());
-      unawaited(Promise.allSettled(others).then(desk.show));
+      unawaited(Promise.allSettled(others).then(appWindows.show));
     },
     forMessage() {
       if (!config.maximizeOnMessage) return;
-      // In a window of their own, the conversations need no other: it would take the focus from who writes there.
+      // In a window of their own, the conversations need no other: it would take the focus from their field.
       const own = config.workspace.detached.inbox ? app.workspace.windows.get('inbox') : undefined;
       if (own) {
         if (isAway(own)) unawaited(comeUnasked(own));
-      } else if (desk.isAway) {
+      } else if (appWindows.isAway) {
         dropFollowProposal();
-        unawaited(desk.attend());
+        unawaited(appWindows.attend());
       }
     },
   };

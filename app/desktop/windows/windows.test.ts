@@ -70,12 +70,12 @@ test('all changes of one turn reach the windows as one snapshot, and none after 
   assert.equal(pushes, 1);
 });
 
-async function openDesk(change: Partial<AppWindowsParts> = {}) {
+async function openWindows(change: Partial<AppWindowsParts> = {}) {
   const shells: RecordingShell[] = [];
   const events: string[] = [];
   const note = (what: string) => () => void events.push(what);
   const saved: { bounds?: SavedBounds } = {};
-  const desk = createAppWindows({
+  const appWindows = createAppWindows({
     async startShell() {
       const shell = createRecordingShell();
       shells.push(shell);
@@ -100,15 +100,15 @@ async function openDesk(change: Partial<AppWindowsParts> = {}) {
     focused: () => {},
     ...change,
   });
-  await desk.open();
+  await appWindows.open();
   const window = () => shells.at(-1)?.windows.at(-1) ?? assert.fail('no window');
-  return { desk, shells, events, saved, window };
+  return { appWindows, shells, events, saved, window };
 }
 
 test('a browser that dies is replaced, with its window as it was; during the start it has failed', async () => {
-  const { desk, shells, events, saved, window } = await openDesk();
+  const { appWindows, shells, events, saved, window } = await openWindows();
   assert.equal(window().visible, false);
-  await desk.show();
+  await appWindows.show();
   const state: WindowState = 'normal';
   window().bounds = { normal: { x: 50, y: 60, width: 900, height: 650 }, state };
   window().fire('moved');
@@ -123,19 +123,19 @@ test('a browser that dies is replaced, with its window as it was; during the sta
   assert.deepEqual(saved.bounds, { x: 50, y: 60, width: 900, height: 650, maximized: false });
   assert.ok(!events.includes('failed'));
 
-  const early = await openDesk({ isReady: () => false });
+  const early = await openWindows({ isReady: () => false });
   early.shells[0]?.crash();
   await settled();
   assert.deepEqual([early.shells.length, early.events.at(-1)], [1, 'failed']);
 
-  const last = await openDesk({ sessionEnds: () => true });
+  const last = await openWindows({ sessionEnds: () => true });
   last.shells[0]?.crash();
   await settled();
   assert.deepEqual([last.shells.length, last.events.at(-1)], [1, 'quit'], 'where all programs end, it does, too');
 });
 
 test('a window comes back into sight when its screen was unplugged while it was hidden', async () => {
-  const { desk, window } = await openDesk({ hasTray: () => true });
+  const { appWindows, window } = await openWindows({ hasTray: () => true });
   for (const [x, state] of [
     [2500, 'normal'],
     [2500, 'maximised'],
@@ -143,13 +143,13 @@ test('a window comes back into sight when its screen was unplugged while it was 
   ] as const) {
     window().bounds = { normal: { x, y: 60, width: 900, height: 650 }, state };
     await window().hide();
-    await desk.show();
+    await appWindows.show();
     assert.deepEqual(window().bounds, { normal: { x: Math.min(x, 1020), y: 60, width: 900, height: 650 }, state });
   }
 });
 
 test('a browser that dies while a window hides takes nobody along', async () => {
-  const { window } = await openDesk({ hasTray: () => true });
+  const { window } = await openWindows({ hasTray: () => true });
   window().hide = () => Promise.reject(new Error('The browser is gone'));
   window().mayClose();
   // A failure that nobody hears of would end the process, and with it this test.
@@ -157,12 +157,12 @@ test('a browser that dies while a window hides takes nobody along', async () => 
 });
 
 test('closing the window ends the app, unless a tray keeps it within reach', async () => {
-  const without = await openDesk();
+  const without = await openWindows();
   assert.equal(without.window().mayClose(), false);
   assert.ok(without.events.includes('quit'));
 
-  const { desk, events, window } = await openDesk({ hasTray: () => true });
-  await desk.show();
+  const { appWindows, events, window } = await openWindows({ hasTray: () => true });
+  await appWindows.show();
   assert.equal(window().mayClose(), false);
   await settled();
   assert.deepEqual([window().visible, events.includes('quit')], [false, false]);
@@ -173,10 +173,10 @@ test('closing the window ends the app, unless a tray keeps it within reach', asy
   assert.ok(without.events.includes('quit'));
   window().fire('closed');
   await settled();
-  await desk.show();
+  await appWindows.show();
   assert.deepEqual([window().closed, window().visible, events.includes('quit')], [false, true, false]);
 
-  const broken = await openDesk();
+  const broken = await openWindows();
   broken.window().fire('crashed');
   broken.window().fire('closed');
   assert.deepEqual(broken.events.slice(-1), ['failed'], 'the way out stays');

@@ -4,8 +4,8 @@
 // What is placed by a rectangle must ask kit/lengths.ts.
 import { html, render } from 'lit-html';
 import { placeAt } from '../kit/floating.ts';
-import { keep, kept } from '../kit/kept.ts';
 import { boxOf, windowSize } from '../kit/lengths.ts';
+import { readLocal, storeLocal } from '../kit/local-storage.ts';
 import { t } from '../texts.ts';
 
 export type PageKind = 'app' | 'site' | 'admin';
@@ -21,7 +21,7 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   const key = `tivora-scale-${kind}`;
   const control = document.createElement('details');
   control.className = 'content-scale';
-  let scale = scaleIn(kept(key));
+  let scale = scaleIn(readLocal(key));
 
   function apply(wanted: number): void {
     scale = scaleIn(wanted);
@@ -30,7 +30,7 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
     style.setProperty('--view-width', `calc(100vw / ${scale})`);
     style.setProperty('--view-height', `calc(100vh / ${scale})`);
     draw();
-    keep(key, String(scale));
+    storeLocal(key, String(scale));
     window.dispatchEvent(new Event('resize'));
   }
 

@@ -3,8 +3,8 @@
 //   const design = openDesignTheme('site');      html`… ${design}`
 import { html, render } from 'lit-html';
 import { icon } from '../kit/icon.ts';
-import { keep, kept } from '../kit/kept.ts';
 import { wordsOf } from '../kit/label.ts';
+import { readLocal, storeLocal } from '../kit/local-storage.ts';
 import { t } from '../texts.ts';
 
 const KINDS = {
@@ -25,7 +25,7 @@ export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
     const dark = theme === 'dark';
     const change = () => {
       const next = dark ? 'light' : 'dark';
-      keep(key, next);
+      storeLocal(key, next);
       apply(next);
     };
     render(
@@ -34,6 +34,6 @@ export function openDesignTheme(kind: keyof typeof KINDS): HTMLElement {
       control,
     );
   }
-  apply(kept(key) || usual());
+  apply(readLocal(key) || usual());
   return control;
 }

@@ -16,7 +16,7 @@ let dropping: AbortController | undefined;
 
 /**
  * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
- * presses nor marks what is under the pointer now. Ends with the next press.
+ * presses nor selects what is under the pointer now. Ends with the next press.
  */
 export function ignoreSecondClick(): void {
   // Anyone who works by keyboard opens and closes hundreds of dialogues without any press.
@@ -70,7 +70,7 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
 }
 
 /**
- * Once for each page. A button that rests after its first click lets the second one through: that would mark a word
+ * Once for each page. A button that rests after its first click lets the second one through: that would select a word
  * beside it, and take the focus away.
  */
 export function markNoWordsAtButtons(): void {

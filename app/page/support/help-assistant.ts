@@ -6,7 +6,7 @@ import { docAddress } from '../../shared/support/doc-address.ts';
 import type { HelpAnswer, HelpRequest, HelpStatus } from '../../shared/support/help.ts';
 import { languageOf } from '../../shared/texts/language.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { keep, kept } from '../kit/kept.ts';
+import { readLocal, storeLocal } from '../kit/local-storage.ts';
 import { formattedAnswer } from './formatted-answer.ts';
 import { type HelpDialog, openHelpDialog } from './help-dialog.ts';
 import type { HelpHost, HelpReply } from './help-host.ts';
@@ -22,7 +22,7 @@ export function createHelpAssistant(host: HelpHost) {
   let asking: Promise<HelpStatus> | undefined;
   let open: HelpDialog | undefined;
 
-  const preferred = () => (choosesLanguage && languageOf(kept(CHOICE))) || host.language();
+  const preferred = () => (choosesLanguage && languageOf(readLocal(CHOICE))) || host.language();
 
   /** As it goes out: in a language that there is. */
   async function request(value: Partial<HelpRequest>, signal?: AbortSignal): Promise<HelpReply> {
@@ -81,7 +81,7 @@ export function createHelpAssistant(host: HelpHost) {
             .text;
         },
         language: preferred(),
-        chose: (language) => keep(CHOICE, language),
+        chose: (language) => storeLocal(CHOICE, language),
         left: keepQuestion,
       };
       open = openHelpDialog(parts, firstQuestion);

@@ -13,7 +13,7 @@ import { giveTextCursorBack } from '../kit/text-cursor.ts';
 import { type Conversation, createConversation, type Entry } from './conversation.ts';
 import { formattedAnswer } from './formatted-answer.ts';
 import type { HelpHost } from './help-host.ts';
-import { type HelpText, helpText, said } from './help-texts.ts';
+import { type HelpText, helpText, serverText } from './help-texts.ts';
 import { canRecord, createSpokenQuestion } from './spoken-question.ts';
 
 export interface HelpDialogParts {
@@ -97,7 +97,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       // A next page takes the place of the one that was read to its end.
       requestAnimationFrame(() => showStart(log, cursor === undefined ? before : log.scrollTop));
     } catch (error) {
-      line = said((error as Error).message, language) || text('error');
+      line = serverText((error as Error).message, language) || text('error');
       // Nobody has to write it again.
       if (cursor === undefined) field().value = words;
     }
@@ -253,7 +253,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     try {
       status = await parts.status();
     } catch (error) {
-      line = said((error as Error).message, language) || text('error');
+      line = serverText((error as Error).message, language) || text('error');
     }
     loading = false;
     if (!signal.aborted) speak();

@@ -37,4 +37,4 @@ export const helpText = (name: HelpText, language: Language): string =>
   translate(HELP_TEXTS[name], language, catalogue);
 
 /** For what the server says: German, unless it knew better. */
-export const said = (text: string, language: Language): string => translate(text, language, catalogue);
+export const serverText = (text: string, language: Language): string => translate(text, language, catalogue);

@@ -137,7 +137,7 @@ export interface AccountActions
   };
   'invite-status': { in: { readonly requestId: string }; out: InvitationFate };
 
-  /** Null for who hasn't applied. */
+  /** Null for members who haven't applied. */
   'moderator-application-get': { in: object; out: { readonly application: ModeratorApplication | null } };
   /** Only the first one counts. */
   'moderator-application-submit': {

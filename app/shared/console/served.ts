@@ -10,7 +10,7 @@ export const CONSOLE_PLACES = ['/control-room/', '/review.php/control/desktop/ui
 export const REVIEW = '/review.php';
 /** Where each state of the web pages is looked at. What runs there is kept apart from all else. */
 export const PREVIEWS = '/review.php/c/';
-/** For who isn't signed in there. */
+/** For people who aren't signed in there. */
 export const CONSOLE_SIGN_IN = '/control-login.html';
 
 /** Operators see what strangers wrote: their page reaches nobody. In the app, it asks by its bridge alone. */

@@ -29,7 +29,7 @@ export interface SystemBackupJob {
   readonly files: number;
   readonly bytes: number;
   readonly newBytes: number;
-  /** In blocks that were there already. */
+  /** In chunks that were there already. */
   readonly reusedBytes: number;
   readonly cancelRequested?: boolean;
   readonly error?: string;

@@ -1,4 +1,4 @@
-// What can be asked of the Second Layer by who looks for something there, or for somebody.
+// What can be asked of the Second Layer by people who look for something there, or for somebody.
 
 import type { Traits } from '../action-traits.ts';
 import type { PersonBadges } from '../membership/badges.ts';

@@ -1,4 +1,4 @@
-// What can be asked of the Second Layer by who publishes there. `submission.ts` has the limits.
+// What can be asked of the Second Layer by people who publish there. `submission.ts` has the limits.
 import type { Traits } from '../action-traits.ts';
 
 /** Sent again with the same `requestId`, it is published once. */

@@ -52,7 +52,7 @@ export interface Institution extends InstitutionFacts {
   /** The reader's own. */
   readonly membershipStatus: Representative['status'];
   readonly canManage: boolean;
-  /** One page, for who manages it. */
+  /** One page, for those who manage it. */
   readonly members: readonly Representative[];
   readonly memberOffset: number;
   readonly membersMore: boolean;

@@ -108,7 +108,7 @@ export interface OperatorPollReply {
   readonly messages: readonly OperatorMessage[];
   readonly revoked: readonly string[];
   readonly settingsRevision: number;
-  /** Both are left out for who has them in this revision. */
+  /** Both are left out for pages that have them in this revision. */
   readonly rules?: OperatorSettings['rules'];
   readonly templates?: OperatorSettings['templates'];
   readonly maxAutomaticPerHour: number;

@@ -43,7 +43,7 @@ function clean(target: LayerTarget | null | undefined): LayerTarget | null {
 }
 
 /** What may stand as a tab, and the tab's key. */
-function checked(wanted: LayerTarget): { readonly target: LayerTarget; readonly own: string } {
+function tabFor(wanted: LayerTarget): { readonly target: LayerTarget; readonly own: string } {
   const target = clean(wanted);
   const own = key(target);
   if (!target || !own) throw new UserError('Ungültiger Second Layer.');
@@ -83,7 +83,7 @@ export function restore(workspace: WorkspaceRecord): LayerTarget[] {
 
 export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
   const tabs = restore(workspace);
-  const { target, own } = checked(wanted);
+  const { target, own } = tabFor(wanted);
   const tab = pinned(target);
   const place = tabs.findIndex((each) => key(each) === own);
   if (place < 0) tabs.push(tab);
@@ -95,7 +95,7 @@ export function open(workspace: WorkspaceRecord, wanted: LayerTarget): string {
 /** The page was confirmed, perhaps at another address: its open tab changes in place. */
 export function openVerified(workspace: WorkspaceRecord, askedFor: LayerTarget, wanted: LayerTarget): string {
   const previous = key(clean(askedFor));
-  const { target, own } = checked(wanted);
+  const { target, own } = tabFor(wanted);
   const tabs = restore(workspace);
   const place = tabs.findIndex((each) => key(each) === previous);
   if (askedFor.type !== 'page' || target.type !== 'page' || !previous || previous === own || place < 0) {
@@ -119,7 +119,7 @@ export function openBehind(workspace: WorkspaceRecord, wanted: LayerTarget): voi
 
 export function follow(workspace: WorkspaceRecord, wanted: LayerTarget): string {
   const tabs = restore(workspace);
-  const { target, own } = checked(wanted);
+  const { target, own } = tabFor(wanted);
   const remaining = tabs.filter((tab) => !tab.automaticFollow || key(tab) === own);
   let tab = remaining.find((each) => key(each) === own);
   if (!tab) {

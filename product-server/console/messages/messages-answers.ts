@@ -12,7 +12,7 @@ import { type Ground, Refused } from '../../endpoint.ts';
 import { hashOf } from '../../hash.ts';
 import { id, revision } from '../../schemas.ts';
 import { changedMeanwhile } from '../../settings.ts';
-import { draft, messageSettings } from '../../support/message-shape.ts';
+import { draft, messageSettings } from '../../support/message-schema.ts';
 import { isFor } from '../../support/messages.ts';
 import type { WrittenMessage } from '../../support/written-messages.ts';
 import type { Area } from '../console-answers.ts';

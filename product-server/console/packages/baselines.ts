@@ -5,7 +5,7 @@ import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
 import type { Setting } from '../../settings.ts';
 
-const SHAPE = object({
+const SCHEMA = object({
   known: boolean(),
   version: string(),
   submittedOn: string(),
@@ -44,8 +44,8 @@ export interface Baselines {
 
 export function openBaselines({ settings, clock }: Pick<Ground, 'settings' | 'clock'>): Baselines {
   const records = {
-    chromium: settings.of('submission-chromium', SHAPE, START),
-    firefox: settings.of('submission-firefox', SHAPE, START),
+    chromium: settings.of('submission-chromium', SCHEMA, START),
+    firefox: settings.of('submission-firefox', SCHEMA, START),
   };
   const changes = settings.of('submission-changes', object({ list: array(CHANGE) }), { list: [] });
   return {

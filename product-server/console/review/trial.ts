@@ -1,5 +1,5 @@
 // The server that previews ask: a second one, empty at first, whose accounts are there to be tried out. It opens with the
-// first question, and all of it goes with the server. Only its letters really go out.
+// first question, and all of it goes with the server. Only its mails really go out.
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';

@@ -43,9 +43,9 @@ export function openSourceJobs(
   folder?: string,
 ): SourceJobs {
   const { ai, clock, develop } = ground;
-  const shape = object({ enabled: boolean(), monthlyLimitEuro: whole(1, MOST_EURO) });
+  const schema = object({ enabled: boolean(), monthlyLimitEuro: whole(1, MOST_EURO) });
   const start = { enabled: false, monthlyLimitEuro: FIRST_LIMIT };
-  const settings = ground.settings.of('development-worker', shape, start);
+  const settings = ground.settings.of('development-worker', schema, start);
   const jobs = openSourceJobList(ground);
   const source = openSource(folder);
   const limit = () => {

@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { number } from '../../../app/shared/console/formats.ts';
 import type { RecoveryPreparation } from '../../../app/shared/console/storage-actions.ts';
-import { look } from '../../backup/looking.ts';
+import { startTask } from '../../backup/worker-tasks.ts';
 import type { Ground } from '../../endpoint.ts';
 import { operatingOf } from '../../operating.ts';
 import { entryOf, type WholeBackup } from './inventory.ts';
@@ -33,7 +33,8 @@ export function createRecovery({ backups, folder, settings }: Pick<Ground, 'back
     const { requestTimeoutMs } = operatingOf(settings).now().values;
     const milliseconds = Math.min(PATIENCE, requestTimeoutMs - MARGIN);
     const manifest = { path: backup.path, name: backup.name, id: backup.id, sha256: backup.sha256 };
-    const { state, files, damaged } = await look({ kind: 'check', place: backups.place, manifest, milliseconds }).ended;
+    const { state, files, damaged } = await startTask({ kind: 'check', place: backups.place, manifest, milliseconds })
+      .ended;
     const { sha256, summary } = backup;
     const lost = summary.missing > 0 ? ` · ${number(summary.missing)} hatte der Server schon vorher verloren` : '';
     switch (state) {

@@ -3,7 +3,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { StorageGroup } from '../../../app/shared/console/storage-actions.ts';
 import { namesIn } from '../../../platform/files/folders.ts';
-import { type Looking, look, type Measured } from '../../backup/looking.ts';
+import { type Measured, type RunningTask, startTask } from '../../backup/worker-tasks.ts';
 import type { Ground } from '../../endpoint.ts';
 
 /** In milliseconds. */
@@ -48,11 +48,11 @@ export function createSpaceUsed({
   clock,
 }: Pick<Ground, 'folder' | 'clock'>): (anew: boolean) => Promise<SpaceUsed> {
   let lastResult: Omit<SpaceUsed, 'cached'> | undefined;
-  let running: Looking<MeasuredEntries> | undefined;
+  let running: RunningTask<MeasuredEntries> | undefined;
 
   const uncounted = (): MeasuredEntries =>
     Object.fromEntries(namesIn(folder).map((name) => [name, { bytes: 0, files: 0, complete: false }]));
-  async function finishCounting(counting: Looking<MeasuredEntries>): Promise<void> {
+  async function finishCounting(counting: RunningTask<MeasuredEntries>): Promise<void> {
     try {
       const found = await counting.ended;
       lastResult = { at: clock.now(), groups: groupsOf(found, true) };
@@ -66,7 +66,7 @@ export function createSpaceUsed({
     const age = lastResult ? clock.now() - lastResult.at : Number.POSITIVE_INFINITY;
     if (lastResult && !anew && age < REMEMBERED) return { ...lastResult, cached: true };
     if (!running) {
-      running = look({ kind: 'measure', folder });
+      running = startTask({ kind: 'measure', folder });
       void finishCounting(running);
     }
     const counting = running;

@@ -1,7 +1,7 @@
 // The mails that tell reporters that it has arrived. Whatever stops the server meanwhile, nobody gets two: anyone who
 // may have got one gets no other.
 import type { Ground } from '../../endpoint.ts';
-import { type LetterWords, wordsIn } from '../../mail.ts';
+import { type MailTexts, mailText } from '../../mail.ts';
 import { inTransaction } from '../../migrations.ts';
 import type { TellEvent } from './events.ts';
 
@@ -13,7 +13,7 @@ export interface Receipts {
 }
 
 /** Anybody can enter a stranger's address: nothing that was typed goes there. */
-const WORDS: LetterWords = {
+const WORDS: MailTexts = {
   de: [
     'Dein Feedback ist angekommen',
     `Danke für dein Feedback! Es ist beim Tivora-Team angekommen.
@@ -63,7 +63,7 @@ export function openReceipts({ database, mail }: Pick<Ground, 'database' | 'mail
     });
 
   async function deliver(ticket: string, to: string, language: unknown): Promise<void> {
-    const isSent = await mail({ to, ...wordsIn(WORDS, language, { ticket }) }).catch(() => false);
+    const isSent = await mail({ to, ...mailText(WORDS, language, { ticket }) }).catch(() => false);
     if (!database.isOpen) return;
     if (isSent) end(ticket, 'sent', 'Eingangsbestätigung übergeben');
     else end(ticket, 'failed', 'Versand der Eingangsbestätigung fehlgeschlagen');

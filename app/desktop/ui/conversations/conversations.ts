@@ -205,7 +205,7 @@ export function createConversations(parts: {
     else write();
   });
   if (surface === 'inbox') {
-    // Chosen in the main window's list, or by a notice.
+    // Chosen in the main window's list, or by a notification.
     listen('layer-target', (wanted) => {
       const { type, id, item } = wanted as LayerTarget;
       if (type !== 'messages' || !id) return;

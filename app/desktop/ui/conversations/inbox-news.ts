@@ -8,7 +8,7 @@ import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
-import { createNoticeList, isOfLayers } from '../layers/notice-list.ts';
+import { createNotificationList, isOfLayers } from '../layers/notification-list.ts';
 
 export interface InboxNews {
   reload(): void;
@@ -50,7 +50,7 @@ export function createInboxNews(parts: {
       tellFailure(error);
     }
   }
-  const news = createNoticeList({
+  const news = createNotificationList({
     isOwn: (notification) => !isOfLayers(notification),
     failed: tellFailure,
     row: (notification) => {

@@ -9,7 +9,7 @@ import { appState, onState } from '../ground/state.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
-import { createNoticeList, isOfLayers } from './notice-list.ts';
+import { createNotificationList, isOfLayers } from './notification-list.ts';
 import type { Around, View } from './views.ts';
 
 const labelOf = ({ kind }: ActivityNotification) =>
@@ -29,7 +29,7 @@ export function openActivity(around: Around): View {
     if (where !== layer.layer.id) void openElsewhere({ layer: where, id: content, comment });
     else void navigate('detail', { type: 'layer', id: where, item: content, ...(comment ? { comment } : {}) });
   }
-  const news = createNoticeList({
+  const news = createNotificationList({
     isOwn: isOfLayers,
     failed: (error) => sayWhy(around, error),
     row: (notification) => {

@@ -1,5 +1,5 @@
-// A post that somebody came for, from a search or a notice, stays written in its layer's tab. Anyone who has gone on
-// from it finds the board there the next time, until they come for it anew.
+// A post that somebody came for, from a search or a notification, stays written in its layer's tab. Anyone who has
+// gone on from it finds the board there the next time, until they come for it anew.
 import { fieldsOf, recordIn } from '../../../shared/is-record.ts';
 
 export interface CameFor {

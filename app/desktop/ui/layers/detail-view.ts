@@ -22,7 +22,7 @@ import { commentRow } from './comments.ts';
 import { loadDiscussion, type Wanted } from './discussion.ts';
 import { openEditor } from './editor.ts';
 import { postArticle } from './post-article.ts';
-import { createReadNotices } from './read-notices.ts';
+import { createReadNotifications } from './read-notifications.ts';
 import { createReadingPlace } from './reading-place.ts';
 import type { Around, View } from './views.ts';
 
@@ -42,12 +42,12 @@ export function openDetail(around: Around): View {
   let busy = false;
   let arrived = false;
   const place = createReadingPlace({ slim: 880, rows: 'article > *, .msg', signal });
-  const notices = createReadNotices(id, signal);
+  const readNotifications = createReadNotifications(id, signal);
   const scrolled = {
     ...place.note,
     handleEvent(event: Event) {
       place.note.handleEvent(event);
-      notices.again();
+      readNotifications.again();
     },
   };
   /** To be shown once it stands there. */
@@ -63,7 +63,7 @@ export function openDetail(around: Around): View {
       [problem, whyGone] = ['', ''];
       shownPart = { offset: next.commentsOffset, least: next.comments.length };
       calmly();
-      notices.again();
+      readNotifications.again();
     },
     failed(error) {
       if (error instanceof UserError && error.status === 404) {
@@ -214,7 +214,7 @@ export function openDetail(around: Around): View {
         if (article && document.hasFocus()) wish.give(article, { preventScroll: true });
       }
       if (focus && content && highlightShared(focus, document, wish)) focus = undefined;
-      if (content) notices.look();
+      if (content) readNotifications.look();
     },
     async refresh() {
       // Anyone who takes back that they have blocked its author goes on reading.

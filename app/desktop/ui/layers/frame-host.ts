@@ -99,7 +99,7 @@ export function createFrameHost(show: () => void): FrameHost {
     const { number = wish, ...wishedPlace } = state.layerWish ?? {};
     const isNewWish = key !== sentKey || number !== wish;
     if (sentTarget && isNewWish && !isAway(sentTarget, state) && isEditingLayer(frame.document)) {
-      // Anyone who follows a notice or a link has no wish to go on writing here.
+      // Anyone who follows a notification or a link has no wish to go on writing here.
       if (number !== wish && number !== past) leaveEditor();
       past = number;
       // Anyone who comes back to the page that they are writing about stays with their words, also once those are sent.

@@ -6,7 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { openElsewhere } from './found-rows.ts';
-import { isOfLayers } from './notice-list.ts';
+import { isOfLayers } from './notification-list.ts';
 
 async function openLatest(): Promise<void> {
   try {

@@ -23,9 +23,9 @@ import { appState, onState } from '../ground/state.ts';
 import { showTheme } from '../ground/theme.ts';
 import { type BrowserList, createBrowserList } from '../pages/browser-list.ts';
 import { followBrowser } from '../pages/follow-browser.ts';
-import { createKeptPages, type KeptPages } from '../pages/kept-pages.ts';
 import type { OpenedPages } from '../pages/open-saved-pages.ts';
 import { openPairing, updatePairing } from '../pages/pairing-dialog.ts';
+import { createSavedPagesApi, type SavedPagesApi } from '../pages/saved-pages-api.ts';
 import { followFriends } from '../people/online-friends.ts';
 import { openGuide } from '../support/open-guide.ts';
 import { showRestartBanner } from '../updates/restart-banner.ts';
@@ -42,7 +42,7 @@ export interface MainWindow {
   readonly talks: Conversations;
   /** Only the main window lists pages. */
   readonly list?: BrowserList | undefined;
-  readonly kept?: KeptPages | undefined;
+  readonly savedPages?: SavedPagesApi | undefined;
 }
 
 /** They tell the windows apart in the task bar, and for people who only hear them. */
@@ -85,13 +85,13 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     for (const kind of ['layer', 'websites'] as const) dock.restore(kind);
     dock.chat.write(wish);
   };
-  const keptPages = saved && createKeptPages(saved, showChosenPage);
+  const savedPagesApi = saved && createSavedPagesApi(saved, showChosenPage);
   const list =
-    keptPages &&
+    savedPagesApi &&
     createBrowserList({
       dock,
-      pages: keptPages.pages,
-      changes: keptPages.changes,
+      pages: savedPagesApi.pages,
+      changes: savedPagesApi.changes,
       markTab: ({ url, title }) => saved.favourites.favoriteFromTab({ url, title }),
       redraw: draw,
       chosen: showChosenPage,
@@ -109,7 +109,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
 
   function page(state: AppState): TemplateResult {
     return html`${list ? sidebar(state, frame, list, draw) : nothing} ${topBar(state, surface, frame, tabRows(state, dock, conversations))}
-      ${toolBar(state, surface, frame, dock, draw, keptPages?.open)}
+      ${toolBar(state, surface, frame, dock, draw, savedPagesApi?.open)}
       ${address ? addressForm(address) : ''}
       <main class="sheet">
         ${dock.draw(state)}
@@ -170,5 +170,5 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
     followBrowser(() => list?.showOpen());
     followFriends(draw);
   }
-  return { dock, frame, dashboard, talks, list, kept: keptPages };
+  return { dock, frame, dashboard, talks, list, savedPages: savedPagesApi };
 }

@@ -19,7 +19,7 @@ export interface WebTarget {
 }
 
 /** Only the host's own wrapper, and only for this website. */
-function checked({ url, frameURL }: WebTarget): Shown | undefined {
+function allowedTarget({ url, frameURL }: WebTarget): Shown | undefined {
   const site = URL.parse(url);
   const frame = frameURL ? URL.parse(frameURL, location.href) : null;
   if (!site || !frame || !('credentialless' in HTMLIFrameElement.prototype)) return undefined;
@@ -55,7 +55,7 @@ export function createWebPreview(redraw: () => void) {
     },
     async show(target: WebTarget, { signal }: { readonly signal?: AbortSignal } = {}): Promise<boolean> {
       close();
-      const ownTarget = signal?.aborted ? undefined : checked(target);
+      const ownTarget = signal?.aborted ? undefined : allowedTarget(target);
       if (!ownTarget) return false;
       const { promise, resolve } = Promise.withResolvers<boolean>();
       const listening = new AbortController();

@@ -1,7 +1,7 @@
 // Where it is remembered what somebody has confirmed, so that nothing brings it again.
 import { recordIn } from '../../../shared/is-record.ts';
 import { type ConfirmedMessage, confirmedIn, withConfirmed } from '../../../shared/support/confirmed-messages.ts';
-import { keep, kept } from '../../kit/kept.ts';
+import { readLocal, storeLocal } from '../../kit/local-storage.ts';
 import type { ClientState, MessageBridge } from './host.ts';
 
 export interface Confirmed {
@@ -20,13 +20,13 @@ const PLACE = 'tivora-confirmed-messages-v1';
 /** The server knows what a member has confirmed. A guest is another one to it on each page: their browser has to know. */
 export function confirmedOnWebsite(isGuest: () => boolean, now: () => number): Confirmed {
   function all(): ConfirmedMessage[] {
-    const { messages } = recordIn(kept(PLACE) ?? '') ?? {};
+    const { messages } = recordIn(readLocal(PLACE) ?? '') ?? {};
     return isGuest() && Array.isArray(messages) ? messages.flatMap((each) => confirmedIn(each) ?? []) : [];
   }
   return {
     all,
     add(message) {
-      if (isGuest()) keep(PLACE, JSON.stringify({ messages: withConfirmed(all(), message, now() / 1000) }));
+      if (isGuest()) storeLocal(PLACE, JSON.stringify({ messages: withConfirmed(all(), message, now() / 1000) }));
     },
   };
 }

@@ -13,9 +13,9 @@ import { pager, placed } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { named, table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
+import { accountFilter } from './account-filter.ts';
 import { restrict } from './restrict.ts';
 import { deed, presence } from './users-table.ts';
-import { wanted } from './wanted.ts';
 
 function policyNote({ policy, counts }: UsersActions['admin-guests']['out']): string | undefined {
   if (!policy) return undefined;
@@ -41,13 +41,17 @@ const row = (page: Page, guest: GuestRow) => {
 
 export const open: Open = (page) =>
   view({
-    load: () => placed(wanted.offset, page.ask('admin-guests', { search: wanted.search, offset: wanted.offset })),
+    load: () =>
+      placed(
+        accountFilter.offset,
+        page.ask('admin-guests', { search: accountFilter.search, offset: accountFilter.offset }),
+      ),
     draw: (reply) => html`${filters({
       search: { label: 'Gäste suchen', placeholder: 'Gastname oder feste Kennung', length: USERS_SEARCH_LENGTH },
-      values: wanted,
+      values: accountFilter,
       note: policyNote(reply),
       change(values) {
-        Object.assign(wanted, values, { offset: 0 });
+        Object.assign(accountFilter, values, { offset: 0 });
         return page.refresh();
       },
     })}
@@ -56,7 +60,7 @@ export const open: Open = (page) =>
       table(
         ['Gast / Kennung', named('Zuletzt gesehen'), 'Status', 'Aktion'],
         reply.items.map((guest) => row(page, guest)),
-        { look: 'list', empty: wanted.search ? 'Kein passender Gast.' : 'Noch keine Gäste.' },
+        { look: 'list', empty: accountFilter.search ? 'Kein passender Gast.' : 'Noch keine Gäste.' },
       ),
     )}
     ${pager(
@@ -64,7 +68,7 @@ export const open: Open = (page) =>
       reply.more,
       USERS_PAGE,
       (offset) => {
-        wanted.offset = offset;
+        accountFilter.offset = offset;
         return page.refresh();
       },
       'Eine Kennung bezeichnet eine App-Installation oder ein Browserprofil, keine nachgewiesene Person. Namensänderungen verändern diese Kennung nicht.',

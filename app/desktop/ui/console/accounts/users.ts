@@ -5,8 +5,8 @@ import { filters } from '../blocks/filters.ts';
 import { pager, placed } from '../blocks/pager.ts';
 import { nothingHere, panel } from '../blocks/panel.ts';
 import { type Open, view } from '../page.ts';
+import { accountFilter } from './account-filter.ts';
 import { usersTable } from './users-table.ts';
-import { wanted } from './wanted.ts';
 
 const FILTERS = {
   all: 'Alle',
@@ -20,9 +20,9 @@ const APPLICATIONS = { 'moderator-applications': 'Moderationsbewerbungen' };
 
 export const open: Open = (page) =>
   view({
-    load: () => placed(wanted.offset, page.ask('admin-users', { ...wanted })),
+    load: () => placed(accountFilter.offset, page.ask('admin-users', { ...accountFilter })),
     draw({ items, more, offset }) {
-      const applications = wanted.filter === 'moderator-applications';
+      const applications = accountFilter.filter === 'moderator-applications';
       const none = `Keine passenden ${applications ? 'Bewerbungen' : 'Konten'} gefunden.`;
       return html`${filters({
         search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID', length: USERS_SEARCH_LENGTH },
@@ -33,9 +33,9 @@ export const open: Open = (page) =>
             options: page.role === 'owner' ? { ...FILTERS, ...APPLICATIONS } : FILTERS,
           },
         ],
-        values: wanted,
+        values: accountFilter,
         change(values) {
-          Object.assign(wanted, values, { offset: 0 });
+          Object.assign(accountFilter, values, { offset: 0 });
           return page.refresh();
         },
       })}
@@ -49,7 +49,7 @@ export const open: Open = (page) =>
         more,
         USERS_PAGE,
         (next) => {
-          wanted.offset = next;
+          accountFilter.offset = next;
           return page.refresh();
         },
         'Online bedeutet: Das Konto hat innerhalb der letzten 60 Sekunden eine Anwesenheit gemeldet. E-Mail-Adressen sind nur in diesem geschützten Verwaltungsbereich sichtbar.',

@@ -1,13 +1,13 @@
 // Whether the cockpits move: remembered beyond the page.
-import { keep, kept } from '../../../../page/kit/kept.ts';
+import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 
 const KEY = 'tivora-control-live-motion';
 
 let moving: boolean | undefined;
 
-export const isMoving = (): boolean => (moving ??= kept(KEY) !== 'off');
+export const isMoving = (): boolean => (moving ??= readLocal(KEY) !== 'off');
 
 export function setMoving(on: boolean): void {
   moving = on;
-  keep(KEY, on ? 'on' : 'off');
+  storeLocal(KEY, on ? 'on' : 'off');
 }

@@ -2,7 +2,7 @@
 // turns that off, and it stays off.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../../page/kit/icon.ts';
-import { keep, kept } from '../../../../page/kit/kept.ts';
+import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 import { explanationOf } from './explanation.ts';
 
 const KEY = 'tivora-admin-help-v1';
@@ -11,7 +11,7 @@ const LOOK = 250;
 const GAP = 8;
 const FIELDS = 'input, select, textarea';
 
-let isOn = kept(KEY) !== 'off';
+let isOn = readLocal(KEY) !== 'off';
 /** In a part of the page that screen readers know. */
 const tip = document.createElement('div');
 tip.id = 'admin-help-tip';
@@ -151,7 +151,7 @@ export function helpSwitch(redraw: () => void): TemplateResult {
   const flip = () => {
     isOn = !isOn;
     hide();
-    keep(KEY, isOn ? 'on' : 'off');
+    storeLocal(KEY, isOn ? 'on' : 'off');
     redraw();
   };
   return html`<button type="button" id="admin-help-toggle" class="btn quiet" aria-pressed=${isOn} @click=${flip}>${icon('help', 's')}<span>Erklärungen: ${isOn ? 'An' : 'Aus'}</span></button>`;

@@ -41,7 +41,7 @@ export const kindOf = ({ kind }: Pick<PublicItem, 'kind'>): string => VIEWS[kind
 export const headingOf = (item: PublicItem): string => item.title || typeOf(item);
 
 const BEGINNING = 160;
-/** For who decides about one of many that are called the same, such as comments below a post. */
+/** For operators who decide about one of many that are called the same, such as comments below a post. */
 export const beginning = (body: string): TemplateResult | typeof nothing =>
   body
     ? html`<p class="quoted told">${beginningOf(body, BEGINNING)}${body.length > BEGINNING ? ' …' : ''}</p>`

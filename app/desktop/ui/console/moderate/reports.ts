@@ -8,8 +8,8 @@ import { nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
 import { type Open, view } from '../page.ts';
 import { reportCard } from './report-card.ts';
+import { pages, reportFilter } from './report-filter.ts';
 import { STATES } from './report-words.ts';
-import { pages, wanted } from './wanted.ts';
 
 const FILTERS: Readonly<Record<ReportFilter, string>> = {
   active: 'Offen & in Bearbeitung',
@@ -27,10 +27,10 @@ function summaryOf({ summary }: ReportsActions['admin-content-reports']['out']):
 
 export const open: Open = (page) =>
   view({
-    load: () => pages.placed(page.ask('admin-content-reports', { ...wanted, cursor: pages.at })),
+    load: () => pages.placed(page.ask('admin-content-reports', { ...reportFilter, cursor: pages.at })),
     draw(reply) {
       const change = (values: object = {}) => {
-        Object.assign(wanted, values);
+        Object.assign(reportFilter, values);
         pages.first();
         return page.refresh();
       };
@@ -44,7 +44,7 @@ export const open: Open = (page) =>
             list: true,
           },
         ],
-        values: wanted,
+        values: reportFilter,
         deeds: html`<button type="button" class="btn line small" @click=${press(page, () => change())}>Aktualisieren</button>`,
         note: summaryOf(reply),
         change,

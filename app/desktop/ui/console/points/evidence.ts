@@ -4,7 +4,7 @@ import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking, Overview } from './wanted.ts';
+import type { Asking, Overview } from './points-filter.ts';
 
 const DIRECTLY = 3;
 const STATES: Readonly<Record<string, string>> = {

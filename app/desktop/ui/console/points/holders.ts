@@ -9,7 +9,7 @@ import { filters } from '../blocks/filters.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking, Overview } from './wanted.ts';
+import type { Asking, Overview } from './points-filter.ts';
 
 const COLOUR = /^#[0-9a-f]{6}$/i;
 
@@ -19,7 +19,7 @@ function level({ calculatedProgress, progress }: XpAccountRow) {
 }
 
 export function holders(
-  { page, wanted, change }: Asking,
+  { page, filter, change }: Asking,
   { users, moreUsers, target, offset }: Overview,
   choose: (row: XpAccountRow) => unknown,
 ) {
@@ -80,7 +80,7 @@ export function holders(
               placeholder: 'Nach Nutzernamen suchen',
               length: USERS_SEARCH_LENGTH,
             },
-            values: wanted,
+            values: filter,
             change: ({ search = '' }) => change({ search, offset: 0 }),
           })
         : nothing,

@@ -7,8 +7,8 @@ import { type Open, view } from '../page.ts';
 import { community, learning, work } from './evidence.ts';
 import { holders } from './holders.ts';
 import { createLevelUps } from './level-ups.ts';
-import { sourceJob, written } from './source-job.ts';
-import type { Asking, Overview, Wanted } from './wanted.ts';
+import type { Asking, Overview, PointsFilter } from './points-filter.ts';
+import { sourceJob, summaryText } from './source-job.ts';
 import { createWeights } from './weights.ts';
 
 /** Whether weights count already, and what work was last proven from its sources. */
@@ -22,7 +22,7 @@ function stand({ policyActivation, lastReconciliation }: XpOverview): string {
 }
 
 /** They outlive a visit of another page. */
-const filter: Wanted = { search: '', offset: 0, user: '', ledgerOffset: 0 };
+const filter: PointsFilter = { search: '', offset: 0, user: '', ledgerOffset: 0 };
 /** The user who looks: the page begins with their own account. */
 let reader = '';
 
@@ -33,7 +33,7 @@ export const open: Open = (page) => {
   const levelUps = createLevelUps(page);
   const asking: Asking = {
     page,
-    wanted: filter,
+    filter,
     change(next) {
       Object.assign(filter, next);
       return page.refresh();
@@ -64,7 +64,7 @@ export const open: Open = (page) => {
         { title: 'XP & Stufenaufstieg', detail: 'Automatische, belegbare Vergabe', look: 'intro' },
         html`<p class="note">${basis || 'Bestätigte Community-Aktionen und eindeutige Arbeitsnachweise bestimmen den Fortschritt. Keine manuelle Punktevergabe.'}<br>Kein Tageslimit · Getrennte Gewichte für neue Ideen, Verbesserungen und den einmaligen Gründerbonus · dieselbe Tätigkeit zählt einmal. XP vergeben keine Verwaltungsrechte.<br>${stand(overview)}</p>
           <p role="status" aria-live="off">XP-Daten abgerufen: ${loaded} · Regelstand ${policy.revision}</p>
-          ${lastReconciliation ? fold('xp:Abgleichdetails', 'Abgleichdetails', written(lastReconciliation.summary)) : nothing}`,
+          ${lastReconciliation ? fold('xp:Abgleichdetails', 'Abgleichdetails', summaryText(lastReconciliation.summary)) : nothing}`,
       )}
       ${sheet(
         row(

@@ -18,7 +18,7 @@ const STATES: Readonly<Record<string, string>> = {
 const DIRECTLY = 3;
 
 /** As the server tells it, or written out. */
-export const written = (summary: string | object) =>
+export const summaryText = (summary: string | object) =>
   typeof summary === 'string' ? html`<p>${summary}</p>` : html`<pre>${JSON.stringify(summary, null, 2)}</pre>`;
 
 const sourcesIn = (sources: ReconciliationPlan['sources']) =>
@@ -66,7 +66,7 @@ export function sourceJob(page: Page, given: ReconciliationJob) {
     html`<p class="stand">${STATES[state] ?? state}</p>
       <p class="note">${reason || 'Der bestehende Serverarbeiter übernimmt den fest gebundenen Quellenauftrag.'}</p>
       <p class="note">Versuche: ${attempts} · letzter Stand: ${lastAt ? toTheMinute(lastAt) : 'noch nicht gelaufen'}</p>`,
-    summary ? fold('xp:source-job-summary', 'Abschluss und bestätigte XP-Differenzen', written(summary)) : nothing,
+    summary ? fold('xp:source-job-summary', 'Abschluss und bestätigte XP-Differenzen', summaryText(summary)) : nothing,
     backup
       ? html`<p class="note">Private Sicherung: ${backup.integrity === 'ok' ? 'geprüft' : 'noch offen'} · ${number(backup.bytes)} Bytes</p>`
       : nothing,

@@ -10,7 +10,7 @@ import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import type { ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
 import { fieldsOf } from '../../../../shared/is-record.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { wanted } from '../accounts/wanted.ts';
+import { accountFilter } from '../accounts/account-filter.ts';
 import type { Areas } from '../areas.ts';
 import { helpSwitch } from '../explain/help.ts';
 import { host } from '../host.ts';
@@ -132,7 +132,7 @@ export function openShell(areas: Areas): Shell {
     const isGuarded = pages.length > 0 || page.startsWith('security-');
     if (isGuarded && !pages.includes(page)) page = pages[0] ?? 'overview';
     if (!again && page === pageStage.key && !pageStage.failed) return;
-    if (page !== pageStage.key) wanted.offset = 0;
+    if (page !== pageStage.key) accountFilter.offset = 0;
     notice.hide();
     history.replaceState(null, '', `#${page}`);
     // What was pressed goes with its page: the next key belongs to the new one, not to the search in the header.
@@ -145,7 +145,7 @@ export function openShell(areas: Areas): Shell {
 
   function find(text: string): void {
     if (!may('admin-users')) return;
-    Object.assign(wanted, { search: text, filter: 'all', offset: 0 });
+    Object.assign(accountFilter, { search: text, filter: 'all', offset: 0 });
     go('users', true);
   }
 

@@ -1,6 +1,7 @@
 // How wide the side bar is: its edge can be pulled, or moved by the arrow keys.
-import { keep, kept } from '../../../../page/kit/kept.ts';
+
 import { pageZoom, windowSize } from '../../../../page/kit/lengths.ts';
+import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 
 const KEY = 'tivora-control-sidebar-width';
 const [LEAST, USUAL, MOST] = [170, 208, 360];
@@ -13,7 +14,7 @@ const TABS_BELOW = 720;
 const most = () => Math.max(LEAST, Math.min(MOST, Math.floor(windowSize().width - REST)));
 
 function remembered(): number {
-  const width = Number(kept(KEY) ?? Number.NaN);
+  const width = Number(readLocal(KEY) ?? Number.NaN);
   return width >= LEAST && width <= MOST ? width : USUAL;
 }
 
@@ -56,7 +57,7 @@ export function sidebar(): Sidebar | undefined {
   function choose(width: number, store = true): void {
     chosenWidth = within(width);
     show();
-    if (store) keep(KEY, String(chosenWidth));
+    if (store) storeLocal(KEY, String(chosenWidth));
   }
   function drop(): void {
     if (!drag) return;

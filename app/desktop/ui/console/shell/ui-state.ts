@@ -90,7 +90,7 @@ function giveFocus(view: Element, { index, tag, id, label, text, start, end }: F
   try {
     (element as HTMLInputElement).setSelectionRange(start, end);
   } catch {
-    // Some fields have no text to mark.
+    // Some fields have no text to select.
   }
 }
 

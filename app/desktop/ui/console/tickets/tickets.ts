@@ -15,7 +15,7 @@ import { type BadgeKind, badge } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openTicket } from './open-ticket.ts';
-import { wanted } from './wanted.ts';
+import { ticketFilter } from './ticket-filter.ts';
 
 const BEGINNING = 150;
 const PRIORITIES: Readonly<Record<string, unknown>> = {
@@ -53,16 +53,16 @@ export const open: Open = (page) => {
     return page.refresh();
   };
   return view({
-    load: () => placed(offset, page.ask('admin-tickets', { ...wanted, offset })),
+    load: () => placed(offset, page.ask('admin-tickets', { ...ticketFilter, offset })),
     draw: ({ items, more, worker, counts, offset: shown }) => html`${filters({
       search: { label: 'Feedback durchsuchen', placeholder: 'Feedback durchsuchen', length: TICKET_SEARCH_LENGTH },
       choices: [
         { name: 'status', label: 'Status', options: { all: 'Alle', ...TICKET_STATE_NAMES }, list: true, waits: true },
       ],
-      values: wanted,
+      values: ticketFilter,
       note: counts.map(({ status, count }) => `${TICKET_STATE_NAMES[status] ?? status}: ${number(count)}`).join(' · '),
       change(values) {
-        Object.assign(wanted, values);
+        Object.assign(ticketFilter, values);
         return go(0);
       },
     })}
@@ -74,7 +74,9 @@ export const open: Open = (page) => {
       items.length > 0
         ? list(page, items)
         : nothingHere(
-            wanted.search || wanted.status !== 'all' ? 'Keine passenden Rückmeldungen.' : 'Noch keine Rückmeldungen.',
+            ticketFilter.search || ticketFilter.status !== 'all'
+              ? 'Keine passenden Rückmeldungen.'
+              : 'Noch keine Rückmeldungen.',
           ),
     )}
     ${pager(shown, more, TICKETS_PAGE, go)}`,

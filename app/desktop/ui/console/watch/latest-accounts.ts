@@ -3,8 +3,8 @@ import { html, nothing } from 'lit-html';
 import { live } from '../../../../page/live.ts';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { accountFilter } from '../accounts/account-filter.ts';
 import { usersTable } from '../accounts/users-table.ts';
-import { wanted } from '../accounts/wanted.ts';
 import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
 
@@ -38,7 +38,7 @@ export function latestAccounts(page: Page): LatestAccounts {
     signal: page.signal,
   });
   function openAll(): void {
-    Object.assign(wanted, { search: '', filter: 'all' });
+    Object.assign(accountFilter, { search: '', filter: 'all' });
     page.go('users');
   }
   return {

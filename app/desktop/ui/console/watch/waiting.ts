@@ -5,9 +5,9 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { ModerationSummary } from '../../../../shared/console/watch-actions.ts';
 import { panel } from '../blocks/panel.ts';
 import { sign } from '../blocks/signs.ts';
-import { wantWaiting as wantReports } from '../moderate/wanted.ts';
+import { listWaitingReports } from '../moderate/report-filter.ts';
 import type { Page } from '../page.ts';
-import { wantWaiting as wantFeedback } from '../tickets/wanted.ts';
+import { listWaitingTickets } from '../tickets/ticket-filter.ts';
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
@@ -33,7 +33,7 @@ function cardsOf({ reportedContent: reported, feedback }: ModerationSummary): Ca
       title: 'Gemeldete Inhalte',
       page: 'reports',
       button: 'Meldungen prüfen',
-      want: wantReports,
+      want: listWaitingReports,
       available: reported.available === true,
       reason: reported.reason,
       counts: [reported.count],
@@ -44,7 +44,7 @@ function cardsOf({ reportedContent: reported, feedback }: ModerationSummary): Ca
       title: 'Unbearbeitetes Feedback',
       page: 'tickets',
       button: 'Feedback öffnen',
-      want: () => wantFeedback(feedback),
+      want: () => listWaitingTickets(feedback),
       available: feedback.available === true,
       reason: feedback.reason,
       counts: [feedback.pending, feedback.open, feedback.working],

@@ -1,15 +1,15 @@
-// What the web pages say of the service: a page names it, and the server fills it in.
+// Values for pages: what the web pages say of the service. A page names it, and the server fills it in.
 import type { SupportWay } from '../app/shared/console/billing-actions.ts';
 import { discoveryOnPages } from './console/discovery.ts';
 import type { Ground } from './endpoint.ts';
 import { operatorOnPages } from './membership/operator.ts';
 import type { Releases } from './releases.ts';
-import type { Known } from './web-pages.ts';
+import type { PageValues } from './web-pages.ts';
 
-export function toldOnPages(
+export function valuesForPages(
   { membership, settings }: Pick<Ground, 'membership' | 'settings'>,
   releases: Pick<Releases, 'newest'>,
-): Known {
+): PageValues {
   const supportIn = (way: SupportWay) => () => {
     const address = membership.providers.support.now().values[way];
     return address ? { address } : undefined;

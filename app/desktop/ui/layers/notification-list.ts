@@ -1,4 +1,5 @@
-// The notices of one side of the app: Second Layers, or people and their conversations. The server has one list of them.
+// The notifications of one side of the app: Second Layers, or people and their conversations. The server has one list of
+// them.
 
 import { createPagedList, type Page, type PagedList, type PagedListOptions } from '../../../page/kit/paged-list.ts';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
@@ -8,12 +9,12 @@ import { askServer } from '../ground/ask-server.ts';
 export const isOfLayers = ({ conversation, kind }: ActivityNotification): boolean =>
   !conversation && kind !== 'friends' && kind !== 'profileReplies';
 
-/** Of one side. What looks for news at the top leaves alone who reads on further down. */
+/** Of one side. Looking for news at the top leaves readers further down alone. */
 export function ownPages(
   isOwn: (notification: ActivityNotification) => boolean,
   ask: typeof askServer = askServer,
 ): (shown: number) => Promise<Page<ActivityNotification>> {
-  /** How far the server's list had come with so many: it counts the notices of the other side, too. */
+  /** How far the server's list had come with so many: it counts those of the other side, too. */
   const reached = new Map<number, number>();
   return async (shown) => {
     for (let fetched = shown ? (reached.get(shown) ?? shown) : 0; ; ) {
@@ -27,18 +28,18 @@ export function ownPages(
   };
 }
 
-export interface NoticeList {
+export interface NotificationList {
   readonly list: PagedList<ActivityNotification>;
   readonly marking: boolean;
   markAll(): Promise<void>;
 }
 
-export function createNoticeList(
+export function createNotificationList(
   options: Omit<PagedListOptions<ActivityNotification>, 'load' | 'key'> & {
     isOwn(notification: ActivityNotification): boolean;
     failed(error: unknown): void;
   },
-): NoticeList {
+): NotificationList {
   const { isOwn, failed, redraw, signal } = options;
   let marking = false;
   const list = createPagedList<ActivityNotification>({ ...options, load: ownPages(isOwn), key: ({ id }) => id });

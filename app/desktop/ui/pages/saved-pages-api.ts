@@ -7,7 +7,7 @@ import { createPageChanges, type PageChanges } from './page-changes.ts';
 import { openFolderPicker, openPagesDialog } from './pages-dialog.ts';
 import type { SavedPages } from './saved-pages.ts';
 
-export interface KeptPages {
+export interface SavedPagesApi {
   readonly pages: SavedPages;
   readonly changes: PageChanges;
   /** The dialogue with all folders. */
@@ -16,7 +16,10 @@ export interface KeptPages {
 }
 
 /** `chosen` runs when a page was opened from the dialogue. */
-export function createKeptPages({ pages, favourites }: OpenedPages, chosen: (wish: CursorWish) => void): KeptPages {
+export function createSavedPagesApi(
+  { pages, favourites }: OpenedPages,
+  chosen: (wish: CursorWish) => void,
+): SavedPagesApi {
   const changes = createPageChanges({ pages, mark: favourites.set, request });
   const parts = () => ({ pages, changes, chosen, guest: !appState()?.account });
   const open = () => openPagesDialog(parts()).element;

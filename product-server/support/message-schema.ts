@@ -36,17 +36,17 @@ import { id, whole } from '../schemas.ts';
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 /** For operators, in German. */
-const words = (message: string) => message as Text;
+const forOperators = (message: string) => message as Text;
 
-const NO_TEXT = words('Bitte einen deutschen Titel und Text eingeben.');
-const TOO_LONG = words('Ein Titel darf 140 Zeichen haben, ein Text 4.000.');
+const NO_TEXT = forOperators('Bitte einen deutschen Titel und Text eingeben.');
+const TOO_LONG = forOperators('Ein Titel darf 140 Zeichen haben, ein Text 4.000.');
 const text = (length: number) => pipe(string(), trim(), maxLength(length, TOO_LONG));
-const written = { title: text(TITLE_LENGTH), body: text(BODY_LENGTH) };
+const textFields = { title: text(TITLE_LENGTH), body: text(BODY_LENGTH) };
 const german = object({
-  title: pipe(written.title, minLength(1, NO_TEXT)),
-  body: pipe(written.body, minLength(1, NO_TEXT)),
+  title: pipe(textFields.title, minLength(1, NO_TEXT)),
+  body: pipe(textFields.body, minLength(1, NO_TEXT)),
 });
-const other = exactOptional(object(written));
+const other = exactOptional(object(textFields));
 /** A translation that is only begun stays with its draft, and goes out once it is whole. */
 const texts = pipe(
   object({ de: german, en: other, es: other, fr: other }),
@@ -58,15 +58,18 @@ const texts = pipe(
 const severity = picklist(SEVERITIES);
 const platforms = pipe(array(picklist(SURFACES)), readonly());
 const version = nullable(
-  pipe(string(), regex(/^\d{1,5}(?:\.\d{1,5}){2}$/, words('Eine App-Version hat drei Zahlen, zum Beispiel 0.68.0.'))),
+  pipe(
+    string(),
+    regex(/^\d{1,5}(?:\.\d{1,5}){2}$/, forOperators('Eine App-Version hat drei Zahlen, zum Beispiel 0.68.0.')),
+  ),
 );
 const link = pipe(
   string(),
-  check((href) => safeLink(href) !== null, words('Der Link muss auf eine öffentliche Seite von Tivora führen.')),
+  check((href) => safeLink(href) !== null, forOperators('Der Link muss auf eine öffentliche Seite von Tivora führen.')),
 );
 const action = union(
   [object({ kind: literal('link'), href: link }), object({ kind: picklist(PLAIN_ACTIONS) })],
-  words('Der Link muss auf eine öffentliche Seite von Tivora führen.'),
+  forOperators('Der Link muss auf eine öffentliche Seite von Tivora führen.'),
 );
 
 export const draft = {
@@ -75,8 +78,8 @@ export const draft = {
   messageAction: action,
   targets: object({
     mode: picklist(['all', 'users']),
-    userIds: pipe(array(id), maxLength(MOST_ACCOUNTS, words('Bitte höchstens 100 Konten auswählen.'))),
-    platforms: pipe(platforms, minLength(1, words('Bitte mindestens eine Plattform wählen.'))),
+    userIds: pipe(array(id), maxLength(MOST_ACCOUNTS, forOperators('Bitte höchstens 100 Konten auswählen.'))),
+    platforms: pipe(platforms, minLength(1, forOperators('Bitte mindestens eine Plattform wählen.'))),
     minVersion: version,
     maxVersion: version,
   }),

@@ -1,5 +1,5 @@
-// What takes long to find out about many files: a thread of its own does it, and ends with it.
-//   const { now, ended } = look({ kind: 'measure', folder });      how far it is, and what it finds in the end
+// Worker tasks: what takes long to find out about many files has a thread of its own, which ends with it.
+//   const { now, ended } = startTask({ kind: 'measure', folder });      how far it is, and what it finds in the end
 import { join } from 'node:path';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { entryAt, namesIn } from '../../platform/files/folders.ts';
@@ -24,13 +24,13 @@ export interface Tasks {
 }
 type Task<Kind extends keyof Tasks> = { readonly kind: Kind } & Tasks[Kind]['in'];
 
-export interface Looking<Found> {
+export interface RunningTask<Found> {
   /** Nothing before the first word. */
   now(): Found | undefined;
   readonly ended: Promise<Found>;
 }
 
-export function look<Kind extends keyof Tasks>(task: Task<Kind>): Looking<Tasks[Kind]['out']> {
+export function startTask<Kind extends keyof Tasks>(task: Task<Kind>): RunningTask<Tasks[Kind]['out']> {
   let latestFinding: Tasks[Kind]['out'] | undefined;
   const worker = new Worker(new URL(import.meta.url), { workerData: task });
   worker.unref();

@@ -2,9 +2,9 @@ import type { LevelMark } from '../../app/shared/levels/levels.ts';
 import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { type Language, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { type Letter, type LetterWords, wordsIn } from '../mail.ts';
+import { type MailTexts, mailText, type OutgoingMail } from '../mail.ts';
 
-const WORDS: LetterWords = {
+const WORDS: MailTexts = {
   de: [
     '{reached}',
     `Glückwunsch, {username}! Du hast es geschafft: {reached}.
@@ -39,13 +39,13 @@ Tu préfères ne plus recevoir ces e-mails ? Désactive-les dans ton profil, sou
   ],
 };
 
-export function levelLetter(
+export function levelMail(
   { email, username }: { readonly email: string; readonly username: string },
   { level, name }: LevelMark,
   language: Language,
-): Letter {
+): OutgoingMail {
   const say = (text: string, values?: object) => translate(text, language, catalogue, { ...values });
   const reached = say('Stufe {level} · {name}' satisfies Text, { level, name: say(name) });
   const place = say('Auszeichnungen & Stufen' satisfies Text);
-  return { to: email, ...wordsIn(WORDS, language, { username, reached, place }) };
+  return { to: email, ...mailText(WORDS, language, { username, reached, place }) };
 }

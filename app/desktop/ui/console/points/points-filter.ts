@@ -2,7 +2,7 @@ import type { XpOverview } from '../../../../shared/console/points-actions.ts';
 import type { Page } from '../page.ts';
 
 /** What is asked for, and how to ask for something else. */
-export interface Wanted {
+export interface PointsFilter {
   search: string;
   offset: number;
   /** Whose bookings are shown; the reader's own when empty. */
@@ -11,10 +11,10 @@ export interface Wanted {
 }
 
 /** With the places of its lists: after a lost answer, a button that is pressed again leads to the same one. */
-export type Overview = XpOverview & Pick<Wanted, 'offset' | 'ledgerOffset'>;
+export type Overview = XpOverview & Pick<PointsFilter, 'offset' | 'ledgerOffset'>;
 
 export interface Asking {
   readonly page: Page;
-  readonly wanted: Wanted;
-  change(next: Partial<Wanted>): unknown;
+  readonly filter: PointsFilter;
+  change(next: Partial<PointsFilter>): unknown;
 }

@@ -46,19 +46,19 @@ const contact = variant('kind', [
   object({ kind: literal('link'), value: pipe(link(CONTACT_LENGTHS.link), isNotEmpty), ...shared }),
 ]);
 
-/** One shape for each field of a profile. */
-function each<Value>(shape: (field: ProfileField) => GenericSchema<unknown, Value>) {
-  const all = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, shape(field)]));
+/** One schema for each field of a profile. */
+function each<Value>(schema: (field: ProfileField) => GenericSchema<unknown, Value>) {
+  const all = Object.fromEntries(PROFILE_FIELDS.map((field) => [field, schema(field)]));
   return object(all) as unknown as GenericSchema<unknown, Readonly<Record<ProfileField, Value>>>;
 }
-function fieldShape(field: ProfileField): GenericSchema<unknown, string> {
+function fieldSchema(field: ProfileField): GenericSchema<unknown, string> {
   if (field === 'birthDate') return birthDate;
   return field === 'website' || field === 'socialLink' ? link(FIELD_LENGTHS[field]) : short(FIELD_LENGTHS[field]);
 }
 
-export const profileShape: GenericSchema<unknown, ProfileSettings> = object({
+export const profileSchema: GenericSchema<unknown, ProfileSettings> = object({
   displayNameMode: picklist(['', 'legacy', 'username', 'real', 'company']),
-  fields: each(fieldShape),
+  fields: each(fieldSchema),
   contacts: pipe(
     array(contact),
     check(

@@ -1,4 +1,4 @@
-// Anyone who has an answer before their eyes has read it: its notice goes, as in conversations.
+// Anyone who has an answer before their eyes has read it: its notification goes, as in conversations.
 import { askServer } from '../ground/ask-server.ts';
 import { appState } from '../ground/state.ts';
 
@@ -13,7 +13,7 @@ function isInSight(comment: string): boolean {
 }
 
 /** `look` after drawing; `again` once something else has come into view. */
-export function createReadNotices(content: string, signal: AbortSignal): { look(): void; again(): void } {
+export function createReadNotifications(content: string, signal: AbortSignal): { look(): void; again(): void } {
   /** With so many waiting, all was looked at. */
   let lastWaiting = 0;
   let busy = false;

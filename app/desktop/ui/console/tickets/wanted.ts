@@ -1,9 +1,0 @@
-// Which feedback is listed. That outlives a visit of another page.
-import type { TicketFilter } from '../../../../shared/console/tickets-actions.ts';
-
-export const wanted: { search: string; status: TicketFilter } = { search: '', status: 'all' };
-
-/** For anyone who comes from the figure that counts it: first what nobody has begun with. */
-export function wantWaiting({ open = 0, working = 0 }: { readonly open?: number; readonly working?: number }): void {
-  Object.assign(wanted, { search: '', status: open > 0 ? 'open' : working > 0 ? 'working' : 'all' });
-}
