@@ -1,6 +1,7 @@
 // The website's documents, asked from a world of our own: their scripts notice nothing. Frames of other sites live in
 // processes, and sessions, of their own.
-import type { DevTools } from './devtools-pipe.ts';
+import type { DevTools, Message } from './devtools-pipe.ts';
+import { within } from './view-pictures.ts';
 
 const WORLD = 'view';
 
@@ -107,6 +108,14 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
   const askAll = <Answer>(expression: string) =>
     Promise.all([...frames].map(([session, frame]) => ask<Answer>(session, frame, expression).catch(() => undefined)));
 
+  /** Of a document and the frames of its own site: those have no session. */
+  const framesIn = ({ frame, childFrames = [] }: Message): string[] => [frame.id, ...childFrames.flatMap(framesIn)];
+  async function isWrittenIn(session: string): Promise<boolean> {
+    const { frameTree } = await devtools.send('Page.getFrameTree', {}, session);
+    const answers = framesIn(frameTree).map((frame) => ask<boolean>(session, frame, 'isWritten()').catch(() => false));
+    return (await Promise.all(answers)).some(Boolean);
+  }
+
   /** As long as the document is there. */
   async function hearRefused(session: string, frame: string): Promise<void> {
     while (await ask<boolean>(session, frame, 'nextRefused()')) refused();
@@ -147,6 +156,8 @@ export function createDocuments(devtools: DevTools, refused: () => void): Docume
       return page ? shape(...page, x, y) : 'default';
     },
     hasFocus: async () => (await askAll<boolean>('document.hasFocus()')).some(Boolean),
-    isWritten: async () => (await askAll<boolean>('isWritten()')).some(Boolean),
+    // Nobody could go on writing in a page that stands still. An advertisement that does says nothing of the others.
+    isWritten: async () =>
+      (await Promise.all([...frames.keys()].map((session) => within(isWrittenIn(session))))).some(Boolean),
   };
 }
