@@ -16,8 +16,8 @@ import { until } from './waiting.ts';
 
 /** Tries what a site could want of its reader's computer, and tells its own server what it got. */
 const hostile = (port: number) => `<!doctype html><title>Laden</title>
-<style>body { margin: 0 } textarea { width: 100vw; height: 90vh }</style>
-<textarea oninput="fetch('/typed?' + encodeURIComponent(value))"></textarea>
+<style>body { margin: 0 } iframe { width: 100vw; height: 90vh }</style>
+<iframe srcdoc="<textarea style='position: fixed; inset: 0; width: 100%; height: 100%' oninput=&quot;fetch('/typed?' + encodeURIComponent(value))&quot;></textarea>"></iframe>
 <script type="module">
 const tries = {
   bridge: () => [typeof Tivora, typeof shell, navigator.webdriver].join(),
@@ -45,13 +45,18 @@ select, #to { top: 300px } #to { left: 400px } #day { top: 220px; height: 60px }
 <iframe src="https://frame.example/"></iframe>`;
 const LINK = '<!doctype html><a href="/" style="position: fixed; inset: 0">Verweis</a>';
 
-/** Which one the pointer has above the website: the page itself can't see it. */
-async function pointer(page: Page): Promise<string | undefined> {
+/** How the elements in which the website is seen are styled: the page itself can't see it. */
+async function styles(page: Page) {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('DOM.enable');
   const { nodes } = await devtools.send('DOM.getFlattenedDocument', { depth: -1, pierce: true });
   await devtools.detach();
-  return nodes.flatMap(({ attributes = [] }) => attributes).find((value) => value.startsWith('cursor: '));
+  const styleOf = (name: string, start: string) =>
+    nodes
+      .filter(({ nodeName }) => nodeName === name)
+      .flatMap(({ attributes = [] }) => attributes)
+      .find((value) => value.startsWith(start));
+  return { pointer: styleOf('TEXTAREA', 'cursor: ') ?? '', picture: styleOf('CANVAS', 'width: ') ?? '' };
 }
 
 async function openWebsites(
@@ -170,8 +175,14 @@ test('a website is read and typed into in the window, gets nothing else, and lea
   await until(async () => {
     // The frame may still be on its way.
     await mouse.move(...at(500, 100));
-    return (await pointer(app.page)) === 'cursor: pointer;';
+    return (await styles(app.page)).pointer === 'cursor: pointer;';
   });
+  // On a sharper screen its picture still fills its place: clicks count from there.
+  const screen = await app.page.context().newCDPSession(app.page);
+  const sharper = { width: 1440, height: 900, deviceScaleFactor: 2, mobile: false };
+  await screen.send('Emulation.setDeviceMetricsOverride', sharper);
+  await view({ action: 'layout', bounds: { ...bounds, width: 900 } });
+  await until(async () => (await styles(app.page)).picture.startsWith('width: 600px;'));
   await keyboard.press('F6');
   await app.page.waitForSelector('#page-address:focus');
 

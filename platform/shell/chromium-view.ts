@@ -19,7 +19,7 @@ import { launchSites, type SiteBrowserProcess } from './view-browser.ts';
 import { createDocuments, type Documents } from './view-documents.ts';
 import { createInput } from './view-input.ts';
 import { openSite, type Site } from './view-page.ts';
-import { createPictures, type Pictures, within } from './view-pictures.ts';
+import { createPictures, type Pictures, type Size } from './view-pictures.ts';
 import { createQuestions } from './view-questions.ts';
 import { openSurface, type Surface } from './view-surface.ts';
 
@@ -55,6 +55,8 @@ export function openView(viewParts: {
   let closing = false;
   let scale = 1;
   let viewport: Viewport = { width: 1280, height: 900, scale: 1 };
+  /** Of the page's place in the window. */
+  let placeSize: Size = viewport;
   let sized = '';
   /** Of the page, as the browser takes them. Zero leaves them to it. */
   let metrics: Message = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false };
@@ -105,12 +107,13 @@ export function openView(viewParts: {
       page,
       (data, type) => openedSurface.call('draw', data, type),
       () => viewport,
-      () => page('Emulation.setDeviceMetricsOverride', metrics),
+      () => metrics,
     );
     const input = createInput({
       page,
       documents,
-      size: () => viewport,
+      // While the page still has the size before, its picture has, too, and fills another part of the place.
+      size: () => ({ width: placeSize.width / viewport.scale, height: placeSize.height / viewport.scale }),
       steady: pictures.steady,
       copy: around.copy,
       point: (shape) => void openedSurface.call('point', shape).catch(() => {}),
@@ -148,7 +151,8 @@ export function openView(viewParts: {
       height: height / zoom,
     });
     const { width, height } = inPage(page);
-    await surface.call('place', clip ? inPage(clip) : null, width, height, still);
+    await surface.call('place', clip ? inPage(clip) : null, width, height, still, scale * zoom);
+    placeSize = page;
     const pixels = { width: Math.round(page.width * scale), height: Math.round(page.height * scale) };
     pictures.show(clip && !still ? pixels : undefined);
   }
@@ -180,8 +184,7 @@ export function openView(viewParts: {
     back: () => ignore(started.then(({ site }) => site.go(-1))),
     forward: () => ignore(started.then(({ site }) => site.go(1))),
     reload: () => ignore(started.then(({ site }) => site.reload())),
-    // A page that stands still answers nothing, and nobody could go on writing there.
-    isWritten: async () => (await within(up?.documents.isWritten() ?? Promise.resolve(false))) === true,
+    isWritten: async () => up?.documents.isWritten() ?? false,
     async close() {
       closing = true;
       up?.pictures.end();

@@ -64,7 +64,7 @@ export function installSurface(binding: string) {
     .scroll { position: absolute; inset: 0; overflow: auto hidden; }
     .scroll::-webkit-scrollbar { height: 10px; background: var(--frame); }
     .scroll::-webkit-scrollbar-thumb { border: 2px solid var(--frame); border-radius: 5px; background: var(--edge); }
-    .page { position: relative; }
+    .page { position: relative; overflow: clip; }
     canvas, textarea { position: absolute; top: 0; left: 0; }
     textarea { width: 100%; height: 100%; }
     canvas { object-fit: cover; object-position: 0 0; }
@@ -96,6 +96,8 @@ export function installSurface(binding: string) {
   root.append(scroll);
   document.documentElement.append(host);
   let question: Page | undefined;
+  /** How many of a picture's pixels make one of our page. */
+  let density = 1;
 
   const modifiers = ({ altKey, ctrlKey, metaKey, shiftKey }: Page) =>
     (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0);
@@ -185,12 +187,13 @@ export function installSurface(binding: string) {
    */
   const fit = (picture: Page) => {
     const { width, height } = area.getBoundingClientRect();
-    const own = { width: picture.width / page.devicePixelRatio, height: picture.height / page.devicePixelRatio };
+    const own = { width: picture.width / density, height: picture.height / density };
     const isMeant = Math.abs(own.width - width) < 2 && Math.abs(own.height - height) < 4;
     pixels(canvas, isMeant ? { width, height } : own);
   };
   return {
-    place(clip: Record<string, number> | null, width: number, height: number, still: boolean) {
+    place(clip: Record<string, number> | null, width: number, height: number, still: boolean, pixelsInOne: number) {
+      density = pixelsInOne;
       host.style.display = clip ? 'block' : 'none';
       if (clip) pixels(host, { left: clip.x ?? 0, top: clip.y ?? 0, width: clip.width ?? 0, height: clip.height ?? 0 });
       pixels(area, { width, height });

@@ -13,7 +13,7 @@ type Key = Extract<FromSurface, { kind: 'key' }>;
 export interface InputParts {
   readonly page: Command;
   readonly documents: Documents;
-  /** The size for which the page is laid out. */
+  /** Of the place where the page is seen, in the page's own pixels. */
   size(): { readonly width: number; readonly height: number };
   /** When the page can be touched. */
   steady(): Promise<unknown>;

@@ -10,16 +10,17 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     let starts = 0;
     let silent = false;
     let sized = 0;
-    let width = 1280;
+    let metrics = {};
     const pictures = createPictures(
       ((method: string) => {
         if (method === 'Page.startScreencast') starts++;
+        if (method === 'Emulation.setDeviceMetricsOverride') sized++;
         if (silent && method !== 'Page.stopScreencast') return new Promise(() => {});
         return method === 'Page.captureScreenshot' ? new Promise((done) => captures.push(done)) : Promise.resolve({});
       }) as never,
       async (data) => void drawnPictures.push(data),
-      () => ({ width, height: 800 }),
-      async () => void sized++,
+      () => ({ width: 1280, height: 800 }),
+      () => metrics,
       Date.now,
     );
     const sendFrames = async (...frames: string[]) => {
@@ -80,17 +81,16 @@ test('a still page is drawn exactly, once; one that changes meanwhile is not lef
     await settled();
     assert.deepEqual([clicked.at(-1), sized], ['on the next page', 2], 'nobody waits for a picture that never comes');
 
-    // Somebody enlarges the window while a picture of it is taken.
+    // Somebody enlarges the window while a picture of it is taken, and the page hasn't answered yet.
     await sendFrames('four, again');
     t.mock.timers.tick(200);
-    width = 1400;
+    metrics = {};
     pictures.show({ width: 110, height: 100 });
     await settled();
     const atOnce = sized;
     captures.at(-1)?.({ data: 'of the old size' });
     await settled();
     assert.deepEqual([sized, drawnPictures.includes('of the old size')], [atOnce + 1, false]);
-    width = 1280;
 
     // The next page sends nothing, until it is asked again.
     const startsBefore = starts;

@@ -37,8 +37,8 @@ export function createPictures(
   draw: (data: string, type: string) => Promise<unknown>,
   /** For which the page is laid out. */
   layout: () => Size,
-  /** Gives the page that size again. */
-  resize: () => Promise<unknown>,
+  /** The size that the browser was told last, whether or not the page has it already. */
+  metrics: () => Message,
   now: () => number = () => performance.now(),
 ): Pictures {
   let shownSize: Size | undefined;
@@ -82,6 +82,7 @@ export function createPictures(
     timer = undefined;
   }
 
+  const resize = () => page('Emulation.setDeviceMetricsOverride', metrics());
   /** One that never comes, since its page went, leaves all pages after it scaled: each click would hit another place. */
   const unscale = async () => void (await within(resize()));
   function breakOff(): void {
@@ -95,12 +96,11 @@ export function createPictures(
    * picture that nobody wants any more. The site would keep it, and clicks would miss.
    */
   async function photograph(): Promise<Message> {
-    const sizeNow = () => JSON.stringify(layout());
-    const before = sizeNow();
+    const before = metrics();
     try {
       return await page('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true });
     } finally {
-      if (sizeNow() !== before) await resize();
+      if (metrics() !== before) await resize();
     }
   }
 
