@@ -171,6 +171,8 @@ export function openBoard(around: Around): View {
       if (!board) return;
       complete ||= shownModules().every((module) => listOf(module).filled !== undefined);
       fit();
+      // Out of sight, it could not have the focus.
+      if (!arrival.isOver()) return;
       const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);
       if (!back) return;
       around.left.item = undefined;
