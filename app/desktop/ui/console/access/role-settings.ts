@@ -8,7 +8,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
-import { placed } from '../blocks/pager.ts';
+import { atPanel, placed, way } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Activation, type Page, type View, view } from '../page.ts';
@@ -93,19 +93,19 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
     if (!page.maySensitive(RIGHT)) return muted('Nur Inhaber kann Rollen ändern');
     return html`<button type="button" class="btn line small" @click=${() => giveRole(page, row, reload)}>Rolle einstellen</button>`;
   }
-  function way(words: string, to: number, rests: boolean): TemplateResult {
+  function turn(words: string, to: number, rests: boolean): TemplateResult {
     const go = () => {
       query.offset = to;
       return list.refresh();
     };
-    return html`<button type="button" class="btn line small" ?disabled=${rests} @click=${go}>${words}</button>`;
+    return way(words, go, { rests, begin: atPanel });
   }
   const results = ({ items, more, offset }: Found) =>
     html`${table(
       ['Konto', 'Aktuelle Rolle', 'Verwaltung'],
       items.map((row) => ({ key: row.id, cells: [html`<b>${row.username}</b>`, roleName(row.role), deed(row)] })),
       { look: 'list dense', empty: 'Keine passenden Konten.' },
-    )}<div class="acts">${way('← Zurück', offset - USERS_PAGE, offset === 0)}${way('Weitere Konten →', offset + USERS_PAGE, !more)}</div>`;
+    )}<div class="acts">${turn('← Zurück', offset - USERS_PAGE, offset === 0)}${turn('Weitere Konten →', offset + USERS_PAGE, !more)}</div>`;
 
   const back = () => {
     if (failure) void list.refresh();

@@ -8,35 +8,48 @@
 //   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
 //   pages.first()                                                after another filter was chosen
 //   html`<div class="below">${pages.ways(nextCursor, page.refresh)}</div>`     each way always in its place
-// A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`.
+// A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`, and `way()`, also for
+// a list that is only a part of its page:
+//   way('Weitere Konten →', () => change({ offset: offset + 50 }), { begin: atPanel })
 import { html, nothing, type TemplateResult } from 'lit-html';
 
+/** Where a page's main list begins. */
+const windowTop = () => window.scrollTo(0, 0);
+/** Another list's panel stands around its ways, or before them. */
+export const atPanel = (ways: Element): void =>
+  (ways.closest('.panel') ?? ways.previousElementSibling)?.scrollIntoView();
+
 /** The button rests until the next page is there, and that begins at its top. */
-const turning =
-  (go: () => unknown) =>
+export const turning =
+  (go: () => unknown, begin: (ways: Element) => void = windowTop) =>
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;
     if (button.ariaDisabled) return;
-    const place = button.parentElement;
+    const ways = button.parentElement as HTMLElement;
     // Really disabled, it would lose the focus.
     button.ariaDisabled = 'true';
     try {
-      if ((await go()) === true && button.isConnected) window.scrollTo(0, 0);
+      if ((await go()) === true && ways.isConnected) begin(ways);
     } finally {
       button.ariaDisabled = null;
       // On the last page there is no way on, or it rests: the way back beside it takes the focus.
       const isLost = [button, document.body].includes(document.activeElement as HTMLElement);
       if (isLost && !(button.isConnected && button.matches(':enabled'))) {
-        place?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+        ways.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
       }
     }
   };
 
-const button = (label: string, go: () => unknown, rests = false) =>
-  html`<button type="button" class="btn line small" ?disabled=${rests} @click=${turning(go)}>${label}</button>`;
+/** For lists with words of their own for it. */
+export const way = (
+  label: string,
+  go: () => unknown,
+  { rests = false, begin }: { readonly rests?: boolean; readonly begin?: typeof atPanel } = {},
+): TemplateResult =>
+  html`<button type="button" class="btn line small" ?disabled=${rests} @click=${turning(go, begin)}>${label}</button>`;
 
 function draw(back: (() => unknown) | false, next: (() => unknown) | false, note?: unknown): TemplateResult {
-  return html`<div class="below">${back ? button('← Zurück', back) : nothing}${next ? button('Weitere →', next) : nothing}${
+  return html`<div class="below">${back ? way('← Zurück', back) : nothing}${next ? way('Weitere →', next) : nothing}${
     note ? html`<p class="note">${note}</p>` : nothing
   }</div>`;
 }
@@ -120,12 +133,13 @@ export function cursors(): Cursors {
         note,
       ),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
-      const way = (words: string, change: () => void, rests = false) => button(words, changeThenGo(change, go), rests);
-      return html`${way('← Zurück', pages.back, shownPath.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${way(
+      const button = (words: string, change: () => void, rests = false) =>
+        way(words, changeThenGo(change, go), { rests });
+      return html`${button('← Zurück', pages.back, shownPath.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${button(
         on,
         () => pages.on(next ?? ''),
         !next,
-      )}${newest ? way('Neueste anzeigen', () => (path = [])) : nothing}`;
+      )}${newest ? button('Neueste anzeigen', () => (path = [])) : nothing}`;
     },
   };
   return pages;

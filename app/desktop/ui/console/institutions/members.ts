@@ -9,6 +9,7 @@ import type {
 import { MEMBER_PAGE } from '../../../../shared/membership/institutions.ts';
 import { openEdit, openReading } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
+import { turning } from '../blocks/pager.ts';
 import { willRest } from '../blocks/resting.ts';
 import { table } from '../blocks/table.ts';
 import type { Page } from '../page.ts';
@@ -30,7 +31,7 @@ export const membersTable = (members: readonly OrganizationMember[]): TemplateRe
 
 export function openMembers(page: Page, { id, name }: OrganizationEntry): void {
   let offset = 0;
-  const { reload } = openReading(page, {
+  openReading(page, {
     heading: `Persönliche Vertreter · ${name}`,
     loading: 'Vertreter werden geladen …',
     async load() {
@@ -39,11 +40,15 @@ export function openMembers(page: Page, { id, name }: OrganizationEntry): void {
     },
     body: ({ from, members }) =>
       html`${membersTable(members)}<p role="status">Vertreter ${from + 1} bis ${from + members.length}</p>`,
-    foot({ from, more }, { close }) {
-      const turn = (to: number) => () => {
-        offset = Math.max(0, to);
-        return reload();
-      };
+    foot({ from, more }, { close, reload }) {
+      const turn = (to: number) =>
+        turning(
+          () => {
+            offset = Math.max(0, to);
+            return reload();
+          },
+          (ways) => ways.previousElementSibling?.scrollTo(0, 0),
+        );
       return html`${from > 0 ? html`<button type="button" class="btn line" @click=${turn(from - MEMBER_PAGE)}>Zurück</button>` : nothing}${
         more
           ? html`<button type="button" class="btn line" @click=${turn(from + MEMBER_PAGE)}>Weitere Vertreter</button>`

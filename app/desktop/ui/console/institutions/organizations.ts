@@ -12,7 +12,7 @@ import {
 } from '../../../../shared/console/organizations-actions.ts';
 import { money } from '../../../../shared/formats.ts';
 import { whyFailed } from '../blocks/attempt.ts';
-import { placed } from '../blocks/pager.ts';
+import { placed, way } from '../blocks/pager.ts';
 import { facts, figure, fold, nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { editAssignment, membersTable, openMembers } from './members.ts';
@@ -82,10 +82,11 @@ export const open: Open = (page) => {
     Object.assign(filter, { search: String(typed), offset: 0 });
     return page.refresh();
   };
-  const turn = (offset: number) => () => {
-    filter.offset = Math.max(0, offset);
-    return page.refresh();
-  };
+  const turn = (words: string, offset: number) =>
+    way(words, () => {
+      filter.offset = Math.max(0, offset);
+      return page.refresh();
+    });
 
   return view({
     async load() {
@@ -135,10 +136,8 @@ export const open: Open = (page) => {
               ),
         )}</div>`,
       )}
-      <div class="below">${offset > 0 ? html`<button type="button" class="btn line small" @click=${turn(offset - ORGANIZATIONS_PAGE)}>Zurück</button>` : nothing}${
-        more
-          ? html`<button type="button" class="btn line small" @click=${turn(offset + ORGANIZATIONS_PAGE)}>Weitere Institutionen</button>`
-          : nothing
+      <div class="below">${offset > 0 ? turn('Zurück', offset - ORGANIZATIONS_PAGE) : nothing}${
+        more ? turn('Weitere Institutionen', offset + ORGANIZATIONS_PAGE) : nothing
       }</div>`;
     },
   });

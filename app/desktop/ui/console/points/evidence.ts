@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
+import { atPanel, way } from '../blocks/pager.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Asking, Overview } from './points-filter.ts';
@@ -28,10 +29,8 @@ export function work({ change, page }: Asking, { ledger, moreLedger, target, led
   const credited = ledger.filter(({ status }) => status === 'credited').reduce((sum, { points }) => sum + points, 0);
   const heads = ['Zeit', 'Tätigkeit', XP, 'Status'];
   const rows = ledger.map((item) => ({ item, key: `${item.kind} ${item.identity}` }));
-  const button = (label: string, run: () => unknown) =>
-    html`<button type="button" class="btn line small" @click=${run}>${label}</button>`;
   const turn = (label: string, step: number) =>
-    button(label, () => change({ ledgerOffset: Math.max(0, ledgerOffset + step) }));
+    way(label, () => change({ ledgerOffset: Math.max(0, ledgerOffset + step) }), { begin: atPanel });
   return panel(
     { title: 'Arbeitsnachweise', detail: `Ausgewähltes Konto · ${name}` },
     ledger.length === 0
@@ -51,7 +50,8 @@ export function work({ change, page }: Asking, { ledger, moreLedger, target, led
         )}`,
     html`<div class="acts">${ledgerOffset > 0 ? turn('← Vorherige Nachweise', -LEDGER_PAGE) : nothing}${
       moreLedger ? turn('Weitere Nachweise →', LEDGER_PAGE) : nothing
-    }${button('XP-Ansicht aktualisieren', () => page.refresh())}</div>`,
+    }<button type="button" class="btn line small"
+      @click=${() => page.refresh()}>XP-Ansicht aktualisieren</button></div>`,
   );
 }
 

@@ -6,6 +6,7 @@ import { HOLDERS_PAGE, type XpAccountRow } from '../../../../shared/console/poin
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
+import { atPanel, way } from '../blocks/pager.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
@@ -58,15 +59,8 @@ export function holders(
     'Historische Arbeit',
     'Profilstand',
   ];
-  /** Below a long list, its reader would stand at the end of the next part. */
-  const turnBy =
-    (step: number) =>
-    async ({ currentTarget }: Event): Promise<void> => {
-      const list = (currentTarget as Element).closest('.below')?.previousElementSibling;
-      if (await change({ offset: Math.max(0, offset + step) })) list?.scrollIntoView();
-    };
   const turn = (label: string, step: number) =>
-    html`<button type="button" class="btn line small" @click=${turnBy(step)}>${label}</button>`;
+    way(label, () => change({ offset: Math.max(0, offset + step) }), { begin: atPanel });
   return html`${sheet(
     panel(
       {

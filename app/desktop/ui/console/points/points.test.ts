@@ -91,7 +91,7 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
       'admin-xp': ({ user, offset }: { user: string; offset: number }) =>
         refusal ??
         (offset === HOLDERS_PAGE
-          ? { ...overview(user, [holder('tomek', 880)]), account: KERSTIN }
+          ? { ...overview(user, [holder('tomek', 880)]), account: KERSTIN, moreUsers: false }
           : overview(user || MIRA.id, [MIRA, KERSTIN])),
       'admin-xp-feed-plan': plan,
       'admin-xp-reconcile-plan': {
@@ -124,6 +124,14 @@ test('an owner weighs actions, and tells of levels that nobody heard of', async 
   refusal = undefined;
   await button('XP-Ansicht aktualisieren').click();
   await button('tomek').waitFor();
+  // On the first and the last page one of the ways is gone, and the other one takes the focus.
+  for (const [pressed, left] of [
+    ['← Vorherige Konten', 'Weitere Konten →'],
+    ['Weitere Konten →', '← Vorherige Konten'],
+  ] as const) {
+    await button(pressed).click();
+    await page.locator('button:focus', { hasText: left }).waitFor();
+  }
   await page.locator('summary', { hasText: 'Chronikpostings' }).click();
   await button('Fehlende Chronikpostings dieses Kontos prüfen').click();
   await button('1 Postings jetzt nachtragen').click();
