@@ -8,6 +8,7 @@ import {
 import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { tick } from '../blocks/fields.ts';
+import { whenOpen } from '../blocks/folded.ts';
 import { muted, note } from '../blocks/note.ts';
 import { facts, nothingHere, panel } from '../blocks/panel.ts';
 import { shortId } from '../blocks/signs.ts';
@@ -73,7 +74,7 @@ export function contracts(desk: Desk): TemplateResult {
     ({ organization }) => segment === 'accounting' || !organization === (segment !== 'organizations'),
   );
   const mayEnd = desk.page.may('admin-billing-cancel-subscription');
-  const rows = shown.map((contract) => {
+  const row = (contract: MembershipContract) => {
     const { id, user, username, organizationName, provider, mode, monthly, monthlyCents, currency } = contract;
     const ended = isEnded(contract);
     return {
@@ -92,14 +93,16 @@ export function contracts(desk: Desk): TemplateResult {
             : nothing,
       ],
     };
-  });
+  };
   const heads = ['Konto / Institution', 'Vertrag', 'Anbieter / Betrieb', num('Monatsgebühr')] as const;
   return panel(
     { title: 'Verträge & Verlängerungen', detail: 'Konkreter Anbieterstatus · Konto und Institution getrennt' },
-    rows.length > 0
+    shown.length > 0
       ? detail(
-          `Mitgliedschaftsverträge · ${rows.length}`,
-          table([...heads, 'Status', named('Bezahlt bis'), 'Aktion'], rows, { look: 'list dense' }),
+          `Mitgliedschaftsverträge · ${shown.length}`,
+          whenOpen(() =>
+            table([...heads, 'Status', named('Bezahlt bis'), 'Aktion'], shown.map(row), { look: 'list dense' }),
+          ),
         )
       : nothingHere('Noch keine passenden Mitgliedschaftsverträge vorhanden.'),
   );

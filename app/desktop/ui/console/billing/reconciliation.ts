@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { PaymentProviderEntry, Provider } from '../../../../shared/console/billing-actions.ts';
 import { toTheMinute } from '../../../../shared/console/formats.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
+import { whenOpen } from '../blocks/folded.ts';
 import { note } from '../blocks/note.ts';
 import { facts, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -27,7 +28,7 @@ export function fees(desk: Desk): TemplateResult {
     html`<button type="button" class="btn line small" ?disabled=${!(provider.configured && provider.enabled)}
       @click=${press(page, () => reconcile(provider))}>${provider.name || provider.id} jetzt abgleichen</button>`;
 
-  const single = rows.map(({ provider, mode, remote, observed, value }) => ({
+  const single = ({ provider, mode, remote, observed, value }: (typeof rows)[number]) => ({
     key: `${provider} ${remote}`,
     cells: [
       providerName(provider),
@@ -42,7 +43,7 @@ export function fees(desk: Desk): TemplateResult {
       toTheMinute(observed),
       value.pageIncomplete ? 'Weitere Seiten offen' : 'Nur abgerufener Anbieterstand',
     ],
-  }));
+  });
   const amounts = ['Brutto', 'Anbietergebühr', 'Netto beim Anbieter'].map(num);
   const heads = ['Anbieter', 'Betrieb', 'Referenz', 'Buchungsart', ...amounts, 'Status', 'Anbieterzeit', 'Abgerufen'];
   return panel(
@@ -71,10 +72,10 @@ export function fees(desk: Desk): TemplateResult {
       ['Nachweis', 'Stand'],
       'one',
     ),
-    single.length > 0
+    rows.length > 0
       ? detail(
           'Einzelbuchungen · tatsächliche Gebühren und Netto-Anbieterbeträge',
-          table([...heads, 'Vollständigkeit'], single),
+          whenOpen(() => table([...heads, 'Vollständigkeit'], rows.map(single))),
         )
       : nothing,
   );
