@@ -9,7 +9,7 @@ import type {
   OperatorMessagesOverview,
 } from '../../../../shared/console/messages-actions.ts';
 import { present } from '../../../../shared/console/present.ts';
-import type { Words, WordsIn } from '../../../../shared/support/service-messages.ts';
+import { type Words, type WordsIn, wholeIn } from '../../../../shared/support/service-messages.ts';
 import { openEdit } from '../blocks/dialogs.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { press } from '../blocks/press.ts';
@@ -83,7 +83,7 @@ function card(page: Page, row: OperatorMessageRow, { edit, sent, withdrawn }: Ca
     ${fold(
       `operator:message-${id}`,
       'Text, Aktion und Fristen anzeigen',
-      html`${textsByLanguage(texts)}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${toTheMinute(expires)}</p>`,
+      html`${textsByLanguage(status === 'draft' ? texts : wholeIn(texts))}<p class="note">Aktion: ${ACTIONS[action.kind]}<br>Gültig bis: ${toTheMinute(expires)}</p>`,
     )}
   </article>`;
 }
