@@ -17,7 +17,7 @@ interface Notes {
 }
 const NOTES = { read: { for: 'anybody' }, write: { for: 'member' } } satisfies Traits<Notes>;
 
-test('who may not ask is refused before anything runs', async () => {
+test('whoever may not ask is refused before anything runs', async () => {
   const writers: string[] = [];
   const takes = object({ id: string() });
   const answers: Answers<Notes, typeof NOTES> = {

@@ -1,4 +1,5 @@
-// The change log: what operators did. A change and its row are written together; a refusal leaves its row alone.
+// The change log (audit log): what operators did. A change and its row are written together; a refusal leaves its row
+// alone.
 import { isRecord } from '../app/shared/is-record.ts';
 import type { Ground } from './endpoint.ts';
 import { migrate } from './migrations.ts';

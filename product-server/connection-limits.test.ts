@@ -5,7 +5,7 @@ import type { Socket } from 'node:net';
 import { test } from 'node:test';
 import { fewAtOnce, limitConnections } from './connection-limits.ts';
 
-test('who holds connections open keeps nobody out, and whoever is there stays', () => {
+test('somebody who holds connections open keeps nobody out, and whoever is there stays', () => {
   const come = limitConnections(({ sender = '' }) => sender, 200);
   function connect(remoteAddress: string, bytesRead: number) {
     const socket = Object.assign(new EventEmitter(), { remoteAddress, bytesRead, isOpen: true, destroy });

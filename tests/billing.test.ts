@@ -12,7 +12,7 @@ import { layAccount } from './accounts.ts';
 import { temporary } from './temporary.ts';
 import { until } from './waiting.ts';
 
-test('who pays is verified, leaves by the public form, and gets the money back', async (t) => {
+test('somebody who pays is verified, leaves by the public form, and gets the money back', async (t) => {
   const dataDir = temporary();
   let server = await startProductServer({ dataDir, roles: ['Tomek=admin'] });
   t.after(() => server.close());

@@ -107,7 +107,7 @@ test('a form keeps what was typed, marks what is wrong, and holds its buttons st
   assert.equal(await page.evaluate(() => document.activeElement?.id), 'form');
 });
 
-test('who closes a dialogue writes on where they were', async () => {
+test('somebody who closes a dialogue writes on where they were', async () => {
   const name = page.locator('[value="Mira Wolff"]');
   await name.fill('Mi');
   await page.evaluate(() => document.getElementById('form')?.click());

@@ -33,7 +33,7 @@ const cursor = (page: Page) =>
     return (active.contentDocument?.activeElement ?? active).id;
   });
 
-test('who goes on writing while a slow page is confirmed keeps the pane, the cursor and their words', async (t) => {
+test('somebody who goes on writing while a slow page is confirmed keeps the pane, the cursor and their words', async (t) => {
   const site = slowSite();
   const server = await startProductServer({
     dataDir: temporary(),

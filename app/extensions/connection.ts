@@ -1,4 +1,5 @@
-// The connection to the app on this machine: pairing, one socket, and the way back after every loss.
+// The connection to the app on this machine: pairing, one socket, and the way back after every loss, each time after a
+// longer wait (backoff).
 //
 //   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
 //    ▲                                                │

@@ -30,7 +30,7 @@ test('after each failure it waits longer; an alarm keeps to that, a network that
   }
 });
 
-test('who opens the popup waits for no delay, and isn’t told of the failures before', async () => {
+test('somebody who opens the popup waits for no delay, and isn’t told of the failures before', async () => {
   const it = browser({ ...PAIRED });
   await it.start();
   for (const delay of [5, 10, 20]) {

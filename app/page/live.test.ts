@@ -21,7 +21,7 @@ function setUp() {
   return { posts, loads, seen, view, ended };
 }
 
-test('who asks during a request shares one more after it, and a failure does no harm', async () => {
+test('somebody who asks during a request shares one more after it, and a failure does no harm', async () => {
   const { posts, loads, seen } = setUp();
   const first = posts.refresh();
   const others = [posts.refresh(), posts.refresh()];

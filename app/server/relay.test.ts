@@ -156,7 +156,7 @@ test('a connection is refused before it can say anything', async () => {
   assert.deepEqual(await get('/health?'), [404, 'no-store', 'Not found']);
 });
 
-test('who sends too much is told so, and then shown out', async () => {
+test('somebody who sends too much is told so, and then shown out', async () => {
   const relay = await start({ maxRooms: 401 });
   const chat = (text: string) => ({ type: 'chat', room: A, text });
   const writer = await connect(relay);

@@ -226,7 +226,7 @@ test('no stranger locks an owner out, or ends the codes that they wait for', asy
   assert.equal((await guess('one more', password)).status, 429);
 });
 
-test('who tries many accounts has no more guesses for that', async () => {
+test('somebody who tries many accounts has no more guesses for that', async () => {
   const endpoint = openEndpoint();
   const { ask, askFrom, code } = endpoint;
   const { email, password } = await layAccount(endpoint, 'Mira');

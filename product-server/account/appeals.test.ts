@@ -7,7 +7,7 @@ import { openAccount } from './actions.ts';
 
 const body = 'Das war keine Werbung, sondern ein Rezept.';
 
-test('who was shut out stays outside, says why not five times a day, and reads the answers', async () => {
+test('somebody who was shut out stays outside, says why not five times a day, and reads the answers', async () => {
   const endpoint = openAlone<keyof AccountActions>(openAccount);
   const { ask, pass, database } = endpoint;
   const { email, password, id } = await layAccount(endpoint, 'Mira');

@@ -56,7 +56,7 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   assert.match(await open('POST'), /keine Einladungen mehr/);
 });
 
-test('who got no letter counts as such, and can be invited again', async () => {
+test('somebody who got no letter counts as such, and can be invited again', async () => {
   let works = false;
   const mail = async ({ to }: { readonly to: string }) => works || to === 'bo@x.example';
   const server = openAlone<keyof AccountActions>(openAccount, [], { mail });

@@ -60,7 +60,7 @@ test('an app that comes again without having left counts once, a person with two
   }
 });
 
-test('who leaves too much unheard has to come again', (t) => {
+test('somebody who leaves too much unheard has to come again', (t) => {
   const connections = createConnections();
   t.after(connections.close);
   const { session } = connections.open(undefined);

@@ -96,7 +96,7 @@ test('readers of old pages learn that a message has gone or is back, and nothing
   assert.notEqual(await revision(), first);
 });
 
-test('who lets nobody write to them hears only from those whom they wrote to', async () => {
+test('somebody who lets nobody write to them hears only from those whom they wrote to', async () => {
   const { server, mira, jonas } = await openTalks();
   const conversation = String((await mira.ask('conversation-create', { type: 'dm', username: 'Jonas' })).id);
   assert.equal(await mira.say(conversation, 'Hallo'), 200);
@@ -106,7 +106,7 @@ test('who lets nobody write to them hears only from those whom they wrote to', a
   assert.deepEqual([await again(), await jonas.say(conversation, 'Darum'), await again()], [403, 200, 200]);
 });
 
-test('who chose that only friends write to them, or invite them, is asked by no stranger', async () => {
+test('somebody who chose that only friends write to them, or invite them, is asked by no stranger', async () => {
   const { server, mira, jonas, lea } = await openTalks();
   await lea.ask('friendship', { user: mira.id, operation: 'request' });
   await mira.ask('friendship', { user: lea.id, operation: 'accept' });
@@ -207,7 +207,7 @@ test('a found message shows what was looked for, however late it says that', asy
   }
 });
 
-test('who is blocked falls silent in groups, without count, notice or trace in a search', async () => {
+test('somebody who is blocked falls silent in groups, without count, notice or trace in a search', async () => {
   const { server, mira, jonas } = await openTalks();
   const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
   await mira.manage(group, 'invite', { username: 'Jonas' });

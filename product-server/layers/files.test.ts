@@ -84,7 +84,7 @@ test('uploads have an end that nobody reaches by hand, also when they come at on
   assert.equal(await send(), 400);
 });
 
-test('who is shut out while their file comes in leaves nothing', async () => {
+test('somebody who is shut out while their file comes in leaves nothing', async () => {
   const alone = openAlone(openLayers);
   const { id } = await layAccount(alone, 'Mira');
   const { token, user: member } = alone.accounts.signIn(id);

@@ -52,7 +52,7 @@ async function open() {
   return { ...server, mira, jonas, asMira: as(mira), asJonas: as(jonas), layer, post, files, read };
 }
 
-test('who publishes without end pushes out nobody else’s notices, and has to wait', async () => {
+test('somebody who publishes without end pushes out nobody else’s notices, and has to wait', async () => {
   const { asMira, asJonas, post, pass, ...server } = await open();
   const lena = await layAccount(server, 'Lena');
   const { token } = server.accounts.signIn(lena.id);

@@ -108,7 +108,7 @@ test('an order waits for the PC and its hours, goes there once, and is told as i
   assert.deepEqual([asked.at(-1)?.order?.action, mirror.state().manualHold], ['pause', true]);
 });
 
-test('who looked at an older state changes nothing, and an order that nobody took makes room for the next', async () => {
+test('somebody who looked at an older state changes nothing, and an order that nobody took makes room for the next', async () => {
   const { mirror, order, says, pass, asked } = openPc();
   says(report({ phase: 'paused' }));
   await mirror.look();

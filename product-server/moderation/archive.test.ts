@@ -119,7 +119,7 @@ test('nothing comes back where something newer stands, and a review comes with i
   assert.equal(left.get()?.count, 0);
 });
 
-test('who saves a review again after a lost answer saves their newest words, and nobody else’s are overwritten', async () => {
+test('somebody who saves a review again after a lost answer saves their newest words, and nobody else’s are overwritten', async () => {
   const { things, detail, remove, ask } = await openArchive();
   const post = things.post();
   await remove('Adm', 'content', post);

@@ -331,7 +331,7 @@ test('a guest is known by more than a name that others may have, also once their
   assert.equal((await reports('Mod'))[0]?.target, post, 'a post is still the business of all who moderate');
 });
 
-test('who was shut out appeals, and reads the answer', async () => {
+test('somebody who was shut out appeals, and reads the answer', async () => {
   const { server, author, ask } = await openPlace();
   const account = askAt<keyof AccountActions>(openAccount(server));
   const { email = '' } = server.accounts.find(author.id) ?? {};

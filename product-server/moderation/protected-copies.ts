@@ -1,4 +1,5 @@
-// What was public and is deleted is kept, whole enough to be put back. One removal is one case, with all that went along.
+// A soft delete: what was public and is deleted is kept, whole enough to be put back. One removal is one case, with all
+// that went along.
 import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import type { Ground } from '../endpoint.ts';
 import { inTransaction, migrate } from '../migrations.ts';

@@ -127,7 +127,7 @@ test('a kept password goes once the server says that it no longer fits, and for 
   }
 });
 
-test('who has typed something in a website may stay with it, and signs neither in nor out', async () => {
+test('somebody who has typed something in a website may stay with it, and signs neither in nor out', async () => {
   const { ask, call, config, state, ends } = open();
   state.isWriting = true;
   assert.equal((await ask(login, signedIn('a'))).error, 'Die Anmeldung wurde abgebrochen.');
@@ -243,7 +243,7 @@ test('killed while it signed out, the app starts signed out', async () => {
   account.stop();
 });
 
-test('who signs out on a full disk goes as soon as the server knows it', async () => {
+test('somebody who signs out on a full disk goes as soon as the server knows it', async () => {
   const { ask, call, config, dataDir, state } = open();
   await ask(login, signedIn('a'));
   // Nothing can be written there any more.

@@ -91,7 +91,7 @@ test('only an extension gets in, under this machine’s own address', async (t) 
   }
 });
 
-test('who doesn’t show the token first is out, and nobody else', async (t) => {
+test('somebody who doesn’t show the token first is out, and nobody else', async (t) => {
   const { port, bridge, events, pair } = await listen(t);
   const steady = await pair('steady-browser');
   const mismatch = '1008 Code does not match this app';

@@ -109,7 +109,7 @@ test('a tab that the app hid for good is back once its user shows it in the brow
   assert.deepEqual(config.tabRules, {});
 });
 
-test('who shows a tab in the app and hides it again at once is not taken at an earlier word', async () => {
+test('somebody who shows a tab in the app and hides it again at once is not taken at an earlier word', async () => {
   const rule = tabRuleKey('brave', SHOES);
   const { config, browsers, report, shown } = connect({ tabRules: { [rule]: false } });
   const says = (visible: boolean) => report('brave', [{ id: 1, url: SHOES, visible }]);

@@ -20,13 +20,13 @@ const PATIENCE = 3000;
 export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
   let before: Promise<void> = Promise.resolve();
   return (spoken) => {
-    const answer = before.then(() => heardBack(spoken, clock));
+    const answer = before.then(() => waitForEcho(spoken, clock));
     before = answer.catch(() => {});
     return answer;
   };
 }
 
-function heardBack({ socket, room, isOwn, send }: Spoken, clock: Timers): Promise<void> {
+function waitForEcho({ socket, room, isOwn, send }: Spoken, clock: Timers): Promise<void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>();
   const rejectDisconnected = () => reject(new UserError('Der Chat ist gerade nicht verbunden.'));
   const hear = (data: unknown) => {

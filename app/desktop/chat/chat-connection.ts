@@ -62,7 +62,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
       if (rooms.store.standing(room, text) > stood) unanswered.delete(room);
   }
 
-  const heardBack = createAcknowledgedSend(clock);
+  const sendAcknowledged = createAcknowledgedSend(clock);
   /** Whether the user has written since the server last refused something. */
   let wroteSince = false;
   const hear = createServerMessages({
@@ -194,7 +194,7 @@ export function createChatConnection(parts: ConnectionParts, clock: Timers = tim
   async function say(words: Parameters<ChatLink['send']>[0]): Promise<void> {
     const socketAtStart = socket;
     if (!isOpen(socketAtStart) || socketAtStart instanceof DesktopTransport) return transmit(words);
-    return heardBack({
+    return sendAcknowledged({
       socket: socketAtStart,
       room: words.room,
       isOwn: (sender) => sender === selfId,

@@ -4,7 +4,7 @@ import type { RecoveryProgress } from '../../shared/recovery/repair-window.ts';
 export type OnProgress = (progress: RecoveryProgress) => void;
 
 /** Within a long file, in milliseconds. */
-const CALM = 150;
+const REPORT_PAUSE = 150;
 
 /** Counts one pass over a tree. */
 export function stageProgress(
@@ -19,7 +19,7 @@ export function stageProgress(
   return {
     read(length: number) {
       bytes += length;
-      if (Date.now() - last <= CALM) return;
+      if (Date.now() - last <= REPORT_PAUSE) return;
       last = Date.now();
       tell();
     },

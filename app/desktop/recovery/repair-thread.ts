@@ -11,7 +11,7 @@ export interface RepairJob extends GuardOptions {
 }
 
 /** Between two reports of one stage, in milliseconds: thousands of small files would keep the window busy. */
-const CALM = 100;
+const REPORT_PAUSE = 100;
 
 await workInThread<RepairJob, RecoveryProgress>(async ({ choice, ...options }, report) => {
   const { appData } = options;
@@ -19,7 +19,7 @@ await workInThread<RepairJob, RecoveryProgress>(async ({ choice, ...options }, r
   let last = { stage: '', at: 0 };
   const progress = (now: RecoveryProgress) => {
     const at = Date.now();
-    if (now.stage === last.stage && now.files < now.totalFiles && at - last.at < CALM) return;
+    if (now.stage === last.stage && now.files < now.totalFiles && at - last.at < REPORT_PAUSE) return;
     last = { stage: now.stage, at };
     report(now);
   };

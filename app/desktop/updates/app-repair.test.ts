@@ -68,7 +68,7 @@ test('the record keeps the newest 32 repairs, and is never taken from elsewhere'
   assert.throws(look, /nicht sicher zugänglich/);
 });
 
-test('who wants to install an update that doesn’t exist hears so', async () => {
+test('somebody who wants to install an update that doesn’t exist hears so', async () => {
   const run = newRun();
   const feed: (UpdateItem | undefined)[] = [undefined, { build: 2 } as UpdateItem];
   const requests = createRepairRequests({

@@ -10,8 +10,8 @@ import type { UpdateItem } from './release-feed.ts';
 import type { UpdateRun } from './update-run.ts';
 
 /** Between two pushes that only tell of more bytes, in milliseconds. */
-const CALM = 250;
-/** After an installer that isn't what the feed promised. Each further one doubles it, up to a day. */
+const PUSH_PAUSE = 250;
+/** Backoff after an installer that isn't what the feed promised. Each further one doubles it, up to a day. */
 const REST = 600_000;
 const LONGEST_REST = 86_400_000;
 
@@ -98,7 +98,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
         waitingSeconds: 0,
         message: `${labels[phase]()} · ${percent} %`,
       };
-      if (phase === pushedPhase && phase !== 'ready' && progressAt - pushedAt < CALM) return;
+      if (phase === pushedPhase && phase !== 'ready' && progressAt - pushedAt < PUSH_PAUSE) return;
       pushedAt = progressAt;
       pushedPhase = phase;
       push();

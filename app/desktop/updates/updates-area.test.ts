@@ -343,7 +343,7 @@ test('a failed check keeps what is known; a checkout has nothing to install', as
   assert.equal(preview.state().status, 'idle');
 });
 
-test('who installs on a full disk hears it, and nothing speaks against the update once there is room', async () => {
+test('somebody who installs on a full disk hears it, and nothing speaks against the update once there is room', async () => {
   const reason = 'Für das Update ist zu wenig Speicherplatz frei. Sobald genug Platz ist, lädt Tivora es von selbst.';
   let full = true;
   const app = openUpdates({

@@ -257,7 +257,7 @@ test('a conversation from the list comes beside the chat that stands alone in it
   }
 });
 
-test('who looks for a message finds it in the window that shows its conversation', async () => {
+test('somebody who looks for a message finds it in the window that shows its conversation', async () => {
   const { config, workspace, call } = await open();
   const [id, message] = ['a'.repeat(32), 'b'.repeat(32)];
   await call('workspace', { detach: 'inbox', enabled: true }, 'main');

@@ -1,5 +1,5 @@
-// A list that is loaded page by page. "Mehr laden" adds below what one reads and moves nothing; the keyboard goes on
-// at the first new entry.
+// Pagination: a list that is loaded page by page. "Mehr laden" adds below what one reads and moves nothing; the keyboard
+// goes on at the first new entry.
 //   const posts = createPagedList({ load: (offset) => …{ items, more }, key: ({ id }) => id, row, redraw, signal,
 //     nothing: () => empty({ … }) })
 //   html`${posts.draw()}`      posts.reload() after a filter changed: a late answer to the earlier one is dropped

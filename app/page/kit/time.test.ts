@@ -30,7 +30,7 @@ test('a time says its day as people do', () => {
   assert.equal(fullTime(now), 'Montag, 30. März 2026, 09:00');
 });
 
-test('who travels reads the time of the place where they are', () => {
+test('somebody who travels reads the time of the place where they are', () => {
   const told = ['Europe/Berlin', 'America/New_York'].map((zone) => {
     process.env.TZ = zone;
     return clock(Date.UTC(2026, 2, 30, 12));

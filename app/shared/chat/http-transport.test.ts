@@ -91,7 +91,7 @@ test('a refusal leaves the connection open; a lost sign-in, nonsense or silence 
   }
 });
 
-test('who leaves is silent at once, and tells the server', async () => {
+test('somebody who leaves is silent at once, and tells the server', async () => {
   const { transport, requests, received, ok } = await open();
   await ok(1);
   const pending = transport.send('{"type":"chat"}').catch(() => 'given up');

@@ -194,7 +194,7 @@ test('of two tabs side by side, neither takes back what the other did, or stays 
   await page.context().close();
 });
 
-test('who signs in for an app that no longer waits stays signed in, and may go', async () => {
+test('somebody who signs in for an app that no longer waits stays signed in, and may go', async () => {
   const { email, password } = await layAccount(server, 'Lea');
   const page = await person();
   await page.goto(`${PAGE}?mode=passkey&desktop=${'a'.repeat(48)}`);

@@ -83,7 +83,7 @@ test('groups replace or add to what a role brings, exceptions come last, and eve
   assert.deepEqual([has('Mona', 'admin-users'), has('Mona', 'admin-activity')], [true, false]);
 });
 
-test('who saw an older state changes nothing, and what an editor does not offer stays', async () => {
+test('somebody who saw an older state changes nothing, and what an editor does not offer stays', async () => {
   const { ask, tokens, ids, revision, saveGroup, saveUser, model, has, log } = await withLog();
   const revisionBefore = revision();
   const group = { id: groupId(1), name: 'Feedback', mode: 'additional', grants: ['admin-activity'] };

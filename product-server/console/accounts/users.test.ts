@@ -73,7 +73,7 @@ test('accounts are found by what they are called, by role, presence and block', 
   assert.deepEqual(await names({ search: 'mira' }), ['Mira', 'Miranda']);
 });
 
-test('who saw an older state changes nothing, and a role leaves a block as it is', async () => {
+test('somebody who saw an older state changes nothing, and a role leaves a block as it is', async () => {
   const { ask, owner, jonas, mira, jonasNow, restrictions, accounts, operators } = await openUsers();
   const { revision } = await jonasNow();
   const update = async (change: object) => {

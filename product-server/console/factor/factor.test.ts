@@ -237,7 +237,7 @@ test('passkeys unlock, are named and removed; the last one stays while nothing e
   assert.equal((await session.passkey('admin-twofactor-verify', 'verify', second.get)).status, 200);
 });
 
-test('who lost everything but a recovery code begins anew, and the server lets in who lost that, too', async () => {
+test('somebody who lost everything but a recovery code begins anew, and the server lets in who lost that, too', async () => {
   const { signIn, tomek, pass, operators, ...server } = await open();
   const session = signIn(tomek);
   const { recoveryCodes, code } = giveFactor({ operators, clock: server.clock }, tomek.id, session.token);

@@ -56,7 +56,7 @@ test('only the owner gets into a preview, and for an hour', async (t) => {
   assert.equal((await ask(Location)).status, 410, 'whatever is opened meanwhile');
 });
 
-test('who registers in a preview stays signed in there, and has no account anywhere else', async (t) => {
+test('somebody who registers in a preview stays signed in there, and has no account anywhere else', async (t) => {
   const { root, ask, signIn, accounts, code } = await openRoom(t);
   const { Location = '' } = (await ask(`${root}auth.php`, await signIn('Mira'))).headers;
   async function post(action: string, fields = {}) {

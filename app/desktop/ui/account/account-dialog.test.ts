@@ -75,7 +75,7 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await close();
 });
 
-test('who goes back for a moment finds the field for the code that is on its way; another address gets its own', async () => {
+test('somebody who goes back for a moment finds the field for the code that is on its way; another address gets its own', async () => {
   const { page } = alone;
   await signIn('code');
   await heading('Ein Blick in dein Postfach.');
@@ -95,7 +95,7 @@ test('who goes back for a moment finds the field for the code that is on its way
   await close();
 });
 
-test('who closes the dialogue, or goes back, leaves no question for an authenticator open', async () => {
+test('somebody who closes the dialogue, or goes back, leaves no question for an authenticator open', async () => {
   const { page } = alone;
   const late = Promise.withResolvers<unknown>();
   replies.login = () => late.promise;

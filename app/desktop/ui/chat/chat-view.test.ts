@@ -153,7 +153,7 @@ test('what another window has written stays, whatever stands in the field here',
   }
 });
 
-test('who turns to the whole site’s chat writes on there', async () => {
+test('somebody who turns to the whole site’s chat writes on there', async () => {
   const { page, answers } = alone;
   answers['chat-scope'] = async () => {
     await alone.push(someState({ selected: 'site', selectedPage: 'one' }));
@@ -231,7 +231,7 @@ test('the field grows with its text, to two fifths of the pane, and who is at th
   assert.equal(long.free, free);
 });
 
-test('who reads further up stays there; who is at the end follows', async () => {
+test('somebody who reads further up stays there; one who is at the end follows', async () => {
   const { page } = alone;
   const messages = Array.from({ length: 300 }, (_, id) => message(id));
   await alone.push(someState({ messages }));
@@ -255,7 +255,7 @@ test('who reads further up stays there; who is at the end follows', async () => 
   assert.ok(await atRest(page, () => inView('Nachricht 302')));
 });
 
-test('who reads further up stays at their line in a pane of another width', async () => {
+test('somebody who reads further up stays at their line in a pane of another width', async () => {
   const { page } = alone;
   const long = (id: number) => ({ ...message(id), text: `Nachricht ${id}${' und noch ein Wort'.repeat(id % 30)}` });
   await alone.push(someState({ messages: Array.from({ length: 120 }, (_, id) => long(id)) }));

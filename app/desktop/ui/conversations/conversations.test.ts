@@ -135,7 +135,7 @@ test('the notice of an invitation leads to where one can accept it', async () =>
   await alone.push(state(conversation, account));
 });
 
-test('who reads further up keeps their line, whether somebody writes on or newer messages join it', async () => {
+test('somebody who reads further up keeps their line, whether somebody writes on or newer messages join it', async () => {
   const { page } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const group = String((await server.ask('conversation-create', { type: 'group', name: 'Chor' }, jonas)).id);
@@ -380,7 +380,7 @@ test('while the chats are off, a press on one says so', async () => {
   assert.ok(!asked.some(([name]) => name === 'open-community'));
 });
 
-test('who is invited stands in the open list at once, and who leaves a group late leaves no other conversation', async () => {
+test('somebody who is invited stands in the open list at once, and somebody who leaves a group late leaves no other conversation', async () => {
   const { page, asked } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
   const group = String((await server.ask('conversation-create', { type: 'group', name: 'Elbe-Runde' }, mira)).id);

@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
 import { allText, wordsIn } from '../../../shared/workspace/unsent-words.ts';
 
-/** Waits until typing pauses, but never longer than a crash may cost. */
+/** Debounced: it waits until typing pauses, but never longer than a crash may cost. */
 const AFTER_SET = 350;
 const AFTER_REMOVE = 50;
 const AT_MOST = 450;

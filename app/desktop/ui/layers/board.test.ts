@@ -86,7 +86,7 @@ test('news come in above the line that somebody reads, and as much stays as stoo
   assert.ok(((await top(id(45))) ?? 0) > 0);
 });
 
-test('who sees an answer has read its notice, and only that one', async () => {
+test('somebody who sees an answer has read its notice, and only that one', async () => {
   server.items.push(post(1));
   server.comments.push(...Array.from({ length: 40 }, (_, number) => comment(number)));
   const readNotifications: unknown[] = [];
@@ -118,7 +118,7 @@ test('the open list of answers shows what comes meanwhile', async () => {
   await frame.getByText('Erwähnung', { exact: true }).waitFor();
 });
 
-test('who turns to reading anonymously goes on with their post', async () => {
+test('somebody who turns to reading anonymously goes on with their post', async () => {
   server.items.push(post(1), post(2));
   await open();
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).click();
@@ -159,7 +159,7 @@ test('whoever has gone on from the post they came for finds the board in its tab
   }
 });
 
-test('who opens a hit of a search finds the others again', async () => {
+test('somebody who opens a hit of a search finds the others again', async () => {
   server.items.push(post(1), post(2), post(3));
   const searches: unknown[] = [];
   Object.assign(server.answers, {
@@ -369,7 +369,7 @@ test('a comment on a slow line takes no words that it would lose, appears once, 
   await until(() => drafts.size === 0);
 });
 
-test('who turns to another comment answers that one, in the words that stand there', async () => {
+test('somebody who turns to another comment answers that one, in the words that stand there', async () => {
   server.items.push(post(1));
   server.comments.push(comment(0), comment(1));
   await open({}, id(1));
@@ -468,7 +468,7 @@ test('a heading without a review is given back, and stars alone leave a review a
   assert.deepEqual(saved[1], { title: '', body: 'Vom Rechner' });
 });
 
-test('who takes back their review while they read it stands on the board', async () => {
+test('somebody who takes back their review while they read it stands on the board', async () => {
   server.items.push(post(1, { type: 'review', rating: 4, author: MIRA?.id ?? '' }));
   const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 1, average: 4 };
   const rating = { count: 1, average: 4, dimensions: [overall], mine: { overall: 4 } };
@@ -520,7 +520,7 @@ test('a post that is deleted while somebody reads it goes with all its words and
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).waitFor();
 });
 
-test('who takes back that they have blocked somebody goes on with their post', async () => {
+test('somebody who takes back that they have blocked somebody goes on with their post', async () => {
   server.items.push(post(1));
   server.comments.push(comment(0), comment(1, { parent: id(6000) }), comment(2, { parent: id(5000) }));
   await open({}, id(1));
@@ -618,7 +618,7 @@ test('a file that no gallery takes is refused before anybody writes about it', a
   assert.equal(await frame.locator('dialog.upload').count(), 0);
 });
 
-test('who takes back a post stands on a board without it, and a comment leaves its place', async () => {
+test('somebody who takes back a post stands on a board without it, and a comment leaves its place', async () => {
   const own = { canDelete: true, author: MIRA?.id ?? '', username: 'mira', files: [picture(1)] };
   server.items.push(post(1), post(2, own), post(3));
   server.comments.push(comment(1), comment(2, { mine: true, username: 'mira' }));

@@ -120,7 +120,7 @@ test('what was sent and not confirmed goes out again as it was, also from anothe
   await until(() => vault.size === 0);
 });
 
-test('who turns to another Second Layer, or closes the last one, finds their words again', async () => {
+test('somebody who turns to another Second Layer, or closes the last one, finds their words again', async () => {
   const tabs = [LAYER, { ...LAYER, url: 'https://tee.example/kanne', title: 'Kanne' }];
   const layerWindows = tabs.map(({ url, title }) => ({
     key: `embedded:${url}`,
@@ -175,7 +175,7 @@ test('a notice leads past an open editor to what it tells of', async () => {
   await until(() => draft()?.title === 'Steg');
 });
 
-test('who fetches a passage for their post from the browser sees that post, and its link, once it is out', async () => {
+test('somebody who fetches a passage for their post from the browser sees that post, and its link, once it is out', async () => {
   const { url, title } = LAYER;
   const layer = layerFor(url)?.id ?? '';
   const layerWindows = [{ key: `embedded:${layer}`, url, title, active: true }];
@@ -270,7 +270,7 @@ test('what another window wrote on the draft meanwhile stays when one goes on he
   assert.equal(draft()?.title, 'Mondfinsternis');
 });
 
-test('who signed in to write, or goes on with a draft, finds the editor open, once', async () => {
+test('somebody who signed in to write, or goes on with a draft, finds the editor open, once', async () => {
   const confirmed: unknown[] = [];
   const answer = alone.answers['layer-surface'];
   alone.answers['layer-surface'] = (asked: never) => {
@@ -327,7 +327,7 @@ test('an own post changes with all that it has, and nobody is kept out', async (
   assert.deepEqual([changed, quote, attachments, type], [id(1), '', [id(2)], undefined]);
 });
 
-test('who changed their post on another device meanwhile decides which words hold', async () => {
+test('somebody who changed their post on another device meanwhile decides which words hold', async () => {
   const own = { canDelete: true, body: 'Vom Handy' };
   // Also where a first sending got no answer, and has never arrived.
   for (const lost of [0, 1]) {
@@ -404,7 +404,7 @@ test('what somebody says about a picture is a draft only until that is published
   assert.equal(uploads.length, 1);
 });
 
-test('who chooses anew lets go of pictures that are gone', async () => {
+test('somebody who chooses anew lets go of pictures that are gone', async () => {
   server.items.push(post(2, { type: 'image', files: [picture(2)] }));
   await openBoard();
   await write();

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { ActivityNotification } from '../../../shared/layers/layer-actions.ts';
 import { isOfLayers, ownPages } from './notification-list.ts';
 
-test('who reads older notices misses none, although news are looked for at the same time', async () => {
+test('somebody who reads older notices misses none, although news are looked for at the same time', async () => {
   const all = Array.from({ length: 12 }, (_, id) => ({ id: String(id), kind: id % 3 ? 'replies' : 'friends' }));
   const load = ownPages(isOfLayers, (async (_: string, { offset = 0 }) => ({
     items: all.slice(offset, offset + 4) as ActivityNotification[],

@@ -1,4 +1,5 @@
-// Tick boxes that act at once: what was pressed stands there while it is stored, and goes back when that fails.
+// Tick boxes that act at once (optimistic updates): what was pressed stands there while it is stored, and goes back when
+// that fails.
 export function createTicks<Key>(redraw: () => void) {
   const pressed = new Map<Key, { readonly on: boolean }>();
   return {

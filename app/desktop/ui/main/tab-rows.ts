@@ -42,8 +42,8 @@ function layerTab({ key, title, url, active }: OpenLayer, name = ''): TemplateRe
 function turnPages(row: string): TemplateResult {
   const turn = (way: -1 | 1) => () => {
     const tabs = document.getElementById(row);
-    const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    tabs?.scrollBy({ left: way * tabs.clientWidth * 0.7, behavior: calm ? 'instant' : 'smooth' });
+    const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    tabs?.scrollBy({ left: way * tabs.clientWidth * 0.7, behavior: reducedMotion ? 'instant' : 'smooth' });
   };
   return html`<span class="turn" aria-hidden="true">
     <button type="button" class="btn icon small" tabindex="-1" @click=${turn(-1)}>${icon('back')}</button>

@@ -137,7 +137,7 @@ test('scripts outside the app name who said something: a guest, and a member tha
   }
 });
 
-test('who is blocked at a name falls silent in the chat at once; a refusal stays in the card', async () => {
+test('somebody who is blocked at a name falls silent in the chat at once; a refusal stays in the card', async () => {
   const { page, answers } = alone;
   const countMessages = () => page.locator('#messages .msg').count();
   server.block = () => ({ ok: false, error: 'Bitte erneut versuchen.' });

@@ -307,7 +307,7 @@ test('a link opens the comments of a post where they are meant, and who comments
   assert.equal(await field.inputValue(), 'und weiter');
 });
 
-test('who sees their profile as others do can delete there what these read of somebody blocked', async () => {
+test('somebody who sees their profile as others do can delete there what these read of somebody blocked', async () => {
   server = {
     'profile-get': () => ({ profile: ownProfile() }),
     'profile-posts': () => ({ items: [profilePost(40, { author: id(999), username: 'mira' })], more: false }),
@@ -321,7 +321,7 @@ test('who sees their profile as others do can delete there what these read of so
   await there.getByRole('menuitem', { name: 'Kommentar zu meinem Beitrag löschen' }).waitFor();
 });
 
-test('who comments sees it stand there, however many others do', async () => {
+test('somebody who comments sees it stand there, however many others do', async () => {
   const allComments = Array.from({ length: 60 }, (_, index) => profileComment(index + 100));
   server = {
     'profile-get': () => ({ profile: ownProfile() }),
@@ -348,7 +348,7 @@ test('who comments sees it stand there, however many others do', async () => {
   );
 });
 
-test('who changes a post further down the timeline stays there', async () => {
+test('somebody who changes a post further down the timeline stays there', async () => {
   const mine = { author: id(999), username: 'mira', canDelete: true };
   const all = Array.from({ length: 25 }, (_, index) => profilePost(index, { ...mine, body: `Beitrag ${index}` }));
   server = {
@@ -533,7 +533,7 @@ test('a friendship shows as the other one has left it, after news of them and af
   assert.deepEqual(requestsOf('notification-read'), [{ action: 'notification-read', id: 'of 1' }]);
 });
 
-test('who is blocked at their name falls silent in their profile, too, until that is taken back', async () => {
+test('somebody who is blocked at their name falls silent in their profile, too, until that is taken back', async () => {
   let blocked = false;
   server['profile-get'] = () => ({
     profile: profile(blocked ? { relationship: 'blocked', blockedByMe: true, fields: {} } : {}),

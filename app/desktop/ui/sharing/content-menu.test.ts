@@ -103,7 +103,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   assert.deepEqual(requestsOf('delete-message'), [{ id: '1'.repeat(32), room: 'a'.repeat(64) }]);
 });
 
-test('who withdraws their stars for a page takes their words with them', async () => {
+test('somebody who withdraws their stars for a page takes their words with them', async () => {
   const { answers, asked } = alone;
   const layer = 'a'.repeat(64);
   const rating = { count: 1, average: 4, dimensions: [], mine: { overall: 4 } };

@@ -2,7 +2,7 @@
 import { boxOf } from '../../../page/kit/lengths.ts';
 
 const PATIENCE = 900;
-const calm = matchMedia('(prefers-reduced-motion: reduce)');
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 let frame = 0;
 let running: Animation[] = [];
 
@@ -19,7 +19,7 @@ function play({ ready = () => true }: { readonly ready?: () => boolean } = {}): 
   const until = performance.now() + PATIENCE;
   const look = () => {
     const dock = document.getElementById('chat-workspace');
-    if (calm.matches || !dock) return;
+    if (reducedMotion.matches || !dock) return;
     const [layer, chat] = ['layer', 'websites'].map((kind) =>
       dock.querySelector<HTMLElement>(`:scope > .dock-pane[data-pane=${kind}]`),
     );
@@ -42,7 +42,7 @@ function play({ ready = () => true }: { readonly ready?: () => boolean } = {}): 
   frame = requestAnimationFrame(look);
 }
 
-calm.addEventListener('change', () => calm.matches && cancel());
+reducedMotion.addEventListener('change', () => reducedMotion.matches && cancel());
 window.addEventListener('pagehide', cancel);
 
 export const pageReveal = { play, cancel };

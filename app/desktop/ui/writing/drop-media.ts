@@ -1,4 +1,4 @@
-// Files that are dropped on the page, and pictures of the app that are dragged from one place to another.
+// Drag and drop: files that are dropped on the page, and pictures of the app that are dragged from one place to another.
 //   dropTarget(element, async (file) => …, { signal })
 //   dropTarget(element, add, { signal, all: true })        of several files, each in turn
 //   await uploadFile(file, { layer, title })       again after a failure: the server stores it once

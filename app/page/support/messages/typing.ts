@@ -1,7 +1,7 @@
 // Whether somebody is writing, in the page or in one of its frames: then nothing may open under their fingers.
 import { reachableFrames } from '../../kit/reachable-frames.ts';
 
-const CALM = 2000;
+const TYPING_ENDS_AFTER = 2000;
 export const WRITTEN = 'input, textarea, [contenteditable="true"]';
 
 /** Gives how long to wait until nobody has typed for two seconds. */
@@ -23,6 +23,6 @@ export function followTyping(now: () => number): () => number {
   follow();
   return () => {
     follow();
-    return Math.max(0, lastTypedAt + CALM - now());
+    return Math.max(0, lastTypedAt + TYPING_ENDS_AFTER - now());
   };
 }

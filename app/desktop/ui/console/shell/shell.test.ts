@@ -139,7 +139,7 @@ test('a refusal that comes once its dialogue is closed is told, and leaves all e
   await page.getByText('Gäste · stabile Kennungen').waitFor();
 });
 
-test('who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
+test('somebody who has no business here, and whoever the server can’t answer, stands before a door with a way back', async (t) => {
   const { page, answers, times, close } = await open({ answers: { 'admin-status': status({ role: 'user' }) } });
   t.after(close);
   await page.getByText('Nur Administratoren haben Zugriff auf diesen Bereich.').waitFor();

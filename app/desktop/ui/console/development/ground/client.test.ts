@@ -19,7 +19,7 @@ function open(t: TestContext, answer: (method: string) => Response | Promise<Res
 }
 const reply = (body: object, status = 200) => Response.json({ ok: true, ...body }, { status });
 
-test('who reads at the same time shares one answer, and nobody what was read before an action', async (t) => {
+test('somebody who reads at the same time shares one answer, and nobody what was read before an action', async (t) => {
   let word = 0;
   const { query, sent } = open(t, (method) =>
     reply(method === 'GET' ? { csrf: `word ${++word}`, workspace: workspace() } : {}),
