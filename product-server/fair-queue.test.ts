@@ -3,10 +3,10 @@ import { test } from 'node:test';
 import { createFairQueue } from './fair-queue.ts';
 
 test('a line that somebody fills holds up nobody in another', async () => {
-  const inLine = createFairQueue(2, 200);
+  const enqueue = createFairQueue(2, 200);
   const done: string[] = [];
   const work = async (name: string) => {
-    await inLine(name, async () => void done.push(name));
+    await enqueue(name, async () => void done.push(name));
   };
   // As many networks as one IPv6 line has.
   const line = Array.from({ length: 256 }, (_, network) => work(`${network}/line`));

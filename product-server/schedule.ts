@@ -1,7 +1,7 @@
 // The scheduler: what the server does again and again.
-//   repeating(look, () => MINUTE)            now, and so long after each end
-//   createSchedule(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is answered in
-//                                            between. `go` says that something came
+//   scheduleEvery(look, () => MINUTE)          now, and so long after each end
+//   createSchedule(assessSome, clock.now)      there may be much to do: some of it at a time, so that everybody is
+//                                              answered in between. `go` says that something came
 import type { BackgroundWork } from './background-work.ts';
 
 export interface Schedule extends BackgroundWork {

@@ -14,10 +14,10 @@ const BYTES = 32;
 const MEMORY = 2 ** 26;
 
 /** Node has four threads for this, and reads files with them too. */
-const inLine = createFairQueue(3, 200);
+const enqueue = createFairQueue(3, 200);
 
 const derive = (password: string, salt: Buffer, cost: Cost, line: string): Promise<Buffer> =>
-  inLine(
+  enqueue(
     line,
     () =>
       new Promise((done, fail) => {

@@ -23,7 +23,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const { accounts, blockedPeople, copies, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
   const searching = createSearching(ground, board);
-  const inLine = createFairQueue(1, LONGEST_LINE);
+  const enqueue = createFairQueue(1, LONGEST_LINE);
   const findNamedRating = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
   const findGuestName = database.prepare('SELECT name FROM guests WHERE id = ?');
 
@@ -80,7 +80,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         layer: exactOptional(layerId),
         since: exactOptional(offset),
       }),
-      run: (wanted, { member, network }) => inLine(member?.id ?? network, () => searching.search(wanted, member)),
+      run: (wanted, { member, network }) => enqueue(member?.id ?? network, () => searching.search(wanted, member)),
     },
     bookmarks: {
       takes: object({ offset: exactOptional(offset) }),

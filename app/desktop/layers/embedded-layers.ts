@@ -64,7 +64,7 @@ export function createEmbeddedLayers(parts: {
     parts.errors.setError(reason);
   };
 
-  /** `asked` is the target as it was before its page was confirmed. */
+  /** `requestedTarget` is the target as it was before its page was confirmed. */
   function openLayer(
     target: LayerTarget,
     position: Position = 'auto',

@@ -17,7 +17,7 @@ export interface PostReply {
   readonly json: unknown;
 }
 
-/** Redirects come back as answers, never followed. Fails with `tooBig` for an answer above the limit. */
+/** Redirects come back as answers, never followed. Fails for an answer above the limit: `isTooBig` knows it. */
 export type Post = (request: {
   readonly url: string;
   readonly headers: Readonly<Record<string, string>>;

@@ -1,7 +1,7 @@
 // What a page of the console gets, and what it gives back. `areas.ts` tells how an area is made.
 //   export const open: Open = (page) =>
 //     view({
-//       load: () => page.ask('admin-users', wanted),
+//       load: () => page.ask('admin-users', filter),
 //       draw: ({ items, more }) => html`${panel({ title: 'Nutzerkonten' }, usersTable(page, items))}${pager(…)}`,
 //     });
 import type { AdminCall } from '../../../shared/console/admin-calls.ts';

@@ -70,7 +70,7 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
   let cancelTimer = () => {};
   let waitingSince: number | undefined;
 
-  /** `heard` looks at them as they are stored, in the very moment in which the others are taken over. */
+  /** `onListed` gets them as they are stored, in the very moment in which the others are taken over. */
   async function list(onListed?: (listed: ReadonlyMap<string, unknown>) => void): Promise<void> {
     const reply = await store.list().catch(() => undefined);
     if (!reply?.ok || !reply.profile) {

@@ -1,6 +1,6 @@
 // For what opens or closes something once an answer is there: only one who still waits is led on. They are the same
 // person, look at the same view, and write nowhere else.
-//   const waits = waiting();
+//   const waits = stillWaiting();
 //   const { id } = await ask(…);
 //   if (waits()) open(id);
 import { wishForCursor } from '../../../page/kit/cursor.ts';

@@ -8,7 +8,7 @@ export interface SiteShare {
   readonly split: boolean;
 }
 
-/** `shown` are the panes in sight, `split` is the dock's own wish. */
+/** Of the panes in sight. `split` is the dock's own wish. */
 export function shareWithSite([left, right]: Slots, split: boolean): SiteShare {
   const panes = [left, right].filter((kind) => kind !== null && kind !== 'website');
   const chosen = left === 'website' || right === 'website';

@@ -68,7 +68,7 @@ const read = (page: Page) =>
   });
 
 export const open: Open = (page) => {
-  const wanted = { search: 'werbung', filter: 'blocked', category: 'all', offset: 50 };
+  const filter = { search: 'werbung', filter: 'blocked', category: 'all', offset: 50 };
   const form = inlineForm(page, {
     fields: (now: typeof settings) => fields(SETTINGS, now),
     submit: async (data) => Object.assign(settings, valuesIn(SETTINGS, data)),
@@ -84,10 +84,10 @@ export const open: Open = (page) => {
           { name: 'filter', label: 'Anzeigen', options: { all: 'Alle', online: 'Online', blocked: 'Gesperrt' } },
           { name: 'category', label: 'Kategorie', options: { all: 'Alle Kategorien', spam: 'Werbung' }, list: true },
         ],
-        values: wanted,
+        values: filter,
         note: '3 Einträge',
         change(values) {
-          Object.assign(wanted, values, { offset: 0 });
+          Object.assign(filter, values, { offset: 0 });
           page.redraw();
         },
       })}
@@ -164,11 +164,11 @@ export const open: Open = (page) => {
         )}${button('Bearbeiten', () => edit(page))}${button('Löschen', () => ask(page), 'bad')}</div></div>`,
       )}
       ${pager(
-        wanted.offset,
+        filter.offset,
         true,
         50,
         (offset) => {
-          wanted.offset = offset;
+          filter.offset = offset;
           page.redraw();
         },
         'Ältere Einträge liegen im Archiv.',

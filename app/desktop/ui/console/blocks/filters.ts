@@ -1,10 +1,10 @@
 // What a list is narrowed by. It stands above the list, on the frame.
-//   const wanted = { search: '', filter: 'all', offset: 0 };     the view's own, sent with each question
+//   const filter = { search: '', filter: 'all', offset: 0 };     the view's own, sent with each question
 //   filters({
 //     search: { label: 'Nutzer suchen', placeholder: 'Nutzername, E-Mail oder ID' },
 //     choices: [{ name: 'filter', label: 'Anzeigen', options: { all: 'Alle', online: 'Online' } }],
-//     values: wanted,
-//     change(values) { Object.assign(wanted, values, { offset: 0 }); return page.refresh(); },
+//     values: filter,
+//     change(values) { Object.assign(filter, values, { offset: 0 }); return page.refresh(); },
 //   })
 // Whatever is pressed takes the typed text along. Many options become a list with `list: true`.
 import { html, nothing, type TemplateResult } from 'lit-html';

@@ -1,7 +1,7 @@
 // The way through a long list.
-//   load: () => placed(wanted.offset, page.ask('…', { ...wanted }))
+//   load: () => placed(filter.offset, page.ask('…', { ...filter }))
 //   draw: ({ more, offset }) => html`… ${pager(offset, more, 50, turn, 'What the list leaves out.')}`
-//   const turn = (next) => { wanted.offset = next; return page.refresh(); }
+//   const turn = (next) => { filter.offset = next; return page.refresh(); }
 // Where the server names the next page by a cursor:
 //   const pages = cursors();                                     once for each view
 //   load: () => pages.placed(page.ask('…', { cursor: pages.at }))

@@ -1,7 +1,7 @@
 // What every section of the development page gets beside the working state: the page's own controls.
 //   html`<button … @click=${page.act(() => page.query({ action: 'native-access', id, digest }))}>`
 //   page.confirm({ action: 'work-restore', id, digest }, 'Nur die Arbeitsvorschau zurückstellen. …')
-//   const wanted = page.keep('audit', () => ({ color: 'all' }));   wanted.color = 'red'; page.redraw();
+//   const filter = page.keep('audit', () => ({ color: 'all' }));   filter.color = 'red'; page.redraw();
 import { html, nothing } from 'lit-html';
 import { failureText } from '../../../../../page/kit/failure.ts';
 import { passwordField } from '../../../../../page/kit/password-field.ts';
