@@ -21,8 +21,8 @@ export function beginBackgroundWork(ground: Ground, fetch: Fetch): { close(): Pr
     { begin: publishing.watch, close: publishing.close },
     codingAgent,
     sourceJobs,
-    feedback.rounds,
-    corrections.rounds,
+    feedback.schedule,
+    corrections.schedule,
     messages.forgetting,
     accounts.forgetting,
   ];

@@ -13,7 +13,7 @@ export interface BlockedPeople {
 }
 
 /** For queries: the accounts that the reader, their first parameter, wants to hear nothing of. */
-export const UNHEARD = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner = 'u:' || ?1)";
+export const BLOCKED = "(SELECT substr(target, 3) FROM chat_blocks WHERE owner = 'u:' || ?1)";
 
 /** People whose blocks are remembered. Hardly anybody has one. */
 const MOST = 20_000;

@@ -41,7 +41,7 @@ export interface Connection {
   /** With the number of people there that the client knows. */
   readonly rooms: Map<string, { readonly room: Room; told: number }>;
   lastHeard: number;
-  readonly unheard: PendingEvents;
+  readonly pending: PendingEvents;
 }
 
 export interface Connections {
@@ -73,8 +73,8 @@ export function createConnections(clock: Clock = systemClock): Connections {
   const apps = createRunningApps(clock);
 
   const tell = (connection: Connection, told: News) => {
-    connection.unheard.add(told);
-    if (connection.unheard.count > MOST_WAITING) end(connection);
+    connection.pending.add(told);
+    if (connection.pending.count > MOST_WAITING) end(connection);
   };
   const leave = (connection: Connection, id: string) => {
     const room = connection.rooms.get(id)?.room;
@@ -85,7 +85,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
   const end = (connection: Connection) => {
     sessions.delete(connection.session);
     places.leave(connection);
-    connection.unheard.end();
+    connection.pending.end();
     for (const room of connection.rooms.keys()) leave(connection, room);
   };
   const sweep = setInterval(() => {
@@ -113,7 +113,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
         signIn: '',
         rooms: new Map(),
         lastHeard: clock.steady(),
-        unheard: new PendingEvents(),
+        pending: new PendingEvents(),
       };
       const tooMany = places.take(connection);
       if (tooMany) end(tooMany);
@@ -145,14 +145,14 @@ export function createConnections(clock: Clock = systemClock): Connections {
     },
     leave,
     take(connection, since) {
-      connection.unheard.confirm(since);
+      connection.pending.confirm(since);
       // However many came and went meanwhile, the client learns only how many there are now.
       for (const [room, known] of connection.rooms) {
         const count = known.room.members.size;
         if (count !== known.told) tell(connection, newsOf({ type: 'presence', room, count }));
         known.told = count;
       }
-      return connection.unheard.next();
+      return connection.pending.next();
     },
     end,
     endAll(person, signIn) {

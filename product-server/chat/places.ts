@@ -38,7 +38,7 @@ export function createPlaces(): Places {
       }
       connectionsByOwner.set(owner, ownPlaces);
       ownPlaces.all.add(connection);
-      connection.unheard.keepWith(ownPlaces.kept);
+      connection.pending.keepWith(ownPlaces.kept);
       return !isGuest(connection) && ownPlaces.all.size > MOST_OF_ONE_MEMBER ? oldest : undefined;
     },
     leave(connection) {

@@ -17,7 +17,7 @@ const ticket = pipe(string(), regex(/^[0-9a-f]{24}$/));
 const handled = { status: picklist(TICKET_STATES), note: pipe(string(), maxLength(TICKET_NOTE_LENGTH)) };
 
 export function ticketsArea({ clock, feedback }: Ground): Area<TicketsActions, typeof TICKETS_ACTIONS> {
-  const { desk, rounds } = feedback;
+  const { desk, schedule } = feedback;
   return {
     health: {
       async tickets() {
@@ -41,7 +41,7 @@ export function ticketsArea({ clock, feedback }: Ground): Area<TicketsActions, t
             desk.list({ offset, search, status, mayReadFacts }),
             desk.counts(),
           ]);
-          const { ok, at } = rounds.last;
+          const { ok, at } = schedule.last;
           return { ...found, worker: { ok, at: at === null ? null : seconds(at) }, counts };
         },
       },

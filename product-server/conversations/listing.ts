@@ -18,14 +18,14 @@ const UNBLOCKED = 'author NOT IN (SELECT value FROM json_each(?2))';
 const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 
 /** As the notification of it: out of sight, until its sender is heard again. */
-const UNHEARD_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
+const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
 const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
     SELECT count(*) FROM conversation_messages AS message
       WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
   ) AS unread
   FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
-  WHERE account = ?1 AND status <> 'waiting' AND NOT ${UNHEARD_INVITATION} ORDER BY activity DESC, talk.id`;
+  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION} ORDER BY activity DESC, talk.id`;
 const MEMBERS_OF_ALL = `${MEMBERS} WHERE conversation IN (SELECT conversation FROM conversation_members WHERE account = ?)
   ORDER BY number`;
 

@@ -1,6 +1,6 @@
 // Reads what stands on a board, as each reader sees it.
 import type { ContentType, Discussion, LayerComment, LayerContent } from '../../app/shared/layers/layer-contents.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { mediaFileIn } from '../media-file.ts';
 import type { Badges } from '../membership/badges.ts';
@@ -24,7 +24,7 @@ export interface Board {
 
 const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, username,
     (SELECT count(*) FROM layer_comments WHERE content = item.id AND author IS NOT NULL
-      AND author NOT IN ${UNHEARD}) AS commentsCount,
+      AND author NOT IN ${BLOCKED}) AS commentsCount,
     (SELECT json_group_array(kind) FROM layer_marks WHERE content = item.id AND account = ?1) AS marks,
     (SELECT json_group_array(json_object('id', id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY number) FROM layer_files WHERE content = item.id) AS files
@@ -32,10 +32,10 @@ const CONTENTS = `SELECT item.*, layers.title AS layerTitle, layers.url, usernam
 const ORDER = { new: '', activity: 'item.active DESC, ' };
 /** Authors who change their own post get all that it shows, or they would take some of it away unseen. */
 const ATTACHED = `JOIN layer_attachments AS attached ON attached.item = item.id
-  WHERE attached.content = ?2 AND (item.author NOT IN ${UNHEARD}
+  WHERE attached.content = ?2 AND (item.author NOT IN ${BLOCKED}
     OR ?1 = (SELECT author FROM layer_contents WHERE id = ?2)) ORDER BY attached.rowid`;
 const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOIN accounts ON accounts.id = author
-  WHERE content = ?2 AND (author IS NULL OR author NOT IN ${UNHEARD})
+  WHERE content = ?2 AND (author IS NULL OR author NOT IN ${BLOCKED})
   ORDER BY number LIMIT ${COMMENT_PAGE + 1} OFFSET ?3`;
 
 export function createBoard({ search, membership: { badges } }: Pick<Ground, 'search' | 'membership'>): Board {
@@ -50,7 +50,7 @@ export function createBoard({ search, membership: { badges } }: Pick<Ground, 'se
 
   return {
     async list({ layer, type, sort, offset }, reader) {
-      const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${UNHEARD}
+      const page = `WHERE item.layer = ?2 AND item.type = ?3 AND item.author NOT IN ${BLOCKED}
         ORDER BY ${ORDER[sort]}item.rowid DESC LIMIT ${LIST_PAGE + 1} OFFSET ?4`;
       const rows = await search(`${CONTENTS} ${page}`, reader?.id ?? '', layer, type, offset);
       return {
@@ -59,7 +59,7 @@ export function createBoard({ search, membership: { badges } }: Pick<Ground, 'se
       };
     },
     async find(ids, reader) {
-      const among = `WHERE item.id IN (SELECT value FROM json_each(?2)) AND item.author NOT IN ${UNHEARD}`;
+      const among = `WHERE item.id IN (SELECT value FROM json_each(?2)) AND item.author NOT IN ${BLOCKED}`;
       const rows = await search(`${CONTENTS} ${among}`, reader?.id ?? '', JSON.stringify(ids));
       return new Map((await rated(contentsIn(rows, reader, badges))).map((item) => [item.id, item]));
     },

@@ -1,5 +1,5 @@
 // What people write to each other about a post, a picture or a review.
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
@@ -42,7 +42,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     'INSERT INTO layer_comments (id, content, parent, author, body, created, moderator) VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING number, id',
   );
   const earlier = database.prepare(`SELECT count(*) AS position FROM layer_comments
-      WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${UNHEARD})`);
+      WHERE content = ?2 AND number < ?3 AND (author IS NULL OR author NOT IN ${BLOCKED})`);
   const stir = database.prepare(`UPDATE layer_contents SET active = ${liveliest('?1')} WHERE id = ?2`);
   const update = database.prepare('UPDATE layer_comments SET body = ?, edited = ?, moderator = ? WHERE id = ?');
   const remove = database.prepare(

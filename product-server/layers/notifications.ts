@@ -2,7 +2,7 @@
 import type { LayerActions } from '../../app/shared/layers/layer-actions.ts';
 import { mentionsIn } from '../../app/shared/layers/mentions.ts';
 import { createCache } from '../cache.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, ReadyJson } from '../endpoint.ts';
 import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
@@ -22,7 +22,7 @@ const READY_FOR = 60_000;
 const MOST_NAMED = 50;
 
 /** By nobody whom the reader has blocked, nor below their posts: those can't be opened any more. */
-const HEARD = `actor NOT IN ${UNHEARD} AND (item.author IS NULL OR item.author NOT IN ${UNHEARD})`;
+const HEARD = `actor NOT IN ${BLOCKED} AND (item.author IS NULL OR item.author NOT IN ${BLOCKED})`;
 
 export interface Written {
   readonly content: string;

@@ -1,7 +1,7 @@
 // Finds what stands in Second Layers by its words, and what a member has kept.
 import type { LayerContent } from '../../app/shared/layers/layer-contents.ts';
 import type { MeetingActions, SearchHit } from '../../app/shared/layers/meeting-actions.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
 import { small } from '../text-functions.ts';
@@ -30,10 +30,10 @@ const foundBy = (way: string, order: string) => `SELECT found.content, comment, 
   WHERE place.created >= ?4 AND ?7 = ?7
     AND (?2 = '' OR item.layer = ?2) AND (?3 = 'all' OR iif(comment IS NULL, item.type, 'comment') = ?3)
     AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(found.words, value) = 0)
-    AND item.author NOT IN ${UNHEARD} AND (comment IS NULL OR said.author NOT IN ${UNHEARD})
+    AND item.author NOT IN ${BLOCKED} AND (comment IS NULL OR said.author NOT IN ${BLOCKED})
   ORDER BY ${order} DESC LIMIT ${PAGE + 1} OFFSET ?6`;
 const KEPT = `SELECT content FROM layer_marks JOIN layer_contents AS item ON item.id = content
-  WHERE account = ?1 AND kind = 'bookmark' AND item.author NOT IN ${UNHEARD}
+  WHERE account = ?1 AND kind = 'bookmark' AND item.author NOT IN ${BLOCKED}
   ORDER BY at DESC, content LIMIT ${PAGE + 1} OFFSET ?2`;
 
 type Search = MeetingActions['search'];

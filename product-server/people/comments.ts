@@ -1,6 +1,6 @@
 // What people say to each other's profile posts.
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
@@ -26,7 +26,7 @@ export interface ProfileComments {
 }
 
 const LIST = `SELECT said.*, username FROM people_comments AS said JOIN accounts ON accounts.id = author
-  WHERE post = ?2 AND author NOT IN ${UNHEARD} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
+  WHERE post = ?2 AND author NOT IN ${BLOCKED} ORDER BY number LIMIT ${PAGE + 1} OFFSET ?3`;
 
 export function createProfileComments(
   { database, clock, search, layers, people, membership, roleOf }: Ground,

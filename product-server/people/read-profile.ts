@@ -2,7 +2,7 @@
 import type { PeopleActions } from '../../app/shared/people/people-actions.ts';
 import type { Audience, ProfilePost, ProfileRecord } from '../../app/shared/people/profile.ts';
 import { noAccount, SIGNED_OUT } from '../actions.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { summariesOf } from '../layers/ratings.ts';
@@ -21,7 +21,7 @@ const LONGEST_PAGE = 400;
 const MEDIA = `AND (?4 = '' OR EXISTS (SELECT 1 FROM layer_files WHERE post = item.id AND mime GLOB ?4 || '/*'))`;
 const SEEN = `author = ?2 AND audience IN (SELECT value FROM json_each(?3)) AND NOT ${ONLY_SILENCED} ${MEDIA}`;
 const POSTS = `SELECT item.*, username,
-    (SELECT count(*) FROM people_comments WHERE post = item.id AND author NOT IN ${UNHEARD}) AS commentsCount,
+    (SELECT count(*) FROM people_comments WHERE post = item.id AND author NOT IN ${BLOCKED}) AS commentsCount,
     (SELECT json_group_array(json_object('id', file.id, 'mime', mime, 'name', name, 'size', size,
       'width', width, 'height', height) ORDER BY key)
       FROM json_each(item.files) JOIN layer_files AS file ON file.id = value) AS media,

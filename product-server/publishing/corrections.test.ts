@@ -28,7 +28,7 @@ async function openRoom(t: { after(run: () => unknown): void }) {
   });
   const { feedback, corrections, publishing, ai } = server;
   t.after(publishing.close);
-  t.after(corrections.rounds.close);
+  t.after(corrections.schedule.close);
   const mira = openReviewAlone(server).as(server.accounts.signIn((await layAccount(server, 'Mira')).id).token);
   await mira.workspace();
 
@@ -69,7 +69,7 @@ const sign =
 test('what the owner permits, and what is small, becomes a working state, and goes to the archive once it is public', async (t) => {
   const { mira, asked, report, job, change, answers, ends, corrections, ai } = await openRoom(t);
   const [small, large] = [report('Klein', 4), report('Groß', 5)];
-  corrections.rounds.go();
+  corrections.schedule.go();
   assert.equal((await mira.act('feedback-approve', { id: large, proposal: '1' })).status, 200);
   assert.equal((await mira.act('feedback-approve', { id: small, proposal: '1' })).status, 409);
   assert.match(String((await job(large))?.reason), /Der Zugang zum KI-Dienst fehlt/);
@@ -80,12 +80,12 @@ test('what the owner permits, and what is small, becomes a working state, and go
   assert.match(String((await job(large))?.reason), /Tageslimit/);
   change({ maxDailyCalls: 5 });
   answers(sign('konto.css', '/* one */'));
-  corrections.rounds.go();
+  corrections.schedule.go();
   await ends(large, 'prepared');
   assert.match(String((await job(small))?.reason), /pausiert/);
   answers(sign('konto.css', '/* two */'));
   change({ enabled: true });
-  corrections.rounds.go();
+  corrections.schedule.go();
   await ends(small, 'prepared');
   assert.deepEqual(asked, ['Groß geheim', 'Klein geheim']);
 
@@ -120,7 +120,7 @@ test('a change never undoes what was built meanwhile, and touches nothing but th
     if (asked.length === 1) build({ 'konto.css': 'h1 { top: 2px }' });
     return sign('konto.css', '/* one */')(task);
   });
-  corrections.rounds.go();
+  corrections.schedule.go();
   await ends(first, 'prepared');
   const { state, from } = publishing.working.now();
   assert.equal(readFileSync(join(from, 'konto.css'), 'utf8'), 'h1 { top: 2px }/* one */');
@@ -129,7 +129,7 @@ test('a change never undoes what was built meanwhile, and touches nothing but th
   for (const path of ['../konto.css', 'files.json', 'new.html', 'icon.png']) {
     const ticket = report(path, 1);
     answers(async () => ({ files: [{ path, content: 'x' }], operations: [] }));
-    corrections.rounds.go();
+    corrections.schedule.go();
     await ends(ticket, 'needs-review');
     assert.match(String((await job(ticket))?.reason), /passt nicht zu den Seiten/);
   }
@@ -145,11 +145,11 @@ test('what the owner puts off while somebody works on it, changes nothing', asyn
     assert.equal((await mira.act('feedback-reject', { id: ticket })).status, 200);
     return sign('konto.css', '/* late */')(task);
   });
-  corrections.rounds.go();
+  corrections.schedule.go();
   await until(() => asked.length === 1);
   const last = report('Unbrauchbar', 1);
   answers(async () => ({ files: [{ path: 'new.html', content: 'x' }], operations: [] }));
-  corrections.rounds.go();
+  corrections.schedule.go();
   await ends(last, 'needs-review');
   assert.equal(publishing.working.now().state?.id, before);
 });
@@ -160,15 +160,15 @@ test('a change whose end nobody saw is never asked for again, also for another w
   change({ key: 'geheim', enabled: true, maxDailyCalls: 50 });
   const ticket = report('Unterbrochen', 1);
   answers(() => new Promise(() => {}));
-  corrections.rounds.go();
+  corrections.schedule.go();
   await until(() => asked.length === 1);
-  corrections.rounds.close();
+  corrections.schedule.close();
   // The server ends, and starts again after somebody has built.
   build({ 'konto.css': 'h1 { top: 2px }' });
   const ai = openAi({ database, clock, settings: server.settings, folder: server.folder });
   const next = openCorrections({ ...server, ai });
-  t.after(next.rounds.close);
-  next.rounds.go();
+  t.after(next.schedule.close);
+  next.schedule.go();
   await ends(ticket, 'needs-review');
   assert.equal(asked.length, 1);
 });

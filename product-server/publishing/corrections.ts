@@ -18,7 +18,7 @@ import type { PageState } from './states.ts';
 export interface Corrections {
   /** Why a job that may be carried out isn't. */
   waits(job: Pick<FeedbackJob, 'state'>): string | undefined;
-  readonly rounds: Schedule;
+  readonly schedule: Schedule;
 }
 
 const PATIENCE = 600_000;
@@ -106,7 +106,7 @@ export function openCorrections({
         ? 'Der KI-Dienst hat nicht geantwortet: Der Vorgang wartet höchstens eine Stunde auf den nächsten Versuch.'
         : undefined;
     },
-    rounds: createSchedule(next, clock.now),
+    schedule: createSchedule(next, clock.now),
   };
 
   /** Another one only once everybody knows how the one before it ended, whatever has become of the state meanwhile. */

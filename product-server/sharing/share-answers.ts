@@ -6,7 +6,7 @@ import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
 import type { SERVER_ACTIONS, ServerActions } from '../../app/shared/server-actions.ts';
 import type { LayerTarget } from '../../app/shared/workspace/workspace.ts';
 import type { Answers } from '../actions.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { COMMENT_PAGE } from '../layers/board.ts';
 import { createSharedItems } from './public-items.ts';
@@ -26,11 +26,11 @@ export function shareAnswers(
   // Of those before it, only what the reader sees counts.
   const comment = database.prepare(
     `SELECT content AS item, (SELECT count(*) FROM layer_comments WHERE content = said.content AND number < said.number
-      AND (author IS NULL OR author NOT IN ${UNHEARD})) AS position FROM layer_comments AS said WHERE id = ?2`,
+      AND (author IS NULL OR author NOT IN ${BLOCKED})) AS position FROM layer_comments AS said WHERE id = ?2`,
   );
   const profileComment = database.prepare(
     `SELECT post AS item, (SELECT count(*) FROM people_comments WHERE post = said.post AND number < said.number
-      AND author NOT IN ${UNHEARD}) AS position FROM people_comments AS said WHERE id = ?2`,
+      AND author NOT IN ${BLOCKED}) AS position FROM people_comments AS said WHERE id = ?2`,
   );
   const postAuthor = database.prepare('SELECT author FROM people_posts WHERE id = ?');
   const message = database.prepare('SELECT room, scope, url FROM chat_messages WHERE id = ?');

@@ -44,7 +44,7 @@ const report = object({
 });
 
 export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf }) => {
-  const { arrivals, outside, rounds } = feedback;
+  const { arrivals, outside, schedule } = feedback;
   const reports = createRateLimit(clock, MOST, HOUR);
 
   return {
@@ -81,7 +81,7 @@ export const openFeedback: OpenEndpoint = ({ clock, disk, feedback, networkOf })
       }
       const ticket = before ?? arrivals.take(fields.requestId, arrival);
       if (!before) reports.count(network);
-      rounds.go();
+      schedule.go();
       return { body: { ok: true, ticket } };
     },
   };

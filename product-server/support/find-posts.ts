@@ -5,7 +5,7 @@ import type { HelpAnswer } from '../../app/shared/support/help.ts';
 import { catalogue } from '../../app/shared/texts/catalog.ts';
 import { type Language, translate } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
-import { UNHEARD } from '../chat/blocked-people.ts';
+import { BLOCKED } from '../chat/blocked-people.ts';
 import type { Ground, Member } from '../endpoint.ts';
 import { partsOf } from '../layers/word-index.ts';
 import { createSharedItems } from '../sharing/public-items.ts';
@@ -23,7 +23,7 @@ const NEWEST = `SELECT number FROM layer_order WHERE ?4 = ?4 ORDER BY number DES
 const foundIn = (some: string) => `SELECT found.content AS id, title, body,
     (SELECT count(*) FROM json_each(?2) WHERE instr(found.words, value) > 0) AS held
   FROM layer_words AS found JOIN layer_contents AS item ON item.id = found.content
-  WHERE found.number IN (${some}) AND comment IS NULL AND item.author NOT IN ${UNHEARD} AND held > 0 AND held * 2 >= json_array_length(?2)
+  WHERE found.number IN (${some}) AND comment IS NULL AND item.author NOT IN ${BLOCKED} AND held > 0 AND held * 2 >= json_array_length(?2)
   ORDER BY held DESC, active DESC, found.number DESC LIMIT ${PAGE + 1} OFFSET ?3`;
 
 /** In one line, and without what would be read as bold or code. */

@@ -90,7 +90,7 @@ export const feedbackWorkerPart = ({ ai, assess, corrections, feedback, proofs }
             }),
           });
           log(target, before, after);
-          if (enabled) for (const { rounds } of [feedback, corrections]) afterwards(() => rounds.go());
+          if (enabled) for (const { schedule } of [feedback, corrections]) afterwards(() => schedule.go());
           return {};
         };
       },

@@ -19,7 +19,7 @@ export function feedbackPart({ corrections, feedback: { jobs } }: Ground): Revie
         run({ id, proposal }, { log, afterwards }) {
           log({ kind: 'feedback', id }, undefined, { proposal });
           jobs.permit(id, proposal);
-          afterwards(corrections.rounds.go);
+          afterwards(corrections.schedule.go);
           return {};
         },
       },

@@ -66,7 +66,7 @@ const conflict = (message: string) => Refused.of(message, 409);
 
 export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof SOURCE_JOBS_ACTIONS> {
   const { ai, develop, proofs, sourceJobs } = ground;
-  const { settings, jobs, source, rounds } = sourceJobs;
+  const { settings, jobs, source, schedule } = sourceJobs;
 
   /** Of each chosen file its SHA-256, if it still is as it was shown. */
   async function checksumsOf(paths: readonly string[], digest: string): Promise<Record<string, string>> {
@@ -100,7 +100,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
           return () => {
             const { before, after } = settings.change(revision, { enabled, monthlyLimitEuro });
             log(target, before, after);
-            afterwards(rounds.go);
+            afterwards(schedule.go);
             return {};
           };
         },
@@ -130,7 +130,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
           return () => {
             const made = jobs.submit({ ...job, files });
             log({ kind: 'development', id: made }, undefined, { files: paths.length });
-            afterwards(rounds.go);
+            afterwards(schedule.go);
             return {};
           };
         },
@@ -166,7 +166,7 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
           if (!mayInspect(state)) throw conflict('Bei diesem Auftrag gibt es keinen Aufruf mit unbekanntem Ausgang.');
           jobs.move(id, 'inspection-requested', { event: 'Prüfung vorgemerkt', response: responseId });
           log(target, { state }, { state: 'inspection-requested' });
-          afterwards(rounds.go);
+          afterwards(schedule.go);
           return {};
         },
       },

@@ -92,7 +92,7 @@ async function open(service?: Partial<DevelopService>) {
     },
     async becomes(state: string) {
       await until(async () => {
-        sourceJobs?.rounds.go();
+        sourceJobs?.schedule.go();
         return (await worker()).jobs[0]?.state === state;
       });
     },

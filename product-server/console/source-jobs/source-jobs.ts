@@ -32,7 +32,7 @@ export interface SourceJobs extends BackgroundWork {
   readonly settings: Setting<Settings>;
   readonly jobs: SourceJobList;
   readonly source: Source;
-  readonly rounds: Schedule;
+  readonly schedule: Schedule;
   /** Only owners, who may give jobs, get the list of files, unless they have that of this digest. */
   worker(isOwner: boolean, knownDigest?: string): Promise<DevelopmentWorker>;
 }
@@ -52,10 +52,10 @@ export function openSourceJobs(
     const { enabled, monthlyLimitEuro } = settings.now().values;
     return enabled ? monthlyLimitEuro * EURO : undefined;
   };
-  const rounds = createSchedule(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
+  const schedule = createSchedule(createWork({ ai, clock, develop, jobs, source, limit }), clock.now);
 
   function stateOf(configured: boolean, enabled: boolean, remaining: number): SourceWorkState {
-    const { ok, at } = rounds.last;
+    const { ok, at } = schedule.last;
     if (!configured) return 'setup-required';
     if (!enabled || !develop) return 'paused';
     if (ai.calls.latest('development')?.state === 'running') return 'running';
@@ -70,13 +70,13 @@ export function openSourceJobs(
     settings,
     jobs,
     source,
-    rounds,
+    schedule,
     begin() {
-      rounds.begin();
+      schedule.begin();
       // So that nobody waits for it later. Those who need it hear what went wrong.
       source.catalogue().catch(() => {});
     },
-    close: rounds.close,
+    close: schedule.close,
     async worker(isOwner, knownDigest) {
       const { revision, values } = settings.now();
       const { configured, projectLabel, revision: keyRevision } = ai.keys.now('development');
@@ -84,7 +84,7 @@ export function openSourceJobs(
       const used = ai.uses.now('development-micros', 'month');
       const remainingMicros = Math.max(0, limitMicros - used);
       const enabled = values.enabled && develop !== undefined;
-      const { at } = rounds.last;
+      const { at } = schedule.last;
       const catalogue = await source.catalogue();
       const newFiles = isOwner && catalogue?.digest !== knownDigest ? catalogue?.files : undefined;
       return {

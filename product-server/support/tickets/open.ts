@@ -18,7 +18,7 @@ export interface Feedback {
   readonly desk: Desk;
   readonly jobs: FeedbackJobs;
   /** What the server does for them by itself. */
-  readonly rounds: Pick<Schedule, 'last' | 'begin' | 'go' | 'close'>;
+  readonly schedule: Pick<Schedule, 'last' | 'begin' | 'go' | 'close'>;
   readonly outside: Omit<OutsideAssessment, 'next'>;
 }
 
@@ -52,7 +52,7 @@ export function openFeedbackStore(
   const own = createSchedule(round, clock.now);
   // It may take minutes, and no mail waits behind it.
   const both = [own, createSchedule(outside.next, clock.now)];
-  const rounds: Feedback['rounds'] = {
+  const schedule: Feedback['schedule'] = {
     get last() {
       return own.last;
     },
@@ -66,5 +66,5 @@ export function openFeedbackStore(
       for (const each of both) each.close();
     },
   };
-  return { arrivals, desk: openDesk(ground, jobs, tell), jobs, rounds, outside };
+  return { arrivals, desk: openDesk(ground, jobs, tell), jobs, schedule, outside };
 }

@@ -66,10 +66,10 @@ test('a stored report keeps its picture when the tables grow, and gets its first
   let steady = 0;
   const busy = { ...clock, now: () => 5000, steady: () => (steady += 1000) };
   const reads = { search, find: search, clock: busy, ai, accounts };
-  const { desk, jobs, rounds } = openFeedbackStore({ database, mail: async () => true, ...reads });
-  rounds.begin();
+  const { desk, jobs, schedule } = openFeedbackStore({ database, mail: async () => true, ...reads });
+  schedule.begin();
   await until(() => jobs.open().length === 2);
-  rounds.close();
+  schedule.close();
   const { items } = await desk.list({ offset: 0, search: '', status: 'all', mayReadFacts: true });
   assert.deepEqual(
     items.map(({ id, hasImage, analysis, receipt_state }) => [id, hasImage, analysis?.priority, receipt_state]),
@@ -180,7 +180,7 @@ test('nobody gets two confirmations, and an address goes with its account', asyn
   const first = report();
   const second = report();
   assert.deepEqual([await stateOf(first), await stateOf(second)], ['pending', 'suppressed']);
-  feedback.rounds.begin();
+  feedback.schedule.begin();
   await until(async () => (await stateOf(first)) === 'sent');
   pass(HOUR);
   const third = report();
@@ -189,7 +189,7 @@ test('nobody gets two confirmations, and an address goes with its account', asyn
   database.exec('PRAGMA query_only = ON');
   openFeedbackStore(server);
   database.exec('PRAGMA query_only = OFF');
-  openFeedbackStore(server).rounds.begin();
+  openFeedbackStore(server).schedule.begin();
   assert.deepEqual([await stateOf(third), letters.length], ['unknown', 1]);
   accounts.remove(jonas);
   for (const id of [first, second, third]) assert.equal((await ticket(id)).email, undefined);
@@ -280,30 +280,30 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
     async () => Promise.reject(new Error('Die Leitung brach ab')),
   );
   const states = () => tickets.map((id) => store.jobs.open().find((job) => job.ticket === id)?.state);
-  store.rounds.begin();
+  store.schedule.begin();
   // Or a bad line would take all that waits, one after the other.
   await until(() => store.outside.isResting());
   pass(HOUR);
-  store.rounds.go();
+  store.schedule.go();
   await until(() => store.outside.status().lastRun.message?.startsWith('Tageslimit'));
   const report = { category: 'chat', version: '0.44.2', text: arrival.text };
   assert.deepEqual(sentReports, Array(2).fill([report, 'geheim', 'klein-2']));
   assert.deepEqual(states().sort(), ['needs-review', 'queued', 'ready-for-developer']);
   const read = tickets[states().indexOf('ready-for-developer')] ?? '';
   assert.equal((await ticket(read)).analysis?.summary, assessment.summary);
-  store.rounds.close();
+  store.schedule.close();
 
   // The server ends while it waits for an answer.
   pass(24 * HOUR);
   answers.push(() => new Promise(() => {}));
   const stopped = open();
-  stopped.rounds.begin();
+  stopped.schedule.begin();
   await until(() => sentReports.length === 3);
-  stopped.rounds.close();
+  stopped.schedule.close();
   const next = open();
-  next.rounds.begin();
+  next.schedule.begin();
   await until(() => next.outside.status().lastRun.ok);
-  next.rounds.close();
+  next.schedule.close();
   assert.deepEqual([sentReports.length, states().sort()], [3, ['needs-review', 'needs-review', 'ready-for-developer']]);
 
   // Asked every minute, one that is busy would have used up the day's calls.
@@ -314,13 +314,13 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
     async () => assessment,
   );
   const busy = open();
-  busy.rounds.begin();
+  busy.schedule.begin();
   await until(() => busy.outside.isResting());
-  busy.rounds.go();
+  busy.schedule.go();
   await until(() => busy.outside.status().lastRun.message?.endsWith('wieder gefragt'));
   assert.deepEqual([sentReports.length, states().at(-1)], [4, 'queued']);
   pass(HOUR);
-  busy.rounds.go();
+  busy.schedule.go();
   await until(() => states().at(-1) === 'ready-for-developer');
-  busy.rounds.close();
+  busy.schedule.close();
 });
