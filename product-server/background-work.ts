@@ -12,8 +12,18 @@ export interface BackgroundWork {
 
 /** `fetch`: how it reaches its own hosts from outside. */
 export function beginBackgroundWork(ground: Ground, fetch: Fetch): { close(): Promise<void> } {
-  const { accounts, monitor, mirror, backups, publishing, codingAgent, sourceJobs, feedback, corrections, messages } =
-    ground;
+  const {
+    accounts,
+    monitor,
+    mirror,
+    backups,
+    publishing,
+    codingAgent,
+    sourceJobs,
+    feedback,
+    corrections,
+    operatorMessages,
+  } = ground;
   const all: readonly BackgroundWork[] = [
     { begin: () => monitor.begin(fetch), close: monitor.close },
     mirror,
@@ -23,7 +33,7 @@ export function beginBackgroundWork(ground: Ground, fetch: Fetch): { close(): Pr
     sourceJobs,
     feedback.schedule,
     corrections.schedule,
-    messages.forgetting,
+    operatorMessages.forgetting,
     accounts.forgetting,
   ];
   for (const work of all) work.begin();

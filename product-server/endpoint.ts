@@ -104,7 +104,7 @@ export interface Ground extends AiFunctions {
   /** For what may take its time: nobody who reads a chat waits behind it. */
   readonly search: Read;
   /** For what goes through all that was ever written: no board waits behind it. */
-  readonly find: Read;
+  readonly scan: Read;
   /** Where the server keeps what is no database. */
   readonly folder: string;
   /** The one that holds the folder. */
@@ -152,7 +152,7 @@ export interface Ground extends AiFunctions {
   /** What they set, for those who do it. */
   readonly settings: Settings;
   /** What the service itself tells users. */
-  readonly messages: Messages;
+  readonly operatorMessages: Messages;
   /** What people report, and what becomes of it. */
   readonly feedback: Feedback;
   /** The changes of the web pages that it asks for. */

@@ -41,7 +41,7 @@ type Outside = Pick<
   | 'database'
   | 'read'
   | 'search'
-  | 'find'
+  | 'scan'
   | 'folder'
   | 'clock'
   | 'addresses'
@@ -96,7 +96,7 @@ export function openGround(outside: Outside, roles?: readonly string[]): Ground 
     roleOf: (member) => operators.rightsOf(member).role,
     codingAgent: openCodingAgent(base),
     sourceJobs: openSourceJobs({ ...base, ai }, outside.source),
-    messages: openMessages(base),
+    operatorMessages: openMessages(base),
     feedback,
     corrections: openCorrections({ ...base, ai, feedback, publishing }),
     monitor: openMonitor(base),

@@ -98,7 +98,7 @@ test('an index finds what everybody waits for, and what goes with an account', (
     database,
     read,
     search: read,
-    find: read,
+    scan: read,
     folder: temporary(),
     clock: systemClock,
     mail: async () => true,

@@ -7,7 +7,7 @@ import type { Ground } from './endpoint.ts';
 import { codeOf, FolderInUse } from './folder-lock.ts';
 import { openReadThread, type Read } from './read-thread.ts';
 
-export interface Storage extends Pick<Ground, 'database' | 'read' | 'search' | 'find'>, Pick<DurableWrites, 'flush'> {
+export interface Storage extends Pick<Ground, 'database' | 'read' | 'search' | 'scan'>, Pick<DurableWrites, 'flush'> {
   /** An empty database, for want of space for a real one: nobody can be told here that their sign-in has ended. */
   readonly standsIn: boolean;
   /** All tables are there. */
@@ -68,7 +68,7 @@ export function openStorage(file: string, sync?: SyncFile): Storage {
     ready() {},
     read: reader.read,
     search: otherReaders[0].read,
-    find: otherReaders[1].read,
+    scan: otherReaders[1].read,
     async close() {
       await Promise.all([reader, ...otherReaders].map((each) => each.close()));
       await flushing.flush().catch(() => {});
@@ -157,7 +157,7 @@ function openWithoutSpace(file: string, reason: unknown): Storage {
     ready: () => standsIn && database.exec('PRAGMA query_only = ON'),
     read,
     search: read,
-    find: read,
+    scan: read,
     close: async () => database.close(),
   };
 }

@@ -33,7 +33,7 @@ export function openAlone<Action extends string>(
   const database = new DatabaseSync(':memory:');
   const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
   const mail = async (letter: OutgoingMail) => letters.push(letter) > 0;
-  const reads = { read, search: read, find: read };
+  const reads = { read, search: read, scan: read };
   // Whatever room this machine has.
   const disk = async () => ({ free: 1e11, total: 2e11, percent: 50 });
   const ground = openGround({ database, ...reads, folder: temporary(), disk, clock, mail, ...extraParts }, roles);

@@ -14,7 +14,7 @@ test('an important message waits for the end of a sentence, and feedback arrives
   const sites = { 'mondlicht.example': () => ({ body: 'A page', headers: { 'Content-Type': 'text/html' } }) };
   const server = await startProductServer({ dataDir: folder, sites });
   t.after(server.close);
-  const { written, settings } = server.messages;
+  const { written, settings } = server.operatorMessages;
   settings.change(settings.now().revision, { pollSeconds: 10 });
   const app = await startApp({ dataDir: temporary(), mapping: server.mapping });
   t.after(app.quit);

@@ -54,7 +54,7 @@ const filters = {
   cursor: exactOptional(pipe(string(), regex(/^\d{1,15}$/))),
 };
 
-export function activityArea({ search, find, clock }: Ground): Area<ActivityActions, typeof ACTIVITY_ACTIONS> {
+export function activityArea({ search, scan, clock }: Ground): Area<ActivityActions, typeof ACTIVITY_ACTIONS> {
   /** `restOfAnswer` is what the answer says beside its entries, for where the next page begins. */
   async function list(
     filter: ActivityActions['admin-activity-export']['in'],
@@ -80,7 +80,7 @@ export function activityArea({ search, find, clock }: Ground): Area<ActivityActi
     let from = cursor ? Number(cursor) - 1 : Number((await search(NEWEST))[0]?.number);
     // Two threads look, each into a part of its own.
     for (; from > 0 && numbers.length <= most; from -= 2 * SLICE) {
-      const parts = await Promise.all([rowsFrom(from, search), rowsFrom(from - SLICE, find)]);
+      const parts = await Promise.all([rowsFrom(from, search), rowsFrom(from - SLICE, scan)]);
       numbers.push(...parts.flat().map(({ number }) => number));
     }
     const [found] = await search(ENTRIES, ...reader, JSON.stringify(numbers.slice(0, most)));

@@ -41,7 +41,7 @@ const FOUND = `SELECT message.id, message.conversation, author, username,
 const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;
 
 export function createListing(ground: Ground, rights: ConversationRights) {
-  const { read, find } = ground;
+  const { read, scan } = ground;
   const { membersIn, headOf } = createPeopleIn(ground);
   const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
   return {
@@ -58,7 +58,7 @@ export function createListing(ground: Ground, rights: ConversationRights) {
     },
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());
-      const rows = words ? await find(FOUND, account, silenced(account), words, offset) : [];
+      const rows = words ? await scan(FOUND, account, silenced(account), words, offset) : [];
       const items = rows.slice(0, HITS).map(({ author, late, body, ...hit }) => ({
         ...hit,
         body: late ? goingOn(String(body)) : body,

@@ -44,15 +44,15 @@ export interface Searching {
 }
 
 export function createSearching(
-  { search, find, layers, membership }: Pick<Ground, 'search' | 'find' | 'layers' | 'membership'>,
+  { search, scan, layers, membership }: Pick<Ground, 'search' | 'scan' | 'layers' | 'membership'>,
   board: Board,
 ): Searching {
   const { badges } = membership;
   /** What was found is looked up in the same place: nobody who opens a board waits behind that either. */
-  const foundBoard = createBoard({ search: find, membership });
+  const foundBoard = createBoard({ search: scan, membership });
   async function wayTo(parts: string, since: number): Promise<string> {
     const isKnown = parts !== '' && layers.words.isWhole();
-    if (isKnown && Number((await find(COUNT, parts))[0]?.count) < MANY) return WAYS.index;
+    if (isKnown && Number((await scan(COUNT, parts))[0]?.count) < MANY) return WAYS.index;
     return since > 0 ? WAYS.lately : WAYS.all;
   }
 
@@ -61,7 +61,7 @@ export function createSearching(
       const words = small(query).split(/\s+/).filter(Boolean).slice(0, MOST_WORDS);
       if (words.length === 0) return { items: [], more: false };
       const parts = partsOf(words, layer, type);
-      const rows = await find(
+      const rows = await scan(
         foundBy(await wayTo(parts, since), ORDER[sort]),
         reader?.id ?? '',
         layer,

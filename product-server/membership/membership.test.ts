@@ -222,7 +222,7 @@ test('memberships and invoices from before are contracts and bookings; what had 
     database,
     read,
     search: read,
-    find: read,
+    scan: read,
     folder: temporary(),
     clock: { now: () => now, steady: () => now },
     mail: async () => true,

@@ -51,7 +51,7 @@ const meanOf = ({ ratings }: PublicItem): number | undefined =>
 const NEWEST = [Number.MAX_SAFE_INTEGER, ''] as const;
 
 export function createPublished(ground: Ground): (asked: ListRequest, scope: Scope) => Promise<Listed> {
-  const { search, find, accounts, people, membership } = ground;
+  const { search, scan, accounts, people, membership } = ground;
   const shared = createSharedItems(ground);
 
   function authorOf(row: Rows[number]): Pick<PublicItem, 'publicAuthor' | 'username'> {
@@ -102,7 +102,7 @@ export function createPublished(ground: Ground): (asked: ListRequest, scope: Sco
 
   async function rowsOf(view: PublicView, wanted: Narrowed, scope: Scope): Promise<Rows> {
     // What goes through everything takes its time apart from the rest.
-    const read = wanted.words?.length ? find : search;
+    const read = wanted.words?.length ? scan : search;
     const narrowed = { ...wanted, parts: scope.parts, media: view === 'image' || view === 'video' ? view : '' };
     const lists = await Promise.all(KINDS[view].map((kind) => read(...listOf(kind, narrowed))));
     return lists

@@ -48,7 +48,7 @@ export interface Posts {
 }
 
 export function openPosts(
-  ground: Pick<Ground, 'find' | 'database' | 'blockedPeople' | 'membership' | 'layers'>,
+  ground: Pick<Ground, 'scan' | 'database' | 'blockedPeople' | 'membership' | 'layers'>,
 ): Posts {
   const shared = createSharedItems(ground);
   const say = (text: Text, language: Language) => translate(text, language, catalogue);
@@ -59,7 +59,7 @@ export function openPosts(
       const parts = words.flatMap((word) => partsOf([word]) || []);
       const some = parts.length > 0 && ground.layers.words.isWhole() ? HOLDING : NEWEST;
       const any = parts.map((each) => `(${each})`).join(' OR ');
-      const rows = await ground.find(foundIn(some), reader?.id ?? '', JSON.stringify(words), offset, any);
+      const rows = await ground.scan(foundIn(some), reader?.id ?? '', JSON.stringify(words), offset, any);
       const shownPosts = rows.slice(0, PAGE).map(({ id, title, body }) => {
         const name = plainQuote(title) || plainQuote(body);
         return { id: String(id), name, quote: title ? plainQuote(body) : '' };

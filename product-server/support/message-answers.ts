@@ -56,7 +56,7 @@ const urgentFirst = (one: Waiting, other: Waiting) =>
 
 export function messageAnswers({
   clock,
-  messages: { written: writtenMessages, automatic, receipts, receivers, settings },
+  operatorMessages: { written: writtenMessages, automatic, receipts, receivers, settings },
 }: Ground): Answers<ServiceMessageActions, typeof SERVICE_MESSAGE_ACTIONS> {
   /** What pages leave here: anybody can make up pages and errors. */
   const traces = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);

@@ -192,7 +192,7 @@ test('administrators write to chosen accounts, and know only their own messages'
 });
 
 test('a stranger who makes up pages leaves only so many, and each hears what is for it', async () => {
-  const { askFrom, messages, poll, send } = await open();
+  const { askFrom, operatorMessages, poll, send } = await open();
   await send();
   const stranger = askFrom('stranger');
   const made = (at: number) => at.toString(16).padStart(32, '0');
@@ -202,9 +202,9 @@ test('a stranger who makes up pages leaves only so many, and each hears what is 
     return poll({ client: made(at), events }, undefined, stranger);
   });
   assert.equal((await Promise.all(flood)).at(-1)?.messages.length, 1);
-  assert.equal(messages.receivers.all().length, 500);
+  assert.equal(operatorMessages.receivers.all().length, 500);
   await poll({ client: id('f') });
-  assert.equal(messages.receivers.all().length, 501, 'nobody else is left out');
+  assert.equal(operatorMessages.receivers.all().length, 501, 'nobody else is left out');
 });
 
 test('a reported error brings its page one message, as often as its rule allows', async () => {

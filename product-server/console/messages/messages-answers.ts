@@ -34,8 +34,8 @@ const digestOf = (message: WrittenMessage) =>
   hashOf(JSON.stringify([message.id, message.revision, contentOf(message)]));
 
 export function messagesArea(ground: Ground): Area<MessagesActions, typeof MESSAGES_ACTIONS> {
-  const { accounts, messages } = ground;
-  const { written, settings, receivers } = messages;
+  const { accounts, operatorMessages } = ground;
+  const { written, settings, receivers } = operatorMessages;
   const overview = createMessagesOverview(ground);
   const targetOf = (id: string) => ({ kind: 'message', id });
   /** Neither the words nor whom they are for. */

@@ -20,8 +20,8 @@ const UNNAMED: Text = 'Ohne Versionsangabe';
 
 const secondsOrNull = (time: number | null) => (time === null ? null : seconds(time));
 
-export function createMessagesOverview({ accounts, clock, connections, layers, messages }: Ground) {
-  const { written, automatic, receipts, receivers, settings } = messages;
+export function createMessagesOverview({ accounts, clock, connections, layers, operatorMessages }: Ground) {
+  const { written, automatic, receipts, receivers, settings } = operatorMessages;
 
   function rowOf(message: WrittenMessage): OperatorMessageRow {
     const { writer: _, withdrawn, published, created, ...rest } = message;

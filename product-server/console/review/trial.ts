@@ -9,7 +9,7 @@ import type { Read } from '../../read-thread.ts';
 /** What this server is made of. It is handed in: the server itself is made of previews, too. */
 export interface ServerParts {
   openGround(
-    outside: Pick<Ground, 'database' | 'read' | 'search' | 'find' | 'folder' | 'clock' | 'mail' | 'disk'>,
+    outside: Pick<Ground, 'database' | 'read' | 'search' | 'scan' | 'folder' | 'clock' | 'mail' | 'disk'>,
   ): Ground;
   /** What the web pages ask. */
   readonly endpoints: readonly OpenEndpoint[];
@@ -41,7 +41,7 @@ export function openTrial(
     mkdirSync(place, { recursive: true, mode: 0o700 });
     const database = new DatabaseSync(':memory:');
     const read: Read = async (sql, ...values) => database.prepare(sql).all(...values);
-    const ground = parts.openGround({ database, read, search: read, find: read, folder: place, clock, mail, disk });
+    const ground = parts.openGround({ database, read, search: read, scan: read, folder: place, clock, mail, disk });
     const endpoints = parts.endpoints.map((open) => open(ground));
     return {
       endpoints,

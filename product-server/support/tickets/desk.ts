@@ -75,7 +75,7 @@ function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean)
 const ticketGone = () => Refused.of('Diese Rückmeldung gibt es nicht mehr.', 404);
 
 export function openDesk(
-  { database, search, find }: Pick<Ground, 'database' | 'search' | 'find'>,
+  { database, search, scan }: Pick<Ground, 'database' | 'search' | 'scan'>,
   jobs: FeedbackJobs,
   tell: TellEvent,
 ): Desk {
@@ -87,7 +87,7 @@ export function openDesk(
       const wanted = searchWords(words);
       const [longest] = wanted.toSorted((one, other) => other.length - one.length);
       const rows = longest
-        ? await find(page(status, true), offset, JSON.stringify(wanted), patternOf(longest))
+        ? await scan(page(status, true), offset, JSON.stringify(wanted), patternOf(longest))
         : await search(page(status, false), offset);
       const items = rows.slice(0, TICKETS_PAGE).map((row) => ticketIn(row, mayReadFacts));
       return { items, more: rows.length > TICKETS_PAGE };

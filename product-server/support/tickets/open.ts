@@ -23,7 +23,7 @@ export interface Feedback {
 }
 
 export function openFeedbackStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'search' | 'find' | 'accounts' | 'mail' | 'ai' | 'assess'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'search' | 'scan' | 'accounts' | 'mail' | 'ai' | 'assess'>,
 ): Feedback {
   const { database, clock, accounts } = ground;
   const jobs = openFeedbackJobs(ground);

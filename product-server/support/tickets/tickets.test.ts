@@ -65,7 +65,7 @@ test('a stored report keeps its picture when the tables grow, and gets its first
   // On a machine so busy that no slice of time is long enough.
   let steady = 0;
   const busy = { ...clock, now: () => 5000, steady: () => (steady += 1000) };
-  const reads = { search, find: search, clock: busy, ai, accounts };
+  const reads = { search, scan: search, clock: busy, ai, accounts };
   const { desk, jobs, schedule } = openFeedbackStore({ database, mail: async () => true, ...reads });
   schedule.begin();
   await until(() => jobs.open().length === 2);
@@ -266,7 +266,7 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
     sentReports.push([report, key, model]);
     return answers.shift()?.() ?? assert.fail('Nobody was to be asked');
   };
-  const open = () => openFeedbackStore({ ...server, find: server.search, assess, ai: openAi(server) });
+  const open = () => openFeedbackStore({ ...server, scan: server.search, assess, ai: openAi(server) });
   const store = open();
   const { revision } = ai.keys.now('feedback');
   assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [false, false]);

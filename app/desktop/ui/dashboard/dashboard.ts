@@ -15,7 +15,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { openProfile } from '../ground/dialogues.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
-import { createCommunity, type TimedStats } from './community.ts';
+import { createCommunityStats, type TimedStats } from './community-stats.ts';
 
 const ROWS = [0, 1, 2];
 const UNKNOWN = '–';
@@ -165,7 +165,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     tick();
   }
 
-  const community = createCommunity({
+  const community = createCommunityStats({
     ask: (pageIds) => askServer('dashboard', { pageIds }),
     show(next) {
       take(next);

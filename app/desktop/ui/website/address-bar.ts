@@ -17,8 +17,8 @@ import { createAddressPanes } from './address-panes.ts';
 import { createAddressState, isTyping, publicForm } from './address-state.ts';
 import { createEnter, type Discussion } from './enter.ts';
 import { hasChatsOff, isUnconfirmed, unconfirmedHint } from './page-reply.ts';
-import { isWebAddress, withScheme } from './public-address.ts';
 import type { SiteMode, SiteView } from './site-view.ts';
+import { isWebAddress, withScheme } from './website-url.ts';
 
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
 

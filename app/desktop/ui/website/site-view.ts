@@ -11,9 +11,9 @@ import { isEditing } from '../ground/editing.ts';
 import { appState } from '../ground/state.ts';
 import { isWritingOutside } from '../ground/writing-outside.ts';
 import { isOccluded } from './overlays.ts';
-import { publicAddress, publicOr } from './public-address.ts';
 import { createSitePlace, type Panes } from './site-place.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
+import { websiteUrl, websiteUrlOr } from './website-url.ts';
 
 /** What stands beside the website. Alone, it is followed by nothing. */
 export type SiteMode = 'website' | 'layer' | 'chat' | 'both';
@@ -99,7 +99,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
   }
 
   const open: SiteView['open'] = async (typed, { mode = 'both' } = {}) => {
-    const url = publicAddress(typed);
+    const url = websiteUrl(typed);
     const ownGeneration = ++generation;
     if (live) before = siteState;
     stopFollowing();
@@ -130,7 +130,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const sooner = early as SiteViewState | undefined;
     const state = sooner?.pageLoadId === reply.state.pageLoadId ? sooner : reply.state;
     accepted = reply.state.pageLoadId;
-    const address = publicOr(state.url, url);
+    const address = websiteUrlOr(state.url, url);
     siteState = { ...siteState, address, paired: address, loading: state.loading };
     live = true;
     before = undefined;
@@ -220,7 +220,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       redraw();
       return;
     }
-    const address = state.url ? publicOr(state.url, siteState.address) : siteState.address;
+    const address = state.url ? websiteUrlOr(state.url, siteState.address) : siteState.address;
     if (address !== siteState.address) moved = true;
     siteState = { ...siteState, address, loading: state.loading };
     tell(state);
@@ -280,7 +280,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       layout();
     },
     layout,
-    normalizeURL: publicAddress,
+    normalizeURL: websiteUrl,
     currentURL: () => siteState.address,
     setMode(mode) {
       siteState = { ...siteState, mode };

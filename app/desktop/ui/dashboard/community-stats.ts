@@ -13,7 +13,7 @@ const MOST_PAGES = 200;
 /** With the time that the answer took; null while the figures are those from before a failure. */
 export type TimedStats = Partial<DashboardStats> & { readonly latency: number | null };
 
-export interface CommunityParts {
+export interface CommunityStatsParts {
   ask(pageIds: readonly string[]): Promise<Partial<DashboardStats>>;
   show(stats: TimedStats): void;
   /** Nothing was ever there to be shown. */
@@ -22,7 +22,7 @@ export interface CommunityParts {
   readonly clock?: { now(): number; after(milliseconds: number, run: () => void): () => void };
 }
 
-export interface Community {
+export interface CommunityStats {
   update(state: AppState): void;
   /** Something was changed that the figures tell of. */
   invalidate(): void;
@@ -50,7 +50,13 @@ function pagesIn({ browsers }: AppState): string[] {
   return [...pages];
 }
 
-export function createCommunity({ ask, show, failed, isHidden, clock = pageClock }: CommunityParts): Community {
+export function createCommunityStats({
+  ask,
+  show,
+  failed,
+  isHidden,
+  clock = pageClock,
+}: CommunityStatsParts): CommunityStats {
   let state: AppState | undefined;
   let isInSight = false;
   /** Counts the times that the figures went out of sight: an answer from before is dropped. */

@@ -2,14 +2,14 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { settled } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { createCommunity } from './community.ts';
+import { createCommunityStats } from './community-stats.ts';
 
 function open() {
   const at = { now: 10_000, hidden: false };
   const timers: { due: number; run: () => void }[] = [];
   const requests: { readonly at: number; readonly pages: readonly string[]; answer: (value?: object) => void }[] = [];
   const shown: unknown[] = [];
-  const community = createCommunity({
+  const community = createCommunityStats({
     ask(pages) {
       const { promise, resolve, reject } = Promise.withResolvers<object>();
       requests.push({ at: at.now, pages, answer: (value) => (value ? resolve(value) : reject(new Error('Away'))) });
