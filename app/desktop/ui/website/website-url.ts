@@ -1,4 +1,4 @@
-// Website addresses: what somebody typed as the address of a website, made whole. Nothing on this machine or in its network is one.
+// Website addresses: what somebody typed is made whole. Nothing on this machine or in its network is one.
 
 import { t } from '../../../page/texts.ts';
 import { isDottedIPv4 } from '../../../shared/addresses/hosts.ts';
