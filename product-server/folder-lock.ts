@@ -6,7 +6,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /** In milliseconds. A server that ends has this long, as when the app starts itself anew. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 const PACE = 100;
 
 /** For the one who started it. */
@@ -27,8 +27,8 @@ export interface FolderLock {
 }
 
 /** Until then, nothing is written there but this file. */
-export async function lockFolder(folder: string, patience = PATIENCE): Promise<FolderLock> {
-  const end = performance.now() + patience;
+export async function lockFolder(folder: string, timeout = TIMEOUT): Promise<FolderLock> {
+  const end = performance.now() + timeout;
   for (;;) {
     const lock = tryLock(folder);
     if (lock) return lock;

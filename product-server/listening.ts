@@ -6,7 +6,7 @@ import { fewAtOnce, Incoming, limitConnections, readInSteps } from './connection
 import type { NetworkOf } from './networks.ts';
 
 /** Apps that keep silent for a few seconds, asleep or busy, go on with the connection they have. */
-const PATIENCE = 60_000;
+const KEEP_ALIVE_TIMEOUT = 60_000;
 /** Of a reply that nobody reads: it would take up memory as long as its connection lasts. */
 const STANDSTILL = 300_000;
 
@@ -21,7 +21,7 @@ export async function listen(
   networkOf: NetworkOf,
   answer: (incoming: IncomingMessage, response: ServerResponse) => void,
 ): Promise<Listening> {
-  const options = { ...identity, keepAliveTimeout: PATIENCE, IncomingMessage: Incoming };
+  const options = { ...identity, keepAliveTimeout: KEEP_ALIVE_TIMEOUT, IncomingMessage: Incoming };
   const connections = fewAtOnce(answer, networkOf);
   const server = https.createServer(options, connections.answer);
   server.timeout = STANDSTILL;

@@ -3,13 +3,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 
 /** On a busy machine anything may take its time. What waits so long has failed on every machine. */
-const PATIENCE = 90_000;
+const TIMEOUT = 90_000;
 
 /** Its own patience is made for idle machines. */
 export function patient(page: Page): Page {
   // Also for the pages that open beside it.
-  page.context().setDefaultTimeout(PATIENCE);
-  page.setDefaultTimeout(PATIENCE);
+  page.context().setDefaultTimeout(TIMEOUT);
+  page.setDefaultTimeout(TIMEOUT);
   return page;
 }
 
@@ -18,7 +18,7 @@ export const settled = (): Promise<unknown> => new Promise((done) => setImmediat
 
 /** Until there is something to find. */
 export async function until<T>(find: () => T | undefined | false | Promise<T | undefined | false>): Promise<T> {
-  for (const end = Date.now() + PATIENCE; Date.now() < end; ) {
+  for (const end = Date.now() + TIMEOUT; Date.now() < end; ) {
     const found = await find();
     if (found) return found;
     await new Promise((done) => setTimeout(done, 20));

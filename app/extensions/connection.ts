@@ -23,7 +23,7 @@ import type { World } from './world.ts';
 const BETWEEN_HOST_CALLS = 30_000;
 const LONGEST_ANSWER = 8_000;
 const PING = 15_000;
-const LONGEST_SILENCE = 45_000;
+const IDLE_TIMEOUT = 45_000;
 /** Browsers refuse the standard's own code for this to scripts. */
 const UNSUPPORTED = 3002;
 const REFUSED = 1008;
@@ -204,7 +204,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
     await tabs.snapshot();
   }
 
-  const isSilent = () => liveSocket(link) !== undefined && world.now() - heardAt > LONGEST_SILENCE;
+  const isSilent = () => liveSocket(link) !== undefined && world.now() - heardAt > IDLE_TIMEOUT;
 
   /** Doesn't wait for the other side's farewell: a connection that we gave up is shown as lost at once. */
   function giveUp(code: number, reason: string, why: Status = 'offline'): void {

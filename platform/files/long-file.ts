@@ -2,7 +2,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, mkdir, open, rename, rm } from 'node:fs/promises';
 import { setTimeout } from 'node:timers/promises';
-import { HELD, PATIENCE } from './safe-write.ts';
+import { HELD, RETRY_DELAYS } from './safe-write.ts';
 
 export type LongFile = Pick<FileHandle, 'read' | 'write' | 'truncate' | 'sync' | 'stat' | 'close'>;
 
@@ -59,7 +59,7 @@ export const removeFile = (path: string): Promise<void> => rm(path, { force: tru
 
 /** In the place of what was there. */
 export async function moveFile(from: string, to: string): Promise<void> {
-  for (const wait of PATIENCE) {
+  for (const wait of RETRY_DELAYS) {
     try {
       return await rename(from, to);
     } catch (error) {

@@ -15,7 +15,7 @@ export const writing: Writing = {
 
 /** Virus scanners and indexers hold a fresh file open for a moment; Windows then refuses to move it. */
 export const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
-export const PATIENCE = [5, 10, 20, 40, 80, 160, 320];
+export const RETRY_DELAYS = [5, 10, 20, 40, 80, 160, 320];
 
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;
@@ -76,7 +76,7 @@ function quietly(tidy: () => void): void {
 }
 
 function patiently(act: () => void, io: Pick<Writing, 'pause'>): void {
-  for (const wait of PATIENCE) {
+  for (const wait of RETRY_DELAYS) {
     try {
       act();
       return;

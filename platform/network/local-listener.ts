@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 const ADDRESS = '127.0.0.1';
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 export type LocalSocket = WebSocket;
 
@@ -41,7 +41,7 @@ export interface LocalListener {
 
 export async function listenLocally(parts: ListenerParts): Promise<LocalListener> {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: parts.maxPayload, perMessageDeflate: false });
-  const server = http.createServer({ headersTimeout: PATIENCE, requestTimeout: PATIENCE });
+  const server = http.createServer({ headersTimeout: TIMEOUT, requestTimeout: TIMEOUT });
   let port = parts.port;
   let closing: Promise<void> | undefined;
 

@@ -13,7 +13,7 @@ import { probeURL } from './probe.ts';
 import { createSockets } from './websocket.ts';
 
 /** For answers that come at once: a busy machine may take its time with them. */
-const PATIENCE = 60_000;
+const TIMEOUT = 60_000;
 
 const visits: { method?: string | undefined; host?: string | undefined; closed: boolean }[] = [];
 const server = http.createServer((request, response) => {
@@ -69,7 +69,7 @@ async function open(t: TestContext, other: http.Server): Promise<string> {
 test('an answer comes whole or not at all, and a redirect is an answer', async () => {
   const fetch = createFetch({ hosts: { 'tivora.example': origin.slice(7) }, authority: '', authorityPin: '' });
   const get = (path: string, more: Partial<HttpRequest> = {}) =>
-    fetch({ url: origin + path, timeout: PATIENCE, limit: 1000, ...more });
+    fetch({ url: origin + path, timeout: TIMEOUT, limit: 1000, ...more });
 
   const moved = await get('/moved');
   assert.deepEqual(
@@ -112,7 +112,7 @@ test('files go part by part, and a server need not hear a whole one to refuse it
   const send = (path: string) => {
     partsSent = 0;
     const body = { length: 400 * 65_536, parts: parts() };
-    return createTransfer()({ url: url + path, method: 'POST', timeout: PATIENCE, limit: 2_000_000, body });
+    return createTransfer()({ url: url + path, method: 'POST', timeout: TIMEOUT, limit: 2_000_000, body });
   };
   const answer = await send('/');
   for await (const part of answer.parts) {
@@ -140,7 +140,7 @@ test('only what may be heard twice is sent again when a kept connection turns ou
   const url = await open(t, forgetful);
   const fetch = createFetch();
   const get = (path: string, repeatable: boolean) =>
-    fetch({ url: url + path, timeout: PATIENCE, limit: 1000, repeatable });
+    fetch({ url: url + path, timeout: TIMEOUT, limit: 1000, repeatable });
   await get('/first', true);
   assert.equal((await get('/poll', true)).status, 200);
   await get('/second', true);
@@ -164,7 +164,7 @@ test('after sleep or in another network, no request waits on a connection from b
     [3000, 2],
   ] as const) {
     now += later;
-    await fetch({ url, timeout: PATIENCE, limit: 1000 });
+    await fetch({ url, timeout: TIMEOUT, limit: 1000 });
     assert.equal(connections.size, expected);
   }
 });
@@ -178,7 +178,7 @@ test('a server is trusted whose authority the system alone knows', inFile, async
   process.env.SSL_CERT_FILE = join(folder, 'authority.pem');
   const secure = https.createServer({ cert: certificate, key }, (request, response) => request.pipe(response));
   const url = (await open(t, secure)).replace('http://127.0.0.1', 'https://localhost');
-  const { body } = await createFetch()({ url, method: 'POST', body: 'Hallo', timeout: PATIENCE, limit: 1000 });
+  const { body } = await createFetch()({ url, method: 'POST', body: 'Hallo', timeout: TIMEOUT, limit: 1000 });
   assert.equal(Buffer.from(body).toString(), 'Hallo');
 });
 
@@ -187,13 +187,13 @@ test('a WebSocket whose other side is gone without a word ends', async (t) => {
   t.after(() => silent.close());
   await once(silent, 'listening');
   const url = `ws://127.0.0.1:${(silent.address() as AddressInfo).port}`;
-  const socket = createSockets(undefined, 20)(url, { handshakeTimeout: PATIENCE, maxPayload: 1000 });
+  const socket = createSockets(undefined, 20)(url, { handshakeTimeout: TIMEOUT, maxPayload: 1000 });
   await once(socket, 'close');
 });
 
 test('a probe asks the given address under the page’s name, and never reads the page', async () => {
   const target = { address: '127.0.0.1', port: Number(new URL(origin).port) };
-  const signal = AbortSignal.timeout(PATIENCE);
+  const signal = AbortSignal.timeout(TIMEOUT);
   const home = await probeURL(new URL('http://shop.example/'), target, signal);
   assert.deepEqual(home, { status: 200, challenge: false });
   assert.deepEqual([visits.at(-1)?.method, visits.at(-1)?.host], ['HEAD', 'shop.example']);

@@ -8,7 +8,7 @@ import { act, type Command, create, forget } from './page-objects.ts';
 import type { AppRequest, Forwarding, NewFile } from './shell.ts';
 
 /** A browser that doesn't tell when a place was chosen gets the file all the same. */
-const SILENCE = 60_000;
+const TIMEOUT = 60_000;
 
 const BEGIN = `function (name) {
   this.download = name;
@@ -60,7 +60,7 @@ export function createDownloads(devtools: DevTools): BrowserDownloads {
         hasPlace ??= isChosen;
         placed.resolve();
       };
-      const silence = setTimeout(begin, SILENCE, false);
+      const silence = setTimeout(begin, TIMEOUT, false);
       const outlet = await openOutlet(file, placed.promise);
       const url = `${ORIGIN}/${randomBytes(16).toString('hex')}`;
       let told = 0;

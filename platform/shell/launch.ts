@@ -42,7 +42,7 @@ export const NOWHERE = `${ORIGIN}:1/`;
  * Firms can forbid remote control by policy: the pipe then stays silent for ever. On a busy machine, as right after a
  * sign-in, it only takes long.
  */
-const SILENCE = 60_000;
+const TIMEOUT = 60_000;
 const PORT_FILE = 'DevToolsActivePort';
 
 /** Pages of the browser's own address bar, which no window of ours has: a process, and a second or two of its work. */
@@ -145,7 +145,7 @@ export function spawnBrowser(program: string, folder: string, flags: readonly st
   const failed = new Promise<never>((_, reject) => {
     child.once('error', reject);
     child.once('exit', (code) => reject(new Error(`The browser ended at once (${code})`)));
-    setTimeout(() => reject(new Error('The browser does not answer')), SILENCE).unref();
+    setTimeout(() => reject(new Error('The browser does not answer')), TIMEOUT).unref();
   });
   // It may fail after everybody has stopped waiting.
   failed.catch(() => {});

@@ -1,7 +1,7 @@
 // The next window that opens: which page of the browser is in it, and which window of the system is around it.
 import type { NativeWindow, NativeWindows } from './native-window.ts';
 
-const PATIENCE = 15_000;
+const TIMEOUT = 15_000;
 
 export interface Born {
   /** The browser's names for the page, and for our way to it. */
@@ -23,7 +23,7 @@ export function createNextWindow(native: NativeWindows | undefined): NextWindow 
 
   async function expect(url: string, up: Promise<unknown>): Promise<Born> {
     const { promise, resolve, reject } = Promise.withResolvers<Omit<Born, 'native'>>();
-    const count = () => void setTimeout(reject, PATIENCE, new Error('The browser opened no window')).unref();
+    const count = () => void setTimeout(reject, TIMEOUT, new Error('The browser opened no window')).unref();
     void up.then(count, reject);
     const findNative = native?.expect();
     expected = { url, come: resolve, fail: reject };

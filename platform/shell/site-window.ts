@@ -61,7 +61,7 @@ const HAND = (event: string, told: object) => `(() => {
 const STATUS = "performance.getEntriesByType('navigation')[0]?.responseStatus";
 const SERVER_ERROR = 500;
 /** In milliseconds. A page that hangs keeps nobody out. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Promise<SiteWindow> {
   const { devtools, headless, dialogs, inTurn } = parts;
@@ -137,7 +137,7 @@ export async function openSiteWindow(parts: SiteParts, options: SiteOptions): Pr
       },
       async agrees(wish) {
         const late = Promise.withResolvers<boolean>();
-        const stop = timers.after(PATIENCE, () => late.resolve(true));
+        const stop = timers.after(TIMEOUT, () => late.resolve(true));
         const answer = command('Runtime.evaluate', { expression: ASK(wish) });
         return Promise.race([answer.then(({ result }) => result.value !== false), late.promise]).finally(stop);
       },

@@ -5,7 +5,7 @@ import type { FromSurface } from './surface-script.ts';
 import type { Documents } from './view-documents.ts';
 
 /** How often the pointer's shape is asked for. */
-const LOOK_AGAIN = 60;
+const POLL_INTERVAL = 60;
 
 type Mouse = Extract<FromSurface, { kind: 'mouse' }>;
 type Key = Extract<FromSurface, { kind: 'key' }>;
@@ -45,7 +45,7 @@ export function createInput({ page, documents, size, steady, copy, point, leave 
       point(shape);
       // The pointer went on meanwhile, and may rest by now.
       if (pointer !== asked) look();
-    }, LOOK_AGAIN);
+    }, POLL_INTERVAL);
   }
 
   const drag = (type: string, modifiers = 0) =>

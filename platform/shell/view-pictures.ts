@@ -5,7 +5,7 @@ import type { Command } from './page-objects.ts';
 /** Text keeps traces of the compression until then. */
 const STILL = 200;
 /** What takes longer never comes: a page may go in the middle of it, and its last picture would stay for ever. */
-const PATIENCE = 1500;
+const TIMEOUT = 1500;
 /** A site that answers sends its first picture within this time, or was never asked: it began in the wrong moment. */
 const FIRST = 1000;
 /** Pages without anything on them never send one. */
@@ -192,7 +192,7 @@ export function createPictures(
 /** Nothing for what fails or never comes. */
 export function within<Value>(work: Promise<Value>): Promise<Value | undefined> {
   return new Promise((done) => {
-    const timer = setTimeout(() => done(undefined), PATIENCE);
+    const timer = setTimeout(() => done(undefined), TIMEOUT);
     work.then(done, () => done(undefined)).finally(() => clearTimeout(timer));
   });
 }

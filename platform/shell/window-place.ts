@@ -13,7 +13,7 @@ const NAMES = { normal: 'normal', minimised: 'minimized', maximised: 'maximized'
 /** Milliseconds. */
 const REST = 100;
 const HOLD = 50;
-const LOOK_AGAIN = 20;
+const POLL_INTERVAL = 20;
 /** Pixels. At 125 or 150 % of scale, sizes come back rounded; some window managers leave out a thin border. */
 const ROUNDING = 2;
 
@@ -91,7 +91,7 @@ export class WindowPlace {
     for (let tries = 0; tries < 25; tries++) {
       await this.#look();
       if (this.#state === state || !this.#isVisible()) return;
-      await pause(LOOK_AGAIN);
+      await pause(POLL_INTERVAL);
     }
   }
 

@@ -6,7 +6,7 @@ import net from 'node:net';
 import { ensureFolder } from '../files/folders.ts';
 
 const LONGEST = 65_536;
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 /** A process that ends waits for its last name look-ups, and those for a network that may be gone. */
 const LONGEST_END = 15_000;
 
@@ -66,7 +66,7 @@ function listen(place: string, onSocket: (socket: net.Socket) => void, clear: In
 /** One line of JSON. Whatever else comes is somebody else's. */
 function takeArguments(socket: net.Socket, onArgs: (args: readonly string[]) => unknown): void {
   let text = '';
-  socket.setEncoding('utf8').setTimeout(PATIENCE, () => socket.destroy());
+  socket.setEncoding('utf8').setTimeout(TIMEOUT, () => socket.destroy());
   socket.on('error', () => {});
   socket.on('data', (part: string) => {
     text += part;
@@ -95,7 +95,7 @@ function readArguments(text: string): string[] | undefined {
 function handOver(place: string, args: readonly string[]): Promise<boolean> {
   return new Promise((done) => {
     const socket = net.connect(place, () => socket.write(`${JSON.stringify(args)}\n`));
-    socket.setTimeout(PATIENCE, () => {
+    socket.setTimeout(TIMEOUT, () => {
       // It is there, and reads them once it has time: said twice, they would count twice.
       done(true);
       socket.destroy();

@@ -8,7 +8,7 @@ import { createExpiringMap } from '../expiring-map.ts';
 import { hashOf } from '../hash.ts';
 import { createRateLimit, LEFT_BY_STRANGERS, type OwnersRateLimit } from '../rate-limits.ts';
 
-const AGAIN = 30;
+const RETRY_AFTER = 30;
 const TRIES = 5;
 const HOUR = 3_600_000;
 /** Of wrong codes from one network: whoever asks for thousands of accounts at once would soon guess one. */
@@ -59,7 +59,7 @@ export const wrongCode = (): Refused => new Refused('Dieser Code stimmt nicht od
 /** One of these for each kind; the limit counts all mails to an address. */
 export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Codes<Purpose> {
   const entries = createExpiringMap<Entry<Purpose>>(clock, HOUR);
-  const repeatLimit = createRateLimit(clock, 1, AGAIN * 1000);
+  const repeatLimit = createRateLimit(clock, 1, RETRY_AFTER * 1000);
   const networkLimit = createRateLimit(clock, LEFT_BY_STRANGERS, HOUR);
   const wrongCodeLimit = createRateLimit(clock, WRONG, WITHIN);
 
@@ -75,7 +75,7 @@ export function createCodes<Purpose>(clock: Clock, mails: OwnersRateLimit): Code
   const pretend = (): Reply => ({
     requestId: randomBytes(24).toString('hex'),
     expiresIn: CODE_EXPIRES,
-    retryAfter: AGAIN,
+    retryAfter: RETRY_AFTER,
   });
   const isFresh = ({ at }: Entry<Purpose>) => clock.steady() - at < CODE_EXPIRES * 1000;
   const isRight = ({ requestId, hash }: Entry<Purpose>, code: string) =>

@@ -19,7 +19,7 @@ interface Asked {
   heard: number;
 }
 /** The app asks every few seconds: after this time without a question it has ended, or sleeps. */
-const SILENCE = 8000;
+const IDLE_TIMEOUT = 8000;
 
 interface Ticket {
   readonly challenge: string;
@@ -57,7 +57,7 @@ export function handOffAnswers({
         // The first one counts: nobody puts another account in its place.
         if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw signInExpired();
         request.approvedBy = accounts.find(member.id);
-        return { awaited: clock.steady() - request.heard < SILENCE };
+        return { awaited: clock.steady() - request.heard < IDLE_TIMEOUT };
       },
     },
     'desktop-poll': {

@@ -11,7 +11,7 @@ import { type News, PendingEvents } from './pending-events.ts';
 import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
-const SILENCE = 30_000;
+const IDLE_TIMEOUT = 30_000;
 /** A client that leaves so much unheard has to come again, and then gets the histories. */
 const MOST_WAITING = 5000;
 
@@ -89,7 +89,8 @@ export function createConnections(clock: Clock = systemClock): Connections {
     for (const room of connection.rooms.keys()) leave(connection, room);
   };
   const sweep = setInterval(() => {
-    for (const connection of sessions.values()) if (clock.steady() - connection.lastHeard > SILENCE) end(connection);
+    for (const connection of sessions.values())
+      if (clock.steady() - connection.lastHeard > IDLE_TIMEOUT) end(connection);
   }, 2000).unref();
 
   return {

@@ -48,7 +48,7 @@ function jsonOfRow(at: string, now: string, reader: string): string {
 const LATEST = `SELECT json_group_array(${jsonOfRow('min(at, ?3)', '?3', '?4')} ORDER BY at, rowid) AS json FROM
   (SELECT rowid, * FROM chat_messages WHERE room = ?1 AND rowid <= ?2 ORDER BY at DESC, rowid DESC LIMIT ${KEPT_MESSAGES})`;
 /** A clock that is set back by more is wrong, or was: a room's time doesn't wait so long for it. */
-const PATIENCE = 60_000;
+const CLOCK_TOLERANCE = 60_000;
 /** Dropping the oldest costs as much as a message: it happens once for so many. */
 const TRIMMED_EVERY = 16;
 const THIRD = KEPT_MESSAGES / 3;
@@ -60,7 +60,7 @@ export const withProof = (message: string, { person }: Author, proof: string): s
 export function openMessages({ database, read, clock }: Pick<Ground, 'database' | 'read' | 'clock'>): Messages {
   const correct = database.prepare(
     `UPDATE chat_messages SET at = ?2 WHERE room = ?1 AND at > ?2
-      AND (SELECT max(at) FROM chat_messages WHERE room = ?1) > ?2 + ${PATIENCE}`,
+      AND (SELECT max(at) FROM chat_messages WHERE room = ?1) > ?2 + ${CLOCK_TOLERANCE}`,
   );
   // When the clock is set back a little, the room's time stands still: apps sort by it, and the oldest are dropped by it.
   const insert = database.prepare(

@@ -21,7 +21,7 @@ export interface Corrections {
   readonly schedule: Schedule;
 }
 
-const PATIENCE = 600_000;
+const TIMEOUT = 600_000;
 const TEXTS = /\.(?:html|css|js)$/;
 /** In characters. */
 const LONGEST = 8_388_608;
@@ -136,7 +136,7 @@ export function openCorrections({
       uses: [{ of: 'feedback', per: 'day', most }],
       async ask(call) {
         const asked = implement({ title, description, diff, files }, { key, model, call });
-        const given = await withTimeout(asked, PATIENCE).catch((error) => {
+        const given = await withTimeout(asked, TIMEOUT).catch((error) => {
           outside.rest();
           throw error;
         });

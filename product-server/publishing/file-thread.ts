@@ -16,7 +16,7 @@ type Answer = { readonly id: number } & (
 
 /** In milliseconds: how often it tells how far it is, and how long it stays without work. */
 const PACE = 200;
-const PATIENCE = 30_000;
+const IDLE_TIMEOUT = 30_000;
 
 export function openFileThread(): { readonly work: FileWork; close(): Promise<void> } {
   const callbacks = new Map<number, (answer: Answer) => void>();
@@ -50,7 +50,7 @@ export function openFileThread(): { readonly work: FileWork; close(): Promise<vo
         callbacks.set(id, (answer) => {
           if ('done' in answer) return tell?.(answer.done);
           callbacks.delete(id);
-          if (callbacks.size === 0) idleTimer = setTimeout(() => void end(), PATIENCE).unref();
+          if (callbacks.size === 0) idleTimer = setTimeout(() => void end(), IDLE_TIMEOUT).unref();
           if ('found' in answer) done(answer.found);
           else fail(answer.error);
         });

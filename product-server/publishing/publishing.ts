@@ -172,12 +172,12 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
     },
     bring: (state) => inTurn(() => bringState({ ...ground, states, working, publication, work }, state)),
     async settled(milliseconds) {
-      const patience = new AbortController();
-      const late = pause(milliseconds, undefined, { signal: patience.signal, ref: false }).catch(() => {});
+      const timer = new AbortController();
+      const late = pause(milliseconds, undefined, { signal: timer.signal, ref: false }).catch(() => {});
       // What went wrong is told by the progress, and by the next look.
       const done = publishing.look().then(publication.ended).catch(console.error);
       await Promise.race([done, late]);
-      patience.abort();
+      timer.abort();
     },
     watch() {
       if (pages !== undefined) watching.begin();

@@ -11,7 +11,7 @@ import { helpSettingsOf } from './help-settings.ts';
 import { secondsOfWav } from './wav.ts';
 
 /** The app waits a little longer. */
-const PATIENCE = 25_000;
+const TIMEOUT = 25_000;
 /** Anyone who drops the cookie is a new visitor: all those of one network together get as much as so many. */
 const VISITORS_AT_ONE_PLACE = 5;
 
@@ -68,7 +68,7 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
       ]);
       if (!counted) return undefined;
       // What the service doesn't tell of its use stays counted as the most that it was allowed.
-      return withTimeout(help.answer(question, { key, model, maxOutputTokens, maxTokens }), PATIENCE).catch(
+      return withTimeout(help.answer(question, { key, model, maxOutputTokens, maxTokens }), TIMEOUT).catch(
         () => undefined,
       );
     },
@@ -85,7 +85,7 @@ export function openHelpOutside({ ai, help, settings }: Pick<Ground, 'ai' | 'hel
         { of: 'voice-seconds', per: 'month', most: voiceMonthlySeconds, amount },
       ]);
       if (!counted) throw new Refused('Für heute ist die Spracheingabe aufgebraucht. Bitte schreibe deine Frage.', 429);
-      return withTimeout(help.transcribe(recording, language, { key, model: voiceModel }), PATIENCE).catch(() => {
+      return withTimeout(help.transcribe(recording, language, { key, model: voiceModel }), TIMEOUT).catch(() => {
         throw notUnderstood(502);
       });
     },

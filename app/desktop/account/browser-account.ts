@@ -15,8 +15,8 @@ import { failure } from '../windows/handlers.ts';
 import type { AskAccount } from './account-endpoint.ts';
 import { accountBrowserUrl } from './account-page-address.ts';
 
-const FIRST_LOOK = 1500;
-const LOOK_AGAIN = 2500;
+const FIRST_POLL = 1500;
+const POLL_INTERVAL = 2500;
 
 type Outcome = Reply<BrowserSignInAnswer>;
 
@@ -127,7 +127,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
     async function look(): Promise<void> {
       if (!isCurrent(attempt)) return attempt.end(CANCELLED);
       const answer = await request(attempt.server, 'desktop-poll', { requestId, verifier });
-      if (!('token' in answer)) return running === attempt ? lookIn(LOOK_AGAIN) : undefined;
+      if (!('token' in answer)) return running === attempt ? lookIn(POLL_INTERVAL) : undefined;
       if (!(await parts.mayCloseWebsite())) attempt.end(CANCELLED);
       await parts.saveDrafts();
       if (isCurrent(attempt) && parts.ready()) {
@@ -138,7 +138,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
       if (!isCurrent(attempt)) return attempt.end(CANCELLED);
       throw new UserError(UNSAFE);
     }
-    lookIn(FIRST_LOOK);
+    lookIn(FIRST_POLL);
   }
 
   function fail(attempt: Attempt, error: unknown): void {

@@ -10,7 +10,7 @@ import { UserError } from '../../shared/user-error.ts';
 import type { AttemptWindow } from './browser-account.ts';
 
 const ORIGIN = `https://${PRODUCT_HOST}`;
-const PATIENCE = 20_000;
+const TIMEOUT = 20_000;
 
 const names = (text: string, ending: string) => text.split(' ').map((name) => `/${name}.${ending}`);
 const STYLES = names(
@@ -102,7 +102,7 @@ export async function openPasskeyWindow(
   });
   takeInput(false);
   attempt.setDismiss(() => void window.close());
-  const stop = clock.after(PATIENCE, fail);
+  const stop = clock.after(TIMEOUT, fail);
 
   async function prepare(): Promise<void> {
     const reached = await window.load(address);

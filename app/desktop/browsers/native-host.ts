@@ -18,7 +18,7 @@ export const NAME = NATIVE_HOST;
 export const FIREFOX = FIREFOX_ID;
 export const FOLDER = 'NativeMessaging';
 
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 const HEADER = 4;
 const LONGEST = 2048;
 
@@ -97,9 +97,9 @@ export async function serve(hostInput: HostInput): Promise<object> {
 
 function asks(input: AsyncIterable<Uint8Array>): Promise<boolean> {
   return new Promise((done, fail) => {
-    const endPatience = timers.after(PATIENCE, () => done(false));
+    const cancelTimeout = timers.after(TIMEOUT, () => done(false));
     const take = decoder((valid) => {
-      endPatience();
+      cancelTimeout();
       done(valid);
     });
     const readAll = async () => {

@@ -15,7 +15,7 @@ export interface Spoken {
 }
 
 /** A server that says nothing has refused nothing, if it is still there. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 
 export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
   let before: Promise<void> = Promise.resolve();
@@ -37,7 +37,7 @@ function waitForEcho({ socket, room, isOwn, send }: Spoken, clock: Timers): Prom
   const stillThere = () => resolve();
   socket.on('message', hear);
   socket.on('close', rejectDisconnected);
-  const cancel = clock.after(PATIENCE, () => {
+  const cancel = clock.after(TIMEOUT, () => {
     if (!isOpen(socket)) return rejectDisconnected();
     socket.on('pong', stillThere);
     socket.ping();

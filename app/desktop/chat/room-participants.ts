@@ -8,7 +8,7 @@ import { UserError } from '../../shared/user-error.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';
 import { DesktopTransport } from './desktop-transport.ts';
 
-const PATIENCE = 8000;
+const TIMEOUT = 8000;
 
 export async function roomParticipants(
   socket: ChatTransport | undefined,
@@ -44,7 +44,7 @@ function overSocket(
         else resolve(answer as unknown as ParticipantList);
       });
     };
-    const cancel = clock.after(PATIENCE, () =>
+    const cancel = clock.after(TIMEOUT, () =>
       end(() => reject(new UserError('Teilnehmer konnten nicht geladen werden. Bitte erneut versuchen.'))),
     );
     socket.on('message', hear);

@@ -51,9 +51,9 @@ const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
 const SMALLEST = { width: 600, height: 480 };
 /** In milliseconds. A page that says nothing may hold something. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 /** The same, where somebody is leaving: a page that hangs must not keep them. */
-const LESS_PATIENCE = 2000;
+const SHORT_TIMEOUT = 2000;
 
 export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   const windows = createKeyedWindows<'admin'>({
@@ -86,7 +86,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     const asked = [wordsInside(), guarded.words()].filter((words) => words !== undefined);
     if (asked.length === 0) return;
     const { promise: late, resolve } = Promise.withResolvers<undefined>();
-    const cancel = parts.clock.after(LESS_PATIENCE, () => resolve(undefined));
+    const cancel = parts.clock.after(SHORT_TIMEOUT, () => resolve(undefined));
     const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
     cancel();
     parts.words.write(found.filter((words) => isRecord(words) && Object.keys(words).length > 0));
@@ -117,7 +117,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       if (!window) return true;
       return new Promise((answer) => {
         keepOpen = () => answer(false);
-        const cancel = parts.clock.after(PATIENCE, keepOpen);
+        const cancel = parts.clock.after(TIMEOUT, keepOpen);
         window.on('closed', () => {
           cancel();
           answer(true);

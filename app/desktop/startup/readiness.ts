@@ -4,7 +4,7 @@
 //      └──45 s, a crash or a failed load──▶ recovery (once for each run of the app)
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 
-const PATIENCE = 45_000;
+const TIMEOUT = 45_000;
 
 export interface Readiness {
   readonly ready: boolean;
@@ -43,7 +43,7 @@ export function createReadiness(
     suspend,
     reset() {
       suspend();
-      stopWatching = clock.after(PATIENCE, () => {
+      stopWatching = clock.after(TIMEOUT, () => {
         if (!ready) recover();
       });
     },

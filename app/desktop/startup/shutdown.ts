@@ -19,7 +19,7 @@ const ORDER = [
 type Place = (typeof ORDER)[number];
 
 /** For each part, in milliseconds: the windows of a browser that hangs never close. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 
 export interface Shutdown {
   readonly quitting: boolean;
@@ -39,7 +39,7 @@ export function createShutdown(report: (place: Place, error: unknown) => void, c
     for (const place of ORDER) {
       for (const part of parts.filter((each) => each.place === place)) {
         try {
-          await Promise.race([part.end(), new Promise<void>((done) => clock.after(PATIENCE, done))]);
+          await Promise.race([part.end(), new Promise<void>((done) => clock.after(TIMEOUT, done))]);
         } catch (error) {
           report(place, error);
         }

@@ -4,7 +4,7 @@ import { LOCAL_RELAY } from '../../shared/build-settings.ts';
 import type { App } from './app.ts';
 
 /** In milliseconds. The chats that lost their relay come back after five seconds. */
-const LOOK_AGAIN = 2000;
+const RETRY_INTERVAL = 2000;
 
 export async function startRelay(app: App): Promise<void> {
   const { chat, clock, openRelay, isQuitting, options, preview, shutdown, t } = app;
@@ -25,7 +25,7 @@ export async function startRelay(app: App): Promise<void> {
   /** Looking costs next to nothing, while each relay that is refused has begun a thread. */
   const look = async () => ((await isFree(port)) ? open() : waitForPort());
   function waitForPort(): void {
-    cancel = clock.after(LOOK_AGAIN, () => void look());
+    cancel = clock.after(RETRY_INTERVAL, () => void look());
   }
   await open();
 }

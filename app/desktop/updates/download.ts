@@ -19,7 +19,7 @@ import {
 } from './download-file.ts';
 import { INSTALLER_LIMIT, type UpdateItem } from './release-feed.ts';
 
-const PATIENCE = 300_000;
+const TIMEOUT = 300_000;
 /** What arrives within that time, at least. A server that gives less would hold all updates up for weeks. */
 const LEAST = 500_000;
 
@@ -164,7 +164,7 @@ async function askFrom(
     report('connecting', from);
     return transfer({
       url: item.url,
-      timeout: PATIENCE,
+      timeout: TIMEOUT,
       // Counted where it is written.
       limit: Number.POSITIVE_INFINITY,
       headers: from > 0 ? { Range: `bytes=${from}-` } : {},

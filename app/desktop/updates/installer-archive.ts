@@ -15,7 +15,7 @@ import type { UpdateItem } from './release-feed.ts';
 import { tidyArchives } from './tidy-updates.ts';
 
 const ARCHIVE = `https://${PRODUCT_HOST}/Tivora-Installer.zip`;
-const PATIENCE = 300_000;
+const TIMEOUT = 300_000;
 const CLASHES = 3;
 
 export interface ArchiveProof extends ProvenArchive {
@@ -69,7 +69,7 @@ const nameOf = ({ version, build }: UpdateItem) => `Tivora-Installer-${version}-
 async function load(path: string, transfer: Transfer, signal?: AbortSignal): Promise<void> {
   const answer = await transfer({
     url: ARCHIVE,
-    timeout: PATIENCE,
+    timeout: TIMEOUT,
     limit: ARCHIVE_LIMIT,
     headers: { 'Cache-Control': 'no-cache' },
     ...(signal && { signal }),

@@ -8,7 +8,7 @@ import { type BundleStore, manager } from './bundle-store.ts';
 import type { SignedEnvelope } from './signed-envelope.ts';
 
 const FEED = `https://${MAKER_HOST}/desktop-ui.json`;
-const PATIENCE = 15_000;
+const TIMEOUT = 15_000;
 const FEED_LIMIT = 29_360_128;
 
 export interface InterfaceBundles {
@@ -83,7 +83,7 @@ export function createInterfaceBundles(options: {
     async refresh(fetch) {
       try {
         const headers = { 'Cache-Control': 'no-cache' };
-        const reply = await fetch({ url: FEED, timeout: PATIENCE, limit: FEED_LIMIT, headers });
+        const reply = await fetch({ url: FEED, timeout: TIMEOUT, limit: FEED_LIMIT, headers });
         if (!succeeded(reply)) return undefined;
         store().stage(jsonOf(reply) as SignedEnvelope);
         return true;

@@ -12,7 +12,7 @@ export const INSTALLER_LIMIT = 314_572_800;
 const INSTALLER_LEAST = 1_000_000;
 const FEED_LIMIT = 16_000;
 const PAYLOAD_LIMIT = 12_000;
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 /** Nobody answers there now: that says nothing about any update. */
 export class FeedAway extends UserError {}
@@ -81,7 +81,7 @@ export async function checkUpdate(
 ): Promise<UpdateItem | undefined> {
   const reply = await fetch({
     url: FEED,
-    timeout: PATIENCE,
+    timeout: TIMEOUT,
     limit: FEED_LIMIT,
     headers: { 'Cache-Control': 'no-cache' },
   }).catch((error) => {

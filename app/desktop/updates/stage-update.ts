@@ -12,8 +12,8 @@ import type { UpdateRun } from './update-run.ts';
 /** Between two pushes that only tell of more bytes, in milliseconds. */
 const PUSH_PAUSE = 250;
 /** Backoff after an installer that isn't what the feed promised. Each further one doubles it, up to a day. */
-const REST = 600_000;
-const LONGEST_REST = 86_400_000;
+const BACKOFF = 600_000;
+const LONGEST_BACKOFF = 86_400_000;
 
 export interface StagePartsOfRun {
   readonly automatic: Pick<AutomaticUpdate, 'ready' | 'pending' | 'failure' | 'isDeferred'>;
@@ -133,7 +133,7 @@ export function createStaging(run: UpdateRun, parts: StagePartsOfRun): StageUpda
       run.staged = undefined;
       const lasting = error instanceof LastingError ? error : undefined;
       if (lasting?.problem === 'installer') {
-        const length = Math.min(LONGEST_REST, retryPause?.sha256 === item.sha256 ? 2 * retryPause.length : REST);
+        const length = Math.min(LONGEST_BACKOFF, retryPause?.sha256 === item.sha256 ? 2 * retryPause.length : BACKOFF);
         retryPause = { sha256: item.sha256, length, until: clock.now() + length };
       } else obstacle = lasting;
       run.state = {

@@ -7,7 +7,7 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { LogEvent } from './lifecycle-log.ts';
 import type { UpdateItem } from './release-feed.ts';
 
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 const PAUSE = 300_000;
 
 export interface UpdateNotifierParts {
@@ -54,7 +54,7 @@ export function createUpdateNotifier(parts: UpdateNotifierParts): UpdateNotifier
       announcing = 0;
       pausedUntil = clock.now() + PAUSE;
     };
-    const cancel = clock.after(PATIENCE, onFailed);
+    const cancel = clock.after(TIMEOUT, onFailed);
     let close: (() => void) | undefined;
     dropLatest = () => {
       open = false;

@@ -5,9 +5,9 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { type HandlersOf, Refusal } from './handlers.ts';
 
 /** A page that hangs must not hold up the others for longer. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 /** Before the app ends by itself: nobody was asked whether this is a good moment. */
-const MORE_PATIENCE = 8000;
+const LONG_TIMEOUT = 8000;
 
 export interface SaveDrafts {
   (): Promise<void>;
@@ -25,7 +25,7 @@ export function createSaveDrafts(
   let running: Promise<void> | undefined;
   let done = () => {};
 
-  async function ask(patience: number): Promise<void> {
+  async function ask(timeout: number): Promise<void> {
     const askedWindows = windows();
     if (askedWindows.size === 0) return;
     round++;
@@ -33,14 +33,14 @@ export function createSaveDrafts(
     const answered = new Promise<void>((end) => {
       done = end;
     });
-    const cancel = clock.after(patience, done);
+    const cancel = clock.after(timeout, done);
     for (const window of askedWindows.values()) window.send('save-drafts', round);
     await answered;
     cancel();
   }
 
-  const save = (patience = PATIENCE) => {
-    running ??= ask(patience).finally(() => {
+  const save = (timeout = TIMEOUT) => {
+    running ??= ask(timeout).finally(() => {
       running = undefined;
     });
     return running;
@@ -50,7 +50,7 @@ export function createSaveDrafts(
     for (const window of held) window.send('hold-input', true);
     // One that began before may have missed the last letters.
     await running;
-    await save(MORE_PATIENCE);
+    await save(LONG_TIMEOUT);
     return () => {
       for (const window of held) if (!window.closed) window.send('hold-input', false);
     };

@@ -225,9 +225,9 @@ test('all windows are asked for what was typed in them; one that hangs is waited
 test('before a restart nothing more can be typed, and what was saved just before is saved again', async () => {
   const shell = createRecordingShell();
   const windows = new Map([['main', await shell.open({ path: '/' })]]);
-  const patience: number[] = [];
+  const timeouts: number[] = [];
   const after = (milliseconds: number) => {
-    patience.push(milliseconds);
+    timeouts.push(milliseconds);
     return () => {};
   };
   const save = createSaveDrafts(() => windows, { after, every: after });
@@ -244,7 +244,7 @@ test('before a restart nothing more can be typed, and what was saved just before
     shell.windows[0]?.sent.map(({ channel, payload }) => `${channel} ${payload}`),
     ['save-drafts 1', 'hold-input true', 'save-drafts 2', 'hold-input false'],
   );
-  assert.deepEqual(patience, [2000, 8000]);
+  assert.deepEqual(timeouts, [2000, 8000]);
 });
 
 test('of all Second Layers’ windows, the places of those that moved last are kept', () => {

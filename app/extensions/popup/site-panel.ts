@@ -8,7 +8,7 @@ import { isSharing } from '../builds.ts';
 import type { Activity, View, WorkerRequest } from '../worker-requests.ts';
 import { element, errorKey, type Popup } from './page.ts';
 
-const AGAIN = 10_000;
+const REFRESH_INTERVAL = 10_000;
 
 /** In the popup's order: what is counted, its name, and where it stands. */
 const COUNTS: readonly (readonly [Count, name: string, View, section: string])[] = [
@@ -135,7 +135,7 @@ export function createSitePanel({ api, build, i18n, ask, feedback }: Popup, allo
     draw();
     void refresh();
   });
-  setInterval(() => void refresh(), AGAIN);
+  setInterval(() => void refresh(), REFRESH_INTERVAL);
   draw();
   void refresh();
 }

@@ -13,9 +13,9 @@ export type AppAnswer = Extract<
   { readonly type: 'web-login-result' | 'web-control-result' | 'open-target-result' }
 >;
 
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 /** Somebody waits for a page to open: it opens in another way then. */
-const SHORT_PATIENCE = 1500;
+const SHORT_TIMEOUT = 1500;
 
 export function createAskApp(link: Link, world: Pick<World, 'after'>) {
   const pendingQuestions = new Map<unknown, (answer?: AppAnswer) => void>();
@@ -32,7 +32,7 @@ export function createAskApp(link: Link, world: Pick<World, 'after'>) {
           stop();
           done(answer);
         };
-        const stop = world.after(isTarget ? SHORT_PATIENCE : PATIENCE, finish);
+        const stop = world.after(isTarget ? SHORT_TIMEOUT : TIMEOUT, finish);
         pendingQuestions.set(requestId, finish);
         link.say({ ...question, requestId });
       });

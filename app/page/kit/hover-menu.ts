@@ -1,6 +1,6 @@
 // Cards that open beside a name and close when the pointer has left both.
 
-const PATIENCE = 100;
+const CLOSE_DELAY = 100;
 
 export function openHoverMenu(anchor: HTMLElement, node: HTMLElement, pinned = false): void {
   node.dataset.pinned = String(pinned);
@@ -17,7 +17,7 @@ export function openHoverMenu(anchor: HTMLElement, node: HTMLElement, pinned = f
     clearTimeout(timer);
     timer = setTimeout(() => {
       if (node.dataset.pinned !== 'true' && !anchor.matches(':hover') && !node.matches(':hover')) close();
-    }, PATIENCE);
+    }, CLOSE_DELAY);
   };
   anchor.addEventListener('pointerleave', closeSoon, { signal });
   node.addEventListener('pointerleave', closeSoon, { signal });

@@ -3,7 +3,7 @@
 import { cursorRests } from './cursor.ts';
 
 /** A button that rests longer than this has nothing more to do. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 const CONTROLS = 'button, summary, a[href], input, select, textarea, [role=log][tabindex="0"]';
 
 const usable = (element: Element) =>
@@ -23,11 +23,11 @@ function around(element: Element): Element[] {
   return places;
 }
 
-const enabled = (element: Element, patience?: number) =>
+const enabled = (element: Element, timeout?: number) =>
   new Promise<void>((done) => {
     const observer = new MutationObserver(end);
     observer.observe(element, { attributeFilter: ['disabled'] });
-    if (patience) setTimeout(end, patience);
+    if (timeout) setTimeout(end, timeout);
     function end(): void {
       observer.disconnect();
       done();
@@ -78,7 +78,7 @@ export function keepFocus(): void {
     // Anyone who writes goes on writing there, or nowhere: a button would take the next space for a press.
     const writing = target.matches('input, textarea');
     if (writing && !resting) return;
-    if (resting) await enabled(target, writing ? undefined : PATIENCE);
+    if (resting) await enabled(target, writing ? undefined : TIMEOUT);
     if (document.activeElement !== document.body) return;
     // It went from a frame into the window around it.
     if (window.frameElement && !document.hasFocus()) return;

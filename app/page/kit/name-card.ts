@@ -6,7 +6,7 @@ import { render } from 'lit-html';
 import { floatAt } from './floating.ts';
 import { openHoverMenu } from './hover-menu.ts';
 
-const REST = 450;
+const HOVER_DELAY = 450;
 
 export interface NameCard {
   /** Ends when the card closes. */
@@ -48,7 +48,7 @@ export function nameCard(label: string, fill: (card: NameCard) => unknown) {
         // What the user has opened stays open.
         if (!document.querySelector('.floating:popover-open:not(.tip)')) show(anchor, label, fill, false);
       };
-      const moved = () => (resting = setTimeout(showCard, REST));
+      const moved = () => (resting = setTimeout(showCard, HOVER_DELAY));
       // A page that scrolls brings names under a pointer that nobody moves.
       anchor.addEventListener('pointermove', moved, { once: true, signal: entered.signal });
     },

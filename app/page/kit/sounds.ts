@@ -7,7 +7,7 @@ import { t } from '../texts.ts';
 import { strike, TONES } from './tones.ts';
 
 const PAUSE = 900;
-const PATIENCE = 2500;
+const TIMEOUT = 2500;
 
 export interface SoundOutput {
   createContext(): AudioContext;
@@ -52,7 +52,7 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
   async function ready(): Promise<AudioContext> {
     if (!context || context.state === 'closed') context = createContext();
     const late = new Promise<never>((_, reject) =>
-      setTimeout(() => reject(UserError.of(t('Audio nicht bereit'))), PATIENCE),
+      setTimeout(() => reject(UserError.of(t('Audio nicht bereit'))), TIMEOUT),
     );
     await Promise.race([context.resume(), late]);
     return context;

@@ -24,7 +24,7 @@ export interface AppAround {
 /** Nothing in an ordinary web page. */
 export type FindApp = () => AppAround | undefined;
 
-const PATIENCE = 8000;
+const TIMEOUT = 8000;
 /** More of a title the app refuses. */
 const TITLE_LENGTH = 512;
 
@@ -35,7 +35,7 @@ export async function bounded<Value>(handed: Promise<Value>): Promise<Value> {
     const text = t(
       'Die Übergabe wurde noch nicht bestätigt. Du kannst den Link kopieren oder einen anderen Dienst wählen.',
     );
-    timer = setTimeout(() => reject(UserError.of(text)), PATIENCE);
+    timer = setTimeout(() => reject(UserError.of(text)), TIMEOUT);
   });
   return Promise.race([handed, late]).finally(() => clearTimeout(timer));
 }

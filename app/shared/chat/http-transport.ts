@@ -7,8 +7,8 @@ import { isRecord } from '../is-record.ts';
 import { UserError } from '../user-error.ts';
 import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exchange.ts';
 
-const PATIENCE = 10_000;
-const LEAVE_PATIENCE = 3000;
+const TIMEOUT = 10_000;
+const LEAVE_TIMEOUT = 3000;
 const REPLY_LIMIT = 12_000_000;
 
 export interface PostReply {
@@ -112,7 +112,7 @@ export class HttpTransport extends EventEmitter {
       since: this.cursor,
       ...messageField,
     };
-    const { status, json } = await this.#post(body, PATIENCE, this.#abort.signal);
+    const { status, json } = await this.#post(body, TIMEOUT, this.#abort.signal);
     if (status >= 300 && status < 400) throw new TransportError(UNREACHABLE);
     if (json === undefined) throw new TransportError(unreadable(status), { status, invalidResponse: true });
     if (!isRecord(json)) throw new TransportError('Ungültige Serverantwort.');
@@ -216,7 +216,7 @@ export class HttpTransport extends EventEmitter {
     this.#stop();
     if (!this.session) return;
     const { signal } = this.#host.createAbort();
-    this.#post({ action: 'leave', session: this.session }, LEAVE_PATIENCE, signal).catch(() => {});
+    this.#post({ action: 'leave', session: this.session }, LEAVE_TIMEOUT, signal).catch(() => {});
   }
 
   #stop(): void {

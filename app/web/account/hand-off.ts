@@ -18,7 +18,7 @@ export interface HandOff {
   readonly failed: boolean;
 }
 
-const LOOK_AGAIN = 1000;
+const POLL_INTERVAL = 1000;
 /** Answers in a row. */
 const MOST_LOST = 10;
 /** The server's answer about a request that is over. Anyone who registers first may take longer than an app waits. */
@@ -39,7 +39,7 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
    */
   async function hasCome(): Promise<boolean> {
     for (let lost = 0; lost < MOST_LOST; lost++) {
-      await new Promise((done) => setTimeout(done, LOOK_AGAIN));
+      await new Promise((done) => setTimeout(done, POLL_INTERVAL));
       try {
         if (!(await ask('desktop-approve', { requestId: requestId as string })).awaited) return false;
         lost = -1;

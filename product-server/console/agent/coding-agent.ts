@@ -15,7 +15,7 @@ import { type AgentQuestions, openAgentQuestions } from './questions.ts';
 
 const MINUTE = 60_000;
 /** An agent that says nothing for so long may never answer. */
-const PATIENCE = 10 * MINUTE;
+const TIMEOUT = 10 * MINUTE;
 /** In seconds. */
 const REPORT_HOLDS = 900;
 
@@ -55,7 +55,7 @@ export function openCodingAgent(ground: Pick<Ground, 'database' | 'clock' | 'age
     questions.closeOld();
     const answers = questions.waiting();
     try {
-      const report = safeParse(AGENT_REPORT, await withTimeout(agent(answers), PATIENCE));
+      const report = safeParse(AGENT_REPORT, await withTimeout(agent(answers), TIMEOUT));
       if (isClosed) return;
       if (!report.success) throw new Error(`The coding agent's report can't be read: ${report.issues[0].message}`);
       const { questions: _, taken: __, ...rest } = report.output;

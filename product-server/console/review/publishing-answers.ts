@@ -8,7 +8,7 @@ import { text } from '../../schemas.ts';
 import type { ReviewPart } from './parts.ts';
 
 /** In milliseconds. The page waits longer; its progress tells the rest. */
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 
 const exact = { id: pipe(string(), regex(/^[a-z0-9.-]{1,100}$/)), digest: text(100) };
 
@@ -99,7 +99,7 @@ export function publishingAnswers({ publishing, proofs }: Ground): Required<Pick
       if (!['approval-check', 'approval-policy', 'release-publish'].includes(action) || !isExact(fields)) return {};
       // It was public before: nothing went out by itself.
       if (action !== 'release-publish' && publishing.published(fields)) return {};
-      await publishing.settled(PATIENCE);
+      await publishing.settled(TIMEOUT);
       const published = publishing.published(fields);
       if (!published) return {};
       return action === 'release-publish' ? { published } : { automatic: { published } };

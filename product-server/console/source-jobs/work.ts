@@ -13,7 +13,7 @@ import type { Source } from './source.ts';
 export const MOST_A_CALL = 1_000_000;
 const ATTEMPTS = 3;
 /** A service that is silent for so long may never answer: all other jobs wait behind it. A look tells what became of it. */
-const PATIENCE = 3_600_000;
+const TIMEOUT = 3_600_000;
 
 export interface WorkParts extends Pick<Ground, 'ai' | 'clock'> {
   readonly develop: DevelopService | undefined;
@@ -52,7 +52,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
     access: DevelopAccess,
   ): Promise<void> {
     try {
-      const answer = await withTimeout(service.look(response, access), PATIENCE);
+      const answer = await withTimeout(service.look(response, access), TIMEOUT);
       // It has no end yet: the next round looks again.
       if (answer) ai.calls.settle('development', id, () => keep(id)(answer));
     } catch {
@@ -84,7 +84,7 @@ export function createWork({ ai, clock, develop, jobs, source, limit }: WorkPart
         jobs.move(id, 'running', { event: 'Aufruf begonnen' });
         const task = { title, instruction, files };
         const access = { key, model: service.model, call, mostMicros: MOST_A_CALL };
-        return withTimeout(service.develop(task, access), PATIENCE);
+        return withTimeout(service.develop(task, access), TIMEOUT);
       },
       keep: keep(id),
     });

@@ -8,7 +8,7 @@ import { operatingOf } from '../../operating.ts';
 import { entryOf, type WholeBackup } from './inventory.ts';
 
 /** In milliseconds. The page may wait for less. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 const MARGIN = 1500;
 
 const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
@@ -31,7 +31,7 @@ export function createRecovery({ backups, folder, settings }: Pick<Ground, 'back
 
   async function verify(backup: WholeBackup): Promise<Found> {
     const { requestTimeoutMs } = operatingOf(settings).now().values;
-    const milliseconds = Math.min(PATIENCE, requestTimeoutMs - MARGIN);
+    const milliseconds = Math.min(TIMEOUT, requestTimeoutMs - MARGIN);
     const manifest = { path: backup.path, name: backup.name, id: backup.id, sha256: backup.sha256 };
     const { state, files, damaged } = await startTask({ kind: 'check', place: backups.place, manifest, milliseconds })
       .ended;

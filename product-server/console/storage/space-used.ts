@@ -9,7 +9,7 @@ import type { Ground } from '../../endpoint.ts';
 /** In milliseconds. */
 const REMEMBERED = 60_000;
 const STILL_GOOD = 150_000;
-const PATIENCE = 500;
+const TIMEOUT = 500;
 
 const REST = 'Mails, Schlüssel & Übriges';
 const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
@@ -71,7 +71,7 @@ export function createSpaceUsed({
     }
     const counting = running;
     if (lastResult && !anew && age < STILL_GOOD) return { ...lastResult, cached: true };
-    await Promise.race([counting.ended.catch(() => {}), pause(PATIENCE, undefined, { ref: false })]);
+    await Promise.race([counting.ended.catch(() => {}), pause(TIMEOUT, undefined, { ref: false })]);
     return {
       at: clock.now(),
       cached: false,

@@ -20,8 +20,8 @@ export interface OutsideAssessment {
   next(): Promise<boolean>;
 }
 
-const PATIENCE = 300_000;
-const REST = 3_600_000;
+const TIMEOUT = 300_000;
+const BACKOFF = 3_600_000;
 
 /** Whatever it writes, operators read as much of it as they can use. */
 const words = (length: number) =>
@@ -72,7 +72,7 @@ export function createOutsideAssessment(
       const { enabled, configured } = ai.keys.now('feedback');
       return assess !== undefined && enabled && configured;
     },
-    isResting: () => failed?.revision === ai.keys.now('feedback').revision && clock.steady() - failed.at < REST,
+    isResting: () => failed?.revision === ai.keys.now('feedback').revision && clock.steady() - failed.at < BACKOFF,
     rest() {
       failed = { at: clock.steady(), revision: ai.keys.now('feedback').revision };
     },
@@ -100,7 +100,7 @@ export function createOutsideAssessment(
         job: ticket,
         uses: [{ of: 'feedback', per: 'day', most }],
         ask: (call) =>
-          withTimeout(assess(report, { key, model, call }), PATIENCE).catch((error) => {
+          withTimeout(assess(report, { key, model, call }), TIMEOUT).catch((error) => {
             outside.rest();
             throw error;
           }),

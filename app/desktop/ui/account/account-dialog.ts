@@ -8,7 +8,7 @@ import { request } from '../ground/bridge.ts';
 import { openSignIn, openYourAccount } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 
-const AGAIN = 'tivora-sign-in-again';
+const EMAIL_KEY = 'tivora-sign-in-again';
 const OWNER = 'tivora-page-owner';
 
 const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
@@ -47,8 +47,8 @@ async function show(mode: Mode, saved: SavedLogin | undefined, email?: string, f
 
 /** When a sign-in ends by itself, the page loads anew: anyone who was just here goes on where they were. */
 export function openAccountAgain(): void {
-  const email = sessionStorage.getItem(AGAIN);
-  sessionStorage.removeItem(AGAIN);
+  const email = sessionStorage.getItem(EMAIL_KEY);
+  sessionStorage.removeItem(EMAIL_KEY);
   const before = sessionStorage.getItem(OWNER);
   const { account, accountSessionExpired } = appState() ?? {};
   sessionStorage.setItem(OWNER, account?.id ?? '');
@@ -60,6 +60,6 @@ export function openAccountAgain(): void {
   window.addEventListener('pagehide', () => {
     if (!dialog()?.open) return;
     const typed = dialog()?.querySelector<HTMLInputElement>('#account-email')?.value;
-    sessionStorage.setItem(AGAIN, typed ?? openedForEmail);
+    sessionStorage.setItem(EMAIL_KEY, typed ?? openedForEmail);
   });
 }

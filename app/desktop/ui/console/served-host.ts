@@ -16,7 +16,7 @@ const SIGNED_OUT = 401;
  * In milliseconds. The page tells its reader long before that it takes a while, and that the request goes on: reading all
  * pages anew, or a command on the server, may need it.
  */
-const PATIENCE = 120_000;
+const TIMEOUT = 120_000;
 
 export const isServed = (): boolean => CONSOLE_PLACES.some((place) => location.pathname.startsWith(place));
 
@@ -46,7 +46,7 @@ export function createServedHost(ask = openAskByFetch()) {
   }
   async function request(fields: unknown): Promise<ServerReply> {
     await (signedInReply ?? learn());
-    return ask('/layers.php', fields as object, { signal: AbortSignal.timeout(PATIENCE) });
+    return ask('/layers.php', fields as object, { signal: AbortSignal.timeout(TIMEOUT) });
   }
   const calls: Readonly<Record<string, (value: unknown) => Promise<ServerReply>>> = {
     request,

@@ -24,12 +24,12 @@ interface Bound {
 }
 
 const TOGETHER = 90;
-const AGAIN = 1000;
+const RETRY_DELAY = 1000;
 const RENEW = 15_000;
 const BATCH = 100;
 const KNOWN = 1000;
 /** A picture that didn't load may have another try after this time. */
-const REST = 5000;
+const PICTURE_RETRY_DELAY = 5000;
 
 const bound = new WeakMap<Element, Bound>();
 /** Null for somebody who isn't known. */
@@ -45,7 +45,7 @@ const keyOf = ({ user, username }: AvatarTarget) =>
 function showPicture(element: HTMLElement, to: Bound, file: string, name: string): void {
   const letters = initials(name);
   const isSame = to.picture === file && (file !== '' || to.initials === letters);
-  if (isSame && !(to.failed && performance.now() - to.failed > REST)) return;
+  if (isSame && !(to.failed && performance.now() - to.failed > PICTURE_RETRY_DELAY)) return;
   to.picture = file;
   to.initials = letters;
   delete to.failed;
@@ -138,7 +138,7 @@ async function fetchFaces(all = false): Promise<void> {
     // Without an answer, the initials stay.
   }
   asking = false;
-  if (onPage().some(({ to }) => !records.has(to.key))) schedule(AGAIN);
+  if (onPage().some(({ to }) => !records.has(to.key))) schedule(RETRY_DELAY);
 }
 
 const sameBadges = (one: AvatarTarget, other: AvatarTarget | null | undefined) =>

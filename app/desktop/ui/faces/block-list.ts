@@ -12,7 +12,7 @@ import { identityOf } from './own-words.ts';
 
 const REFRESH = 7000;
 /** While the first list is asked for, nobody is read: a blocked person would show for a moment. Not longer than this. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 export interface BlockList {
   take(state: AppState): void;
@@ -85,7 +85,7 @@ export function createBlockList(changed: () => void): BlockList {
       // In another window, or on another device: nobody on this page has heard of it.
       if (elsewhere) window.dispatchEvent(new Event(CHANGED));
     };
-    const patience = setTimeout(() => answer(blocked), PATIENCE);
+    const timer = setTimeout(() => answer(blocked), TIMEOUT);
     try {
       const { items } = await contact({ operation: 'blocked' });
       answer(new Set((Array.isArray(items) ? items : []).filter(isRecord).map(({ target }) => String(target))), true);
@@ -93,7 +93,7 @@ export function createBlockList(changed: () => void): BlockList {
       // The next one tells.
       answer(blocked);
     }
-    clearTimeout(patience);
+    clearTimeout(timer);
     asking = false;
     if (!isLoaded || refreshAgain) void refresh();
   }

@@ -1,7 +1,7 @@
 // When lists that were asked for together come into sight: once all are there, or after a moment without the slow ones.
 
 /** In milliseconds. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 interface Coming {
   /** Unknown until it is there. */
@@ -15,7 +15,7 @@ export function createArrival(lists: () => readonly Coming[], over: () => void, 
     if (isOver) return;
     isOver = true;
     over();
-  }, PATIENCE);
+  }, TIMEOUT);
   signal.addEventListener('abort', () => clearTimeout(timer));
   return {
     /** Asked while drawing. */

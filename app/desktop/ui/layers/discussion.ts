@@ -5,7 +5,7 @@ import type { Discussion, LayerComment } from '../../../shared/layers/layer-cont
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-const PATIENCE = 12_000;
+const TIMEOUT = 12_000;
 
 export interface Wanted {
   /** Of the first comment. */
@@ -20,7 +20,7 @@ function withTimeout<Value>(answer: Promise<Value>): Promise<Value> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, fail) => {
     const text = t('Die Diskussion konnte nicht rechtzeitig geladen werden. Bitte erneut versuchen.');
-    timer = setTimeout(() => fail(UserError.of(text)), PATIENCE);
+    timer = setTimeout(() => fail(UserError.of(text)), TIMEOUT);
   });
   return Promise.race([answer, late]).finally(() => clearTimeout(timer));
 }

@@ -22,7 +22,7 @@ export interface FrameHost {
 }
 
 /** Somebody is writing in the frame: the next target waits, and asks again. */
-const PATIENCE = 500;
+const RETRY_DELAY = 500;
 
 /** Of the wish that was fulfilled last. It outlasts this page: changing only the language brings no new one. */
 const FULFILLED = 'tivora-layer-wish';
@@ -104,7 +104,7 @@ export function createFrameHost(show: () => void): FrameHost {
       past = number;
       // Anyone who comes back to the page that they are writing about stays with their words, also once those are sent.
       if (number === wish && !target.item && keyOf(target) === keyOf(sentTarget)) sentKey = key;
-      timer = setTimeout(deliver, PATIENCE);
+      timer = setTimeout(deliver, RETRY_DELAY);
       return;
     }
     // Somebody signed in to write about this page, or goes on with what they had begun.

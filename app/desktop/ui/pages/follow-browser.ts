@@ -6,7 +6,7 @@ import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
 import { isWritingOutside } from '../ground/writing-outside.ts';
 
-const AGAIN = 1000;
+const RETRY_INTERVAL = 1000;
 
 const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused ? undefined : target?.key);
 
@@ -23,9 +23,9 @@ export function followBrowser(followed: () => void): void {
     const key = state && targetOf(state);
     if (asking || !state || key === undefined || document.hidden) return;
     // The same wish at most once a second: its refusal brings a snapshot, and that would ask again.
-    const early = key === lastKey ? askedAt + AGAIN - performance.now() : 0;
+    const early = key === lastKey ? askedAt + RETRY_INTERVAL - performance.now() : 0;
     if (early > 0 || isEditing()) {
-      timer = setTimeout(follow, early > 0 ? early : AGAIN);
+      timer = setTimeout(follow, early > 0 ? early : RETRY_INTERVAL);
       return;
     }
     asking = true;

@@ -6,7 +6,7 @@ import type { AppState, UpdateState } from '../../../shared/app-state.ts';
 import { BYTES } from '../../../shared/formats.ts';
 
 /** So many seconds without new bytes, and it is told. */
-const SILENCE = 8;
+const STALLED_AFTER = 8;
 
 export const installedLabel = ({ displayVersion, version }: AppState): string => displayVersion || version;
 export const isTransferring = ({ status }: UpdateState): boolean => status === 'downloading' || status === 'installing';
@@ -45,7 +45,7 @@ export function progressDetail(update: UpdateState): string {
     bytesTotal &&
       t('{done} von {total} MiB', { done: count(bytesDone / BYTES.MiB), total: count(bytesTotal / BYTES.MiB) }),
     t('{seconds} Sek.', { seconds: count(elapsedSeconds) }),
-    waitingSeconds >= SILENCE &&
+    waitingSeconds >= STALLED_AFTER &&
       t('Seit {seconds} Sekunden keine neuen Daten. Der Download wartet auf die Verbindung.', {
         seconds: count(waitingSeconds),
       }),

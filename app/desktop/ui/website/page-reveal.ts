@@ -1,7 +1,7 @@
 // A page's Second Layer and chat slide in from their sides: both together, or not at all.
 import { boxOf } from '../../../page/kit/lengths.ts';
 
-const PATIENCE = 900;
+const TIMEOUT = 900;
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 let frame = 0;
 let running: Animation[] = [];
@@ -16,7 +16,7 @@ function cancel(): void {
 
 function play({ ready = () => true }: { readonly ready?: () => boolean } = {}): void {
   cancel();
-  const until = performance.now() + PATIENCE;
+  const until = performance.now() + TIMEOUT;
   const look = () => {
     const dock = document.getElementById('chat-workspace');
     if (reducedMotion.matches || !dock) return;

@@ -3,7 +3,7 @@
 import { t, tAny } from '../../../page/texts.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
 
-const PATIENCE = 2500;
+const TIMEOUT = 2500;
 
 export type Preview =
   { readonly shown: true; readonly url: string } | { readonly shown: false; readonly message?: string };
@@ -22,7 +22,7 @@ export function createPreviewTask(signal?: AbortSignal): PreviewTask {
   /** It may overtake the answer that names its load. */
   let early: SiteViewState | undefined;
   const giveUp = () => settle({ shown: false });
-  const timer = setTimeout(giveUp, PATIENCE);
+  const timer = setTimeout(giveUp, TIMEOUT);
   signal?.addEventListener('abort', giveUp);
 
   function settle(preview: Preview): void {

@@ -18,7 +18,7 @@ import { websiteUrl, websiteUrlOr } from './website-url.ts';
 /** What stands beside the website. Alone, it is followed by nothing. */
 export type SiteMode = 'website' | 'layer' | 'chat' | 'both';
 
-const AGAIN = 500;
+const RETRY_DELAY = 500;
 const NOTHING = { address: '', paired: '', mode: 'website' as SiteMode, loading: false };
 
 export interface SiteView {
@@ -204,7 +204,7 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       say(failureText(error));
     }
     following = false;
-    if (mayFollow()) retry = setTimeout(follow, AGAIN);
+    if (mayFollow()) retry = setTimeout(follow, RETRY_DELAY);
   }
 
   function take(state: SiteViewState): void {

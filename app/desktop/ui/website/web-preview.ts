@@ -4,7 +4,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
 
-const PATIENCE = 1700;
+const TIMEOUT = 1700;
 const FRAME = 'iframe[data-tivora-website-preview]';
 
 interface Shown {
@@ -60,7 +60,7 @@ export function createWebPreview(redraw: () => void) {
       const { promise, resolve } = Promise.withResolvers<boolean>();
       const listening = new AbortController();
       const giveUp = () => resolve(false);
-      const timer = setTimeout(giveUp, PATIENCE);
+      const timer = setTimeout(giveUp, TIMEOUT);
       signal?.addEventListener('abort', giveUp, { signal: listening.signal });
       const hear = ({ origin, source, data }: MessageEvent) => {
         const frame = document.querySelector<HTMLIFrameElement>(FRAME)?.contentWindow;

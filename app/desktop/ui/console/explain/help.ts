@@ -6,7 +6,7 @@ import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 import { explanationOf } from './explanation.ts';
 
 const KEY = 'tivora-admin-help-v1';
-const REST = 240;
+const HOVER_DELAY = 240;
 const LOOK = 250;
 const GAP = 8;
 const FIELDS = 'input, select, textarea';
@@ -82,7 +82,7 @@ function show(target: EventTarget | null): void {
     if (!element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
     place(element);
     watch = setInterval(() => element.isConnected || hide(), LOOK);
-  }, REST);
+  }, HOVER_DELAY);
 }
 
 /** Whether this element is being explained: a second tip would lie over the first. */

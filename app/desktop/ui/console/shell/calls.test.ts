@@ -14,7 +14,7 @@ test('what takes long is told once, and taken back by the very request that took
       slow: (number, seconds) => told.push(`${number} takes over ${seconds} s`),
       ended: (number) => told.push(`${number} ended`),
     },
-    patience: () => 5400,
+    timeout: () => 5400,
   });
   const first = call('state');
   t.mock.timers.tick(5000);

@@ -16,7 +16,7 @@ export interface CallParts {
   readonly host: Pick<Host, 'call' | 'offline'>;
   readonly notice: Pick<Notice, 'slow' | 'ended'>;
   /** Milliseconds. */
-  patience(): number;
+  timeout(): number;
 }
 
 function refusal({ error, status, code }: Reply): UserError {
@@ -25,11 +25,11 @@ function refusal({ error, status, code }: Reply): UserError {
   return UserError.of(text, number === undefined ? {} : { status: number });
 }
 
-export function createCalls({ host, notice, patience }: CallParts): Call {
+export function createCalls({ host, notice, timeout }: CallParts): Call {
   let last = 0;
   return async (name, value) => {
     const call = ++last;
-    const most = patience();
+    const most = timeout();
     const told = asking();
     const timer = setTimeout(() => notice.slow(call, Math.round(most / 1000)), most);
     try {

@@ -74,7 +74,7 @@ export function openShell(areas: Areas): Shell {
     signOut: buttons.signOut,
     identity,
   });
-  const call = createCalls({ host, notice, patience: () => pace.requestTimeoutMs });
+  const call = createCalls({ host, notice, timeout: () => pace.requestTimeoutMs });
   const session = createSession({
     call,
     door,

@@ -6,12 +6,12 @@ import { readLocal, storeLocal } from '../../../../page/kit/local-storage.ts';
 const KEY = 'tivora-control-sidebar-width';
 const [LEAST, USUAL, MOST] = [170, 208, 360];
 /** What the page beside it needs. */
-const REST = 380;
+const PAGE_WIDTH = 380;
 const [STEP, LEAP] = [12, 32];
 /** In a narrower window there is no side bar. */
 const TABS_BELOW = 720;
 
-const most = () => Math.max(LEAST, Math.min(MOST, Math.floor(windowSize().width - REST)));
+const most = () => Math.max(LEAST, Math.min(MOST, Math.floor(windowSize().width - PAGE_WIDTH)));
 
 function remembered(): number {
   const width = Number(readLocal(KEY) ?? Number.NaN);
