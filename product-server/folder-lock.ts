@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 /** In milliseconds. A server that ends has this long, as when the app starts itself anew. */
 const TIMEOUT = 10_000;
-const PACE = 100;
+const POLL_INTERVAL = 100;
 
 /** For the one who started it. */
 export class FolderInUse extends Error {
@@ -33,7 +33,7 @@ export async function lockFolder(folder: string, timeout = TIMEOUT): Promise<Fol
     const lock = tryLock(folder);
     if (lock) return lock;
     if (performance.now() >= end) throw new FolderInUse(folder);
-    await pause(PACE);
+    await pause(POLL_INTERVAL);
   }
 }
 

@@ -3,7 +3,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 
-const EVERY = 4_194_304;
+const COLLECT_AFTER = 4_194_304;
 
 type Collect = (how: { readonly type: 'minor' }) => void;
 let collect: Collect | undefined;
@@ -21,7 +21,7 @@ export function freesParts(): (passed: number) => void {
   let since = 0;
   return (passed) => {
     since += passed;
-    if (since < EVERY) return;
+    if (since < COLLECT_AFTER) return;
     since = 0;
     collect ??= collector();
     collect({ type: 'minor' });

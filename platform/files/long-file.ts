@@ -2,7 +2,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, lstat, mkdir, open, rename, rm } from 'node:fs/promises';
 import { setTimeout } from 'node:timers/promises';
-import { HELD, RETRY_DELAYS } from './safe-write.ts';
+import { LOCKED_ERRORS, RETRY_DELAYS } from './safe-write.ts';
 
 export type LongFile = Pick<FileHandle, 'read' | 'write' | 'truncate' | 'sync' | 'stat' | 'close'>;
 
@@ -63,7 +63,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
     try {
       return await rename(from, to);
     } catch (error) {
-      if (process.platform !== 'win32' || !HELD.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      if (process.platform !== 'win32' || !LOCKED_ERRORS.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
       await setTimeout(wait);
     }
   }

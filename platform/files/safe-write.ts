@@ -14,7 +14,7 @@ export const writing: Writing = {
 };
 
 /** Virus scanners and indexers hold a fresh file open for a moment; Windows then refuses to move it. */
-export const HELD = new Set(['EPERM', 'EACCES', 'EBUSY']);
+export const LOCKED_ERRORS = new Set(['EPERM', 'EACCES', 'EBUSY']);
 export const RETRY_DELAYS = [5, 10, 20, 40, 80, 160, 320];
 
 export function writeFileSafely(path: string, data: string | Uint8Array, io: Writing = writing): void {
@@ -81,7 +81,7 @@ function patiently(act: () => void, io: Pick<Writing, 'pause'>): void {
       act();
       return;
     } catch (error) {
-      if (process.platform !== 'win32' || !HELD.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
+      if (process.platform !== 'win32' || !LOCKED_ERRORS.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
       io.pause(wait);
     }
   }

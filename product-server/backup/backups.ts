@@ -21,7 +21,7 @@ import { backupPolicy } from './window.ts';
 
 const HOUR = 3_600_000;
 /** In milliseconds: how often it looks whether one is due, or has to rest. */
-const PACE = 2000;
+const POLL_INTERVAL = 2000;
 /** Nothing holds it back any more. */
 const GOES_ON = { executionState: undefined, pauseReason: undefined };
 
@@ -143,7 +143,7 @@ export function openBackups(
     else rest(job);
   }
 
-  const looks = scheduleEvery(look, () => PACE);
+  const looks = scheduleEvery(look, () => POLL_INTERVAL);
   const backups: Backups = {
     place: join(folder, 'backups'),
     isReady: () => isShared(database),

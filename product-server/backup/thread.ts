@@ -74,7 +74,7 @@ export function runBackup(id: string, { folder, begun, room, hold, told: reportP
 }
 
 /** In milliseconds. */
-const PACE = 500;
+const REPORT_INTERVAL = 500;
 
 class Interrupted extends Error {
   readonly wish: 'rest' | 'stop';
@@ -115,7 +115,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
     told(progress) {
       newest = progress;
       const now = performance.now();
-      if (progress.phase === phase && now - toldAt < PACE) return;
+      if (progress.phase === phase && now - toldAt < REPORT_INTERVAL) return;
       [toldAt, phase] = [now, progress.phase];
       tell({ progress });
     },

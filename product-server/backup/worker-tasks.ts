@@ -47,7 +47,7 @@ export function startTask<Kind extends keyof Tasks>(task: Task<Kind>): RunningTa
 /** More than these take too long to count. */
 const MOST = 1_000_000;
 /** In milliseconds. */
-const PACE = 50;
+const REPORT_INTERVAL = 50;
 
 function measure(folder: string, tell: (found: Tasks['measure']['out']) => void): Tasks['measure']['out'] {
   const measured: Record<string, { bytes: number; files: number; complete: boolean }> = {};
@@ -63,7 +63,7 @@ function measure(folder: string, tell: (found: Tasks['measure']['out']) => void)
         sum.files++;
         sum.bytes += entry.size;
       }
-      if (performance.now() - toldAt < PACE) continue;
+      if (performance.now() - toldAt < REPORT_INTERVAL) continue;
       tell(measured);
       toldAt = performance.now();
     }

@@ -4,7 +4,7 @@ import type { Contracts } from './contracts.ts';
 const SECOND = 1000;
 /** So long in one go; others are answered in between. */
 const AT_ONCE = 10;
-const BETWEEN = 40;
+const BATCH_PAUSE = 40;
 
 /** Gives what ends it. */
 export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => void {
@@ -21,7 +21,7 @@ export function keepRenewing(contracts: Pick<Contracts, 'renewNext'>): () => voi
       failed = true;
       isMoreDue = false;
     }
-    timer = setTimeout(renew, isMoreDue ? BETWEEN : SECOND).unref();
+    timer = setTimeout(renew, isMoreDue ? BATCH_PAUSE : SECOND).unref();
   }
   let timer = setTimeout(renew, SECOND).unref();
   return () => clearTimeout(timer);

@@ -26,7 +26,7 @@ import { type AskPc, type PcReport, pcReport } from './pc.ts';
 
 /** In seconds. */
 const DAY = 86_400;
-const EVERY = 60_000;
+const POLL_INTERVAL = 60_000;
 
 const budget = (name: keyof typeof MIRROR_BUDGETS) => whole(MIRROR_BUDGETS[name].min, MIRROR_BUDGETS[name].max);
 export const mirrorValues = object({
@@ -151,7 +151,7 @@ export function openMirror({ settings: allSettings, clock, pc, policy, has = () 
 
   const asks = scheduleEvery(
     () => mirror.look(),
-    () => EVERY,
+    () => POLL_INTERVAL,
   );
   const mirror: Mirror = {
     settings,

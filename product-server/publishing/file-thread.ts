@@ -15,7 +15,7 @@ type Answer = { readonly id: number } & (
 );
 
 /** In milliseconds: how often it tells how far it is, and how long it stays without work. */
-const PACE = 200;
+const REPORT_INTERVAL = 200;
 const IDLE_TIMEOUT = 30_000;
 
 export function openFileThread(): { readonly work: FileWork; close(): Promise<void> } {
@@ -66,7 +66,7 @@ if (!isMainThread && parentPort) {
   port.on('message', ({ id, task }: Question) => {
     let toldAt = 0;
     const tell = (done: Done) => {
-      if (performance.now() - toldAt < PACE) return;
+      if (performance.now() - toldAt < REPORT_INTERVAL) return;
       toldAt = performance.now();
       port.postMessage({ id, done } satisfies Answer);
     };

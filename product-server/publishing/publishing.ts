@@ -26,7 +26,7 @@ import { openStates, type PageState, type States } from './states.ts';
 import { createWorkingState, type WorkingState } from './working-state.ts';
 
 /** In milliseconds: how often it looks for a new build. */
-const PACE = 2000;
+const POLL_INTERVAL = 2000;
 
 export interface Publishing {
   readonly site: Site;
@@ -127,7 +127,7 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
       seenBuild = now;
       await publishing.look();
     },
-    () => PACE,
+    () => POLL_INTERVAL,
   );
 
   const publishing: Publishing = {

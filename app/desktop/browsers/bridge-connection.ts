@@ -20,7 +20,7 @@ const ANSWER = 4000;
  * So after a few at once, commands wait their turn.
  */
 const AT_ONCE = 8;
-const PACE = 500;
+const COMMAND_INTERVAL = 500;
 /** A browser that no longer reads must not fill our memory. */
 const UNREAD = 16 * 1024 * 1024;
 
@@ -98,7 +98,7 @@ export class BridgeConnection {
   /** True when the extension says that it is done. */
   command(command: BrowserCommand): Promise<boolean> {
     const now = this.#clock.steady();
-    this.#commandsUntil = Math.max(this.#commandsUntil, now - AT_ONCE * PACE) + PACE;
+    this.#commandsUntil = Math.max(this.#commandsUntil, now - AT_ONCE * COMMAND_INTERVAL) + COMMAND_INTERVAL;
     const wait = this.#commandsUntil - now;
     const requestId = randomUUID();
     return new Promise((done) => {

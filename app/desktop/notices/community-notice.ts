@@ -5,7 +5,7 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import { notificationOptions } from './notification-options.ts';
 
 /** In milliseconds. Each notification starts a program, and all of them say the same. */
-const BETWEEN = 2000;
+const NOTIFICATION_INTERVAL = 2000;
 
 export interface CommunityNoticeParts {
   readonly system: Pick<System, 'platform' | 'notify'>;
@@ -42,7 +42,7 @@ export function createCommunityNotice(parts: CommunityNoticeParts): () => void {
       // A moment later the user may have come to read.
       if (!parts.isPaused() && !parts.isReading()) void show();
     },
-    () => BETWEEN,
+    () => NOTIFICATION_INTERVAL,
   );
 
   return () => {

@@ -8,7 +8,7 @@ const LIT = 'icon-active.png';
 const STEP = 650;
 const STEPS = 6;
 /** A page calls only now and then, in however many tabs it is. */
-const BETWEEN = 90_000;
+const CALL_INTERVAL = 90_000;
 
 export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>) {
   /** Where the button says something of the page. */
@@ -52,7 +52,7 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
     light(tabId: number, layer: string, may: () => boolean): boolean {
       marked.set(tabId, true);
       if (!blinking.has(tabId)) show(tabId, LIT);
-      if (Math.abs(world.now() - (calledAt.get(layer) ?? Number.NEGATIVE_INFINITY)) < BETWEEN) return false;
+      if (Math.abs(world.now() - (calledAt.get(layer) ?? Number.NEGATIVE_INFINITY)) < CALL_INTERVAL) return false;
       calledAt.set(layer, world.now());
       blink(tabId, may);
       return true;

@@ -6,7 +6,7 @@ import type { Switches } from '../switches.ts';
 import type { World } from '../world.ts';
 import type { AskServer } from './ask-server.ts';
 
-const BETWEEN = 25_000;
+const REPORT_INTERVAL = 25_000;
 const MOST_PAGES = 200;
 
 export interface PresenceParts {
@@ -33,7 +33,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>
     const { hints } = switches.now();
     // Once it is switched off, the server forgets this browser at once, and then nothing is said any more.
     if (!hints && !lastReport.get('pages')) return;
-    if (!force && Math.abs(now() - (lastReport.get('at') ?? 0)) < BETWEEN) return;
+    if (!force && Math.abs(now() - (lastReport.get('at') ?? 0)) < REPORT_INTERVAL) return;
     const visitor = await parts.visitor();
     const open = hints ? await parts.pages() : [];
     const distinct = new Map<string, PageNames>();

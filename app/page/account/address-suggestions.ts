@@ -18,7 +18,7 @@ export interface AddressFields {
   readonly [field: string]: Field | undefined;
 }
 
-const PAUSE = 350;
+const DEBOUNCE = 350;
 const LEAST = 3;
 /** Pages may close its list. */
 type Box = HTMLDivElement & { clearSuggestions?(): void };
@@ -67,7 +67,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
         message = t('Vorschläge momentan nicht verfügbar. Bitte manuell eingeben.');
       }
       draw();
-    }, PAUSE);
+    }, DEBOUNCE);
   }
 
   async function choose({ id }: SuggestedAddress, button: HTMLButtonElement): Promise<void> {

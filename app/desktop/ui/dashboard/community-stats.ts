@@ -2,9 +2,9 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import type { DashboardStats } from '../../../shared/layers/layer-actions.ts';
 
-const EVERY = 5000;
+const POLL_INTERVAL = 5000;
 /** Between the beginnings of two questions, and how long a third one waits then. */
-const APART = 700;
+const LEAST_INTERVAL = 700;
 const SOON = 750;
 /** After a change that the server may still be taking in. */
 const AFTER_CHANGE = 450;
@@ -75,7 +75,7 @@ export function createCommunityStats({
   async function refresh(): Promise<void> {
     if (!isInSight || !state || busy) return;
     const began = clock.now();
-    if (began - lastRefreshAt < APART) return schedule(SOON);
+    if (began - lastRefreshAt < LEAST_INTERVAL) return schedule(SOON);
     cancel();
     lastRefreshAt = began;
     busy = true;
@@ -94,7 +94,7 @@ export function createCommunityStats({
       }
     }
     busy = false;
-    schedule(dirty ? SOON : Math.max(0, lastRefreshAt + EVERY - clock.now()));
+    schedule(dirty ? SOON : Math.max(0, lastRefreshAt + POLL_INTERVAL - clock.now()));
   }
 
   function look(): void {
@@ -125,7 +125,7 @@ export function createCommunityStats({
     invalidate,
     look,
     focused() {
-      if (clock.now() - lastRefreshAt >= EVERY) void refresh();
+      if (clock.now() - lastRefreshAt >= POLL_INTERVAL) void refresh();
     },
   };
 }

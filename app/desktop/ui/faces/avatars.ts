@@ -23,7 +23,7 @@ interface Bound {
   failed?: number;
 }
 
-const TOGETHER = 90;
+const BATCH_DELAY = 90;
 const RETRY_DELAY = 1000;
 const RENEW = 15_000;
 const BATCH = 100;
@@ -100,7 +100,7 @@ function schedule(wait = 0): void {
   timer = setTimeout(() => {
     timer = undefined;
     void fetchFaces();
-  }, wait + TOGETHER);
+  }, wait + BATCH_DELAY);
 }
 
 async function askFor(targets: ReadonlyMap<string, AvatarTarget>, generationAtStart: number): Promise<void> {

@@ -27,7 +27,7 @@ import { createReadingPlace } from './reading-place.ts';
 import type { Around, View } from './views.ts';
 
 /** So many comments are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
-const BETWEEN = 150;
+const MOST_BETWEEN = 150;
 
 export function openDetail(around: Around): View {
   const { signal, target, redraw } = around;
@@ -110,7 +110,7 @@ export function openDetail(around: Around): View {
     wish = asked;
     const { offset, least = 0 } = shownPart;
     const joins =
-      commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + BETWEEN);
+      commentsOffset === undefined || (commentsOffset >= offset && commentsOffset <= offset + least + MOST_BETWEEN);
     shownPart = joins ? { offset, least, comment } : { offset: commentsOffset, comment };
     focus = comment;
     void reload();

@@ -2,7 +2,7 @@
 // loaded anew only after a change, while nobody types, decides, or watches something.
 import { live } from '../../../page/live.ts';
 
-const EVERY = 2500;
+const POLL_INTERVAL = 2500;
 
 /** As long as the page is there. */
 export interface RefreshParts {
@@ -38,5 +38,5 @@ export function keepCurrent({ shown, revision, busy }: RefreshParts): void {
   });
   setInterval(() => {
     if (shown() && !refreshing && !changes.busy && !busy()) void changes.refresh();
-  }, EVERY);
+  }, POLL_INTERVAL);
 }

@@ -14,7 +14,7 @@ import type { Around } from './views.ts';
 
 type People = MeetingActions['people']['out']['people'];
 
-const EVERY = 5000;
+const POLL_INTERVAL = 5000;
 
 export function createPresenceModule({ layer: { layer }, signal }: Around, redraw: () => void): Contents {
   let people: People | undefined;
@@ -43,7 +43,7 @@ export function createPresenceModule({ layer: { layer }, signal }: Around, redra
     if (mayAsk() && !document.hidden && !visitors.busy) void visitors.refresh();
   };
   queueMicrotask(look);
-  const timer = setInterval(look, EVERY);
+  const timer = setInterval(look, POLL_INTERVAL);
   signal.addEventListener('abort', () => clearInterval(timer));
 
   function place(all: People, where: People[number]['place'], heading: string): TemplateResult {

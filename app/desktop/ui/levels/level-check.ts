@@ -8,7 +8,7 @@ import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
 import { askLevels } from './ask-levels.ts';
 
-const EVERY = 60_000;
+const POLL_INTERVAL = 60_000;
 const SETTLED = 1000;
 const PUT_OFF = 'tivora-level-put-off:';
 const WRITTEN_INTO = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
@@ -96,7 +96,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     account = now;
     if (now) setTimeout(check, SETTLED);
   });
-  setInterval(check, EVERY);
+  setInterval(check, POLL_INTERVAL);
   window.addEventListener('focus', check);
   window.addEventListener('tivora-ready', check, { once: true });
 }

@@ -45,7 +45,7 @@ const AREAS: Readonly<Record<Area, Text>> = {
   'profile-comment': 'Öffentliche Profilkommentare',
   'profile-media': 'Öffentliche Profilbilder & Medien',
 };
-const EVERY = 15_000;
+const POLL_INTERVAL = 15_000;
 
 async function measured(): Promise<Figures> {
   const start = performance.now();
@@ -166,7 +166,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
   const timer = setInterval(() => {
     const measures = place.area === 'overview' || place.area === 'apps';
     if (measures && !document.hidden && !content.busy) void content.refresh();
-  }, EVERY);
+  }, POLL_INTERVAL);
   signal.addEventListener('abort', () => clearInterval(timer));
   void reload();
   return dialog;

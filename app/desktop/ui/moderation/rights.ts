@@ -18,7 +18,7 @@ export interface Rights {
 
 /** A preference: "false" hides the buttons at what others have published. */
 export const INLINE_BUTTONS = 'admin-inline-controls';
-const EVERY = 15_000;
+const POLL_INTERVAL = 15_000;
 const NONE: Rights = { allowed: false, role: 'user', administration: false };
 
 let rights = NONE;
@@ -78,6 +78,6 @@ export function followRights(): void {
   const now = appState();
   if (now) follow(now);
   onState(follow);
-  setInterval(check, EVERY);
+  setInterval(check, POLL_INTERVAL);
   window.addEventListener('focus', check);
 }

@@ -21,7 +21,7 @@ import { appState, onState } from '../ground/state.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { openLayerPage } from '../pages/open-layer-page.ts';
 
-const EVERY = 15_000;
+const POLL_INTERVAL = 15_000;
 const NOBODY: PeopleActions['friends-online']['out'] = { items: [], more: false };
 
 let onlineFriends = NOBODY;
@@ -67,7 +67,7 @@ export function followFriends(redraw: () => void): void {
   const now = appState();
   if (now) take(now);
   onState(take);
-  setInterval(look, EVERY);
+  setInterval(look, POLL_INTERVAL);
   window.addEventListener('focus', look);
   window.addEventListener('tivora-block-changed', look);
   whenRelationsChange(look);

@@ -13,7 +13,7 @@ import { press } from '../blocks/press.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { questionCard } from './question-card.ts';
 
-const PACE = 5000;
+const POLL_INTERVAL = 5000;
 const SERVER_ERROR = 500;
 const HAND_OVER_LENGTH = 20_000;
 
@@ -101,7 +101,7 @@ export const open: Open = (page) => {
     return view({ draw: () => html`<p class="nothing">Dieser Projektbereich ist dem Inhaber vorbehalten.</p>` });
   }
   return view<Known>({
-    wait: () => PACE,
+    wait: () => POLL_INTERVAL,
     first: lastState,
     async load() {
       lastState = await page.ask('admin-agent-state', {});

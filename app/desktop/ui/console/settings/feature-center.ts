@@ -17,7 +17,7 @@ import { controlApp } from './control-app.ts';
 import { editGroup } from './edit-group.ts';
 
 /** Its changes come from this page alone, or seldom. */
-const PACE = 30_000;
+const POLL_INTERVAL = 30_000;
 /** It has a place of its own, beside the mails. */
 const ELSEWHERE: OperatingGroup = 'releaseMail';
 
@@ -94,7 +94,7 @@ export const open: Open = (page) => {
   }
 
   return view({
-    wait: () => PACE,
+    wait: () => POLL_INTERVAL,
     async load() {
       const found = await page.ask('admin-feature-center', {});
       applied = failure = '';
