@@ -16,7 +16,7 @@ export interface ExpiringMap<Value> {
 export function createExpiringMap<Value>(clock: Clock, lifetime: number): ExpiringMap<Value> {
   const entries = new Map<string, { readonly value: Value; readonly until: number }>();
   /** Those that have run out lie in front. */
-  const tidy = () => {
+  const cleanUp = () => {
     for (const [key, { until }] of entries) {
       if (until > clock.steady() && entries.size <= MOST) return;
       entries.delete(key);
@@ -35,7 +35,7 @@ export function createExpiringMap<Value>(clock: Clock, lifetime: number): Expiri
       // The map stays in the order of its times.
       entries.delete(key);
       entries.set(key, { value, until: clock.steady() + lifetime });
-      tidy();
+      cleanUp();
     },
     delete: (key) => void entries.delete(key),
     find(wanted) {

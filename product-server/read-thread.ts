@@ -19,14 +19,14 @@ interface Answer {
   readonly error?: unknown;
 }
 
-const TIDY = 1000;
+const CHECKPOINT_INTERVAL = 1000;
 /** In milliseconds. A quick question doesn't wait for a longer one that was asked for at the same time. */
 const QUICK = 1;
 
 interface Duty {
   readonly file: string;
   /** Moves what was written. */
-  readonly tidies: boolean;
+  readonly checkpoints: boolean;
 }
 
 export function openReadThread(duty: Duty): { readonly read: Read; close(): Promise<void> } {
@@ -61,7 +61,7 @@ export function openReadThread(duty: Duty): { readonly read: Read; close(): Prom
 }
 
 function answerQuestions(port: NonNullable<typeof parentPort>): void {
-  const { file, tidies }: Duty = workerData;
+  const { file, checkpoints }: Duty = workerData;
   const database = new DatabaseSync(file);
   database.exec('PRAGMA query_only = ON');
   addTextFunctions(database);
@@ -96,14 +96,14 @@ function answerQuestions(port: NonNullable<typeof parentPort>): void {
     }
     hand();
   });
-  if (!tidies) return;
+  if (!checkpoints) return;
   setInterval(() => {
     try {
       database.exec('PRAGMA wal_checkpoint(PASSIVE)');
     } catch {
       // The disk is full, or slow: what was written is safe where it is, and a later time will do.
     }
-  }, TIDY);
+  }, CHECKPOINT_INTERVAL);
 }
 
 if (!isMainThread && parentPort) answerQuestions(parentPort);

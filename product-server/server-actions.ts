@@ -38,16 +38,16 @@ export const openLayers: OpenEndpoint = (ground) => {
   };
   const act = answerActions(SERVER_ACTIONS, behindGates(ground, answers), ground);
   const upload = createUploads(ground, rights);
-  const tidy = () => void files.tidy().catch(console.error);
-  const tidying = setInterval(tidy, HOUR).unref();
-  tidy();
+  const cleanUpFiles = () => void files.cleanUp().catch(console.error);
+  const cleanUpTimer = setInterval(cleanUpFiles, HOUR).unref();
+  cleanUpFiles();
   return {
     path: '/layers.php',
     // For the longest list of pages that somebody keeps. All else takes less.
     limit: 2_097_152,
     formLimit: UPLOAD_BYTES + 65_536,
     keepsFilesOnDisk: true,
-    close: () => clearInterval(tidying),
+    close: () => clearInterval(cleanUpTimer),
     async answer(request) {
       const { method, headers } = request;
       if (method !== 'GET' && !isForm(headers['content-type'])) return await act(request);

@@ -59,7 +59,7 @@ export function openStorage(file: string, sync?: SyncFile): Storage {
   // The reader does it.
   database.exec('PRAGMA wal_autocheckpoint = 0');
   const flushing = createDurableWrites(database, file, sync);
-  const reader = openReadThread({ file, tidies: true });
+  const reader = openReadThread({ file, checkpoints: true });
   const otherReaders = [lazyReader(file), lazyReader(file)] as const;
   return {
     database,
@@ -121,7 +121,7 @@ function lazyReader(file: string): ReturnType<typeof openReadThread> {
   let reader: ReturnType<typeof openReadThread> | undefined;
   return {
     read(...query) {
-      reader ??= openReadThread({ file, tidies: false });
+      reader ??= openReadThread({ file, checkpoints: false });
       return reader.read(...query);
     },
     close: async () => reader?.close(),

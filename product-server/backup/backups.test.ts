@@ -53,7 +53,7 @@ test('a backup that is made while a hundred people write, upload and delete has 
       const { content } = await layMedia(server, person, page, picture(`${name} ${count}`));
       if (count % 3 === 0) continue;
       server.layers.contents.remove(content);
-      await server.layers.files.tidy();
+      await server.layers.files.cleanUp();
     }
   }
   const people = Array.from({ length: 100 }, (_, at) => live(`Person ${at}`));

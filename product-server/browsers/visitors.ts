@@ -26,7 +26,7 @@ export function createVisitors(clock: Clock): Visitors {
     }
     visitors.delete(visitor);
   }
-  function tidy(): void {
+  function cleanUp(): void {
     for (const [visitor, { until }] of visitors) {
       if (until > clock.steady() && visitors.size <= MOST) return;
       drop(visitor);
@@ -38,10 +38,10 @@ export function createVisitors(clock: Clock): Visitors {
       drop(visitor);
       if (layers.length > 0) visitors.set(visitor, { layers, until: clock.steady() + LIFETIME });
       for (const layer of layers) pages.set(layer, (pages.get(layer) ?? new Set()).add(visitor));
-      tidy();
+      cleanUp();
     },
     others(layer, visitor) {
-      tidy();
+      cleanUp();
       const there = pages.get(layer);
       return there ? there.size - (there.has(visitor) ? 1 : 0) : 0;
     },

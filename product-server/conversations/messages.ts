@@ -181,7 +181,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
         for (const file of filesOf.all(id)) files.remove(String(file.id));
         notifications.withdraw(id);
       });
-      files.tidy().catch(console.error);
+      files.cleanUp().catch(console.error);
     },
     read(conversation, { id: member }, token) {
       rights.active(conversation, member);

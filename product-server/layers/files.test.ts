@@ -111,7 +111,7 @@ test('an upload that comes through while the disk is cleared stays there', async
   const file = await layers.files.store(async (id, file) => {
     await file.writeFile(png);
     // Both are in its list, and the other one comes first.
-    tidying = layers.files.tidy();
+    tidying = layers.files.cleanUp();
     const rest = { request: null, draft: null, content: null, width: null, height: null };
     layers.files.add({ ...rest, id, owner: mira.id, mime: 'image/png', name: 'Bild', size: png.length });
     return id;
@@ -306,10 +306,10 @@ test('a file goes with what it belongs to, or after a week without anything', as
   });
   const left = () => readdirSync(join(alone.folder, 'files')).toSorted();
   alone.pass(7 * 86_400_000);
-  await files.tidy();
+  await files.cleanUp();
   assert.deepEqual(left(), [file, waiting].toSorted());
   alone.pass(1);
-  await files.tidy();
+  await files.cleanUp();
   assert.deepEqual(left(), [file]);
   alone.accounts.remove(account.id);
   await until(() => left().length === 0);

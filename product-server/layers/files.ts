@@ -45,10 +45,10 @@ export interface Files {
   send(id: string, message: string): void;
   /** The profile of its owner shows it, in this post or above them all. */
   show(id: string, post: string | null): void;
-  /** Tells whether it was still there. Its bytes go when somebody tidies. */
+  /** Tells whether it was still there. Its bytes go when somebody cleans up. */
   remove(id: string): boolean;
   /** Forgets what nobody published in time, and clears the disk of all that belongs to nothing. */
-  tidy(): Promise<void>;
+  cleanUp(): Promise<void>;
   /** Until `release`, nothing is cleared from the disk. */
   hold(): { release(): void };
 }
@@ -82,7 +82,7 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     // Uploads break off when the server ends. The next start finds nothing left to do.
     if (database.isOpen) cleared.run(id);
   }
-  async function tidy(): Promise<void> {
+  async function cleanUp(): Promise<void> {
     forget.run(clock.now() - UNPUBLISHED);
     for (const id of strays.all().map((row) => String(row.id))) {
       if (holders > 0 || !database.isOpen) return;
@@ -91,7 +91,7 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
     }
   }
   return {
-    tidy,
+    cleanUp,
     async store(write) {
       // Not before: on a full disk the server would not even start.
       await mkdir(place, { recursive: true, mode: 0o700 });
@@ -127,7 +127,7 @@ export function openFiles({ database, clock, folder }: Pick<Ground, 'database' |
       return {
         release() {
           holders--;
-          if (database.isOpen) tidy().catch(console.error);
+          if (database.isOpen) cleanUp().catch(console.error);
         },
       };
     },

@@ -57,7 +57,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   const discard = database.prepare(
     'DELETE FROM layer_files WHERE id = ? AND owner = ? AND draft = ? AND content IS NULL',
   );
-  const tidy = () => void files.tidy().catch(console.error);
+  const cleanUpFiles = () => void files.cleanUp().catch(console.error);
 
   function checkMedia({ layer, draftId, attachments, draftFiles }: Submission, member: Member, before = 0): void {
     const there =
@@ -121,11 +121,11 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
     remove(id, member) {
       if (!rowOfOwn(id, member)) return;
       contents.remove(id);
-      tidy();
+      cleanUpFiles();
     },
     discard(draft, discarded, member) {
       for (const id of discarded) discard.run(id, member.id, draft);
-      tidy();
+      cleanUpFiles();
     },
   };
 }

@@ -43,7 +43,7 @@ export function openLayerStore(
     ratings.forget(id);
     return () => {
       presence.forget(id);
-      files.tidy().catch(console.error);
+      files.cleanUp().catch(console.error);
     };
   });
   ground.accounts.whenSignedOut(presence.signedOut);

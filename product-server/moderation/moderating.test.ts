@@ -116,7 +116,7 @@ test('what was reported is deleted, read in the archive, and put back with pictu
 
   // The file belongs to both, the post and the archive, and goes once.
   server.accounts.remove(author.id);
-  await server.layers.files.tidy();
+  await server.layers.files.cleanUp();
   await assert.rejects(server.layers.files.open(files[0]?.id ?? ''), { code: 'ENOENT' });
 });
 

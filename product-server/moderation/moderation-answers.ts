@@ -65,7 +65,7 @@ export function listAnswer(ground: Ground): OperatorAnswers<ByRight, typeof BY_R
 
 export function moderationAnswers(ground: Ground): Answers<ModerationActions, typeof MODERATION_ACTIONS> {
   const report = createReporting(ground);
-  const tidy = createRemoveContent(ground, createReportClosing(ground));
+  const removeContent = createRemoveContent(ground, createReportClosing(ground));
   const overview = createOverview(ground);
   ground.copies.files.checkPending().catch(console.error);
   return {
@@ -97,7 +97,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
         about: ({ kind, id }) => ({ kind, id }),
         run({ kind, id }, operator) {
           const target = { kind, id };
-          tidy(target, operator);
+          removeContent(target, operator);
           operator.log(target, {}, { deleted: true });
           return { deleted: true };
         },

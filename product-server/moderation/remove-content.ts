@@ -67,6 +67,6 @@ export function createRemoveContent(ground: Ground, closeReports: (removal: stri
     const removal = copies.removal(kind, id);
     // Of chat messages, somebody looks first whether they are gone everywhere; at one's own things, somebody else.
     if (removal && kind !== 'chat' && removal.author !== self) closeReports(removal.id);
-    afterwards(() => void layers.files.tidy().catch(console.error));
+    afterwards(() => void layers.files.cleanUp().catch(console.error));
   };
 }

@@ -33,7 +33,7 @@ export function createReportClosing({
   return (removal) => void close.run(clock.now(), removal);
 }
 
-export function createReportHandling(ground: Ground, tidy: RemoveContent): ReportHandling {
+export function createReportHandling(ground: Ground, removeContent: RemoveContent): ReportHandling {
   const { database, clock } = ground;
   const reportedThings = createReportedThings(ground);
   const madeBefore = openIdempotencyKeys(database);
@@ -82,7 +82,7 @@ export function createReportHandling(ground: Ground, tidy: RemoveContent): Repor
       const note = staffNote.trim();
       if (reportedThings.exists(thing)) {
         if (versionOf(row) !== version) throw changedMeanwhile();
-        tidy({ ...thing, reason: note }, operator);
+        removeContent({ ...thing, reason: note }, operator);
       }
       close.run(clock.now(), row.kind, row.target);
       // The question for the reason doesn't show what others have noted: both stay.

@@ -236,7 +236,7 @@ test('a picture belongs to the profile that names it, until another takes its pl
   assert.equal(await save(mira, { cover: avatar }), 409);
   assert.equal(await save(mira, { avatar, displayNameMode: 'real' }), 200);
   server.pass(30 * 86_400_000);
-  await server.layers.files.tidy();
+  await server.layers.files.cleanUp();
   assert.equal(await save(mira, { messages: 'friends' }), 200);
   const [face] = (await jonas.ask('avatars', { targets: [{ user: mira.id }] })).items as object[];
   assert.partialDeepStrictEqual(face, { avatar, displayName: 'Mira Wolff' });

@@ -29,7 +29,7 @@ export function createSaveProfile({ database, accounts, people, layers, membersh
         }
         people.profiles.save(member.id, settings);
       });
-      if (changedPictures.length > 0) layers.files.tidy().catch(console.error);
+      if (changedPictures.length > 0) layers.files.cleanUp().catch(console.error);
     },
   };
 }

@@ -30,7 +30,7 @@ export function createTimeline(
     'SELECT id FROM people_posts WHERE author = ? AND created > ? AND body = ? AND files = ? AND kind IS NULL',
   );
   const update = database.prepare('UPDATE people_posts SET audience = ?, body = ?, files = ?, edited = ? WHERE id = ?');
-  const tidy = () => void layers.files.tidy().catch(console.error);
+  const cleanUpFiles = () => void layers.files.cleanUp().catch(console.error);
 
   function ownPost(id: string, member: Member) {
     const post = byId.get(id);
@@ -77,7 +77,7 @@ export function createTimeline(
         for (const file of filesOf(earlierPost)) if (!fileIds.includes(file)) layers.files.remove(file);
         for (const file of fileIds) layers.files.show(file, id);
       });
-      tidy();
+      cleanUpFiles();
       return id;
     },
     share({ kind, target, body, audience, requestId }, member) {
@@ -100,7 +100,7 @@ export function createTimeline(
       if (!byId.get(id)) return;
       ownPost(id, member);
       posts.remove(id);
-      tidy();
+      cleanUpFiles();
     },
   };
   return timeline;

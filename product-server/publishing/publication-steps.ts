@@ -12,7 +12,7 @@ export interface StepParts {
   readonly work: FileWork;
   readonly disk: Ground['disk'];
   /** Makes room. */
-  tidy(): Promise<void>;
+  cleanUp(): Promise<void>;
 }
 
 const sizeOf = (files: FileList) => Object.values(files).reduce((sum, { size }) => sum + size, 0);
@@ -51,7 +51,7 @@ export function stepsOf(
   state: PageState,
   /** Where it lies. */
   from: string,
-  { states, work, disk, tidy }: StepParts,
+  { states, work, disk, cleanUp }: StepParts,
   tell: (progress: PublicationProgress) => void,
 ) {
   const served = states.served();
@@ -80,7 +80,7 @@ export function stepsOf(
 
   const steps: Readonly<Record<Exclude<PublicationStage, 'finalize'>, () => void | Promise<void>>> = {
     async prepare() {
-      await tidy();
+      await cleanUp();
       const space = await disk();
       if (space && space.free < sizeOf(state.files))
         throw Refused.of('Auf dem Server ist zu wenig Platz für diesen Stand.');

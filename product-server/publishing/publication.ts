@@ -48,7 +48,7 @@ export function openPublication(
   { database, clock, operators }: Pick<Ground, 'database' | 'clock' | 'operators'>,
   parts: StepParts,
 ): Publication {
-  const { states, tidy } = parts;
+  const { states, cleanUp } = parts;
   const records = openRecords(database);
   let running: Running | undefined;
   let closed = false;
@@ -102,7 +102,7 @@ export function openPublication(
       if (closed) return;
     }
     // People have it already, whatever becomes of the old ones.
-    await tidy().catch(console.error);
+    await cleanUp().catch(console.error);
   }
 
   /** What it had told stays, but for where it was. */

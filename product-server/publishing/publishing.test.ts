@@ -245,7 +245,7 @@ test('what is approved while the old pages are cleared away is published after i
     ...ground,
     states,
     work: async () => ({ wrong: [], unfound: [] }),
-    tidy: async () => void (++tidied === 2 && (await cleared.promise)),
+    cleanUp: async () => void (++tidied === 2 && (await cleared.promise)),
   });
   const state = { files: {}, builtAt: 0, design: 1, origin: 'build', seen: '' } as const;
   const [first, second] = ['first', 'second'].map((digest) => states.add({ ...state, digest }));

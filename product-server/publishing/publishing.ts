@@ -67,8 +67,8 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
   const work = givenWork ?? thread.work;
   const states = openStates(ground);
   const approvals = openApprovals(ground);
-  const tidy = () => states.tidy(approvals.remembered());
-  const publication = openPublication(ground, { states, work, disk: ground.disk, tidy });
+  const cleanUp = () => states.cleanUp(approvals.remembered());
+  const publication = openPublication(ground, { states, work, disk: ground.disk, cleanUp });
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   const review = createReview({ clock, states, approvals, publication, working, work });

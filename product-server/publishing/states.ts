@@ -88,7 +88,7 @@ export interface States {
   /** Where a state lies, or will. */
   folderOf(id: string): string;
   /** Takes away what nobody needs any more, but for what these held. */
-  tidy(remembered: readonly string[]): Promise<void>;
+  cleanUp(remembered: readonly string[]): Promise<void>;
 }
 
 export function openStates({ database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>): States {
@@ -192,7 +192,7 @@ export function openStates({ database, clock, folder }: Pick<Ground, 'database' 
     },
     folderOf: (id) => join(pagesFolder, id),
     whenPublished: (run) => void followers.push(run),
-    async tidy(remembered) {
+    async cleanUp(remembered) {
       const shown = [states.served(), states.before(), states.newest(), ...states.history()];
       const kept = shown.flatMap((state) => state?.id ?? []);
       const json = JSON.stringify([...kept, ...remembered]);

@@ -36,7 +36,7 @@ export interface BundleStore {
   rollback(): boolean;
   stage(envelope: SignedEnvelope): void;
   /** Removes the bundles that no start will show again. */
-  tidy(): void;
+  cleanUp(): void;
 }
 
 export interface BundleStoreOptions {
@@ -126,7 +126,7 @@ export function manager({ root, installed, key, core }: BundleStoreOptions): Bun
       }
       change({ floor: revision, pending: revision });
     },
-    tidy() {
+    cleanUp() {
       if (!entryAt(root)) return;
       const kept = [shownRevision, state.active, state.previous, state.pending, state.booting].map(String);
       for (const name of listFolder(root)) {

@@ -58,7 +58,7 @@ test('a bundle waits for the next start, and stays only when its page came up', 
   assert.equal(shownPage(start()), 'five', 'nobody confirmed number six');
   const last = start();
   assert.equal(await offer(last, seal(6, page('again'))), false, 'and it never comes back');
-  last.tidy();
+  last.cleanUp();
   const kept = fs.readdirSync(join(folder, 'renderer-bundles')).filter((name) => /^\d+$/.test(name));
   assert.deepEqual([kept, shownPage(start())], [['5'], 'five']);
 });

@@ -8,11 +8,11 @@ import { placeNew } from '../../../platform/files/place-new.ts';
 import { HttpError, succeeded, type Transfer } from '../../../platform/network/client.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 import { ARCHIVE_LIMIT, type ProvenArchive, verifyZip } from './archive-proof.ts';
+import { cleanUpArchives } from './clean-up-updates.ts';
 import { cancelDownload, writeAll } from './download.ts';
 import { refuseFullDisk } from './download-file.ts';
 import { isSameUpdate } from './install-latest.ts';
 import type { UpdateItem } from './release-feed.ts';
-import { tidyArchives } from './tidy-updates.ts';
 
 const ARCHIVE = `https://${PRODUCT_HOST}/Tivora-Installer.zip`;
 const TIMEOUT = 300_000;
@@ -39,7 +39,7 @@ export async function download({ directory, latest, transfer, signal, free }: Ar
   const item = await latest();
   if (!item) throw new Error('Die aktuelle Veröffentlichung ist nicht bestätigt.');
   if (entryAt(directory)?.kind !== 'folder') throw new Error('Der Downloadordner ist nicht sicher zugänglich.');
-  await tidyArchives(directory);
+  await cleanUpArchives(directory);
   const fileName = `${nameOf(item)}.zip`;
   const archivePath = join(directory, fileName);
   if (entryAt(archivePath)?.kind === 'file') {

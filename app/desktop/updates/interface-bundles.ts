@@ -21,7 +21,7 @@ export interface InterfaceBundles {
   restoreInterface(): boolean;
   /** True when a newer bundle waits for the next start. Nothing when the feed had none to give. */
   refresh(fetch: Fetch): Promise<boolean | undefined>;
-  tidy(): void;
+  cleanUp(): void;
 }
 
 export function createInterfaceBundles(options: {
@@ -73,9 +73,9 @@ export function createInterfaceBundles(options: {
       store().rollback();
       return store().active !== before;
     },
-    tidy() {
+    cleanUp() {
       try {
-        store().tidy();
+        store().cleanUp();
       } catch {
         // The next start tries again.
       }

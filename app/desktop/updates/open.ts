@@ -4,6 +4,7 @@ import { readRegularFile } from '../../../platform/files/read-regular.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import type { App } from '../startup/app.ts';
 import { afterAnswer } from '../windows/after-answer.ts';
+import { cleanUpArchives, cleanUpAttempts, cleanUpInstallers } from './clean-up-updates.ts';
 import { downloadUpdate } from './download.ts';
 import { updatesItself } from './handoff.ts';
 import { takeBackWaiting } from './handoff-attempt.ts';
@@ -12,7 +13,6 @@ import { download } from './installer-archive.ts';
 import { createProvideArchive, type ProvideArchive } from './provide-archive.ts';
 import { checkUpdate, type UpdateItem } from './release-feed.ts';
 import { createRepairRequests } from './repair-requests.ts';
-import { tidyArchives, tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotices, type UpdateNotices } from './update-notices.ts';
 import { createUpdates, type UpdatesArea } from './updates-area.ts';
 
@@ -60,7 +60,7 @@ export function openUpdates(app: App): Updates {
     const { build = 0 } = newest ?? {};
     // Before anything is loaded. Anyone who puts off one version after another for weeks needs only the newest.
     if (build > latestBuild) {
-      await tidyInstallers(folder, newest);
+      await cleanUpInstallers(folder, newest);
       latestBuild = build;
     }
     return newest;
@@ -167,9 +167,9 @@ export function openUpdates(app: App): Updates {
         notices.dispose();
         abortAtEnd.abort();
       });
-      bundles.tidy();
-      void tidyAttempts(folder);
-      void tidyArchives(system.folders().downloads);
+      bundles.cleanUp();
+      void cleanUpAttempts(folder);
+      void cleanUpArchives(system.folders().downloads);
     },
   };
 }

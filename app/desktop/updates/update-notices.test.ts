@@ -5,8 +5,8 @@ import { test } from 'node:test';
 import { temporary } from '../../../tests/temporary.ts';
 import { settled } from '../../../tests/waiting.ts';
 import { nativeTranslator } from '../startup/native-ui-language.ts';
+import { cleanUpAttempts, cleanUpInstallers } from './clean-up-updates.ts';
 import type { UpdateItem } from './release-feed.ts';
-import { tidyAttempts, tidyInstallers } from './tidy-updates.ts';
 import { createUpdateNotifier } from './update-notifier.ts';
 
 test('a new version is announced once, at the tray icon where no notice shows, and later where neither does', async () => {
@@ -85,10 +85,10 @@ test('what earlier updates left is removed, and nothing that is still of use', a
   receipts.forEach((name, age) => {
     put(name, 100 + age);
   });
-  await tidyAttempts(folder, now);
-  await tidyInstallers(folder, { version: '1.9.0', sha256 });
+  await cleanUpAttempts(folder, now);
+  await cleanUpInstallers(folder, { version: '1.9.0', sha256 });
   assert.deepEqual(fs.readdirSync(folder).sort(), [...keptFiles, ...receipts.slice(0, 20)].sort());
-  await tidyInstallers(folder, undefined);
+  await cleanUpInstallers(folder, undefined);
   assert.ok(!fs.readdirSync(folder).some((name) => name.startsWith('Tivora')), 'this app is the newest');
-  await tidyAttempts(join(folder, 'none'));
+  await cleanUpAttempts(join(folder, 'none'));
 });

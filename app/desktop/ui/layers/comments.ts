@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { face, nameWithin } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { tidyWords } from '../moderation/tidy-button.ts';
+import { moderatorTextButton } from '../moderation/moderator-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { richText } from '../writing/rich-text.ts';
@@ -45,7 +45,7 @@ export function commentRow(comment: LayerComment, parts: CommentParts): Template
     <div class="by">${moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}
       ${writer ? nameLink(author ? markedMember(author, comment) : writer, writer.username) : html`<span class="note">${t('Entfernt')}</span>`}${timeTag(created * 1000)}${
         edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }${menu}${deleted ? nothing : tidyWords('comment', comment, gone)}</div>
+      }${menu}${deleted ? nothing : moderatorTextButton('comment', comment, gone)}</div>
     <div class="words">
       ${
         comment.parent

@@ -11,7 +11,7 @@ import { splitMentions } from '../../../shared/layers/mentions.ts';
 import { ownTitle } from '../../../shared/layers/submission.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { tidyButton } from '../moderation/tidy-button.ts';
+import { moderatorButton } from '../moderation/moderator-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { bookmarkWords, commentWords } from '../writing/bookmarks.ts';
@@ -68,7 +68,7 @@ export const givenStars = (rating = 0): TemplateResult => {
 export function menuOf(item: LayerContent, remove: () => Promise<unknown>, gone: () => unknown): TemplateResult {
   const { id, canDelete } = item;
   const menu = contentMenu({ kind: 'content', id, public: true, canDelete, canReport: !canDelete, onDelete: remove });
-  return html`${menu}${tidyButton('content', item, gone)}`;
+  return html`${menu}${moderatorButton('content', item, gone)}`;
 }
 
 export function contentCard(item: LayerContent, { layer, open, bookmark, remove, gone }: CardParts): TemplateResult {

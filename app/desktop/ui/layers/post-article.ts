@@ -6,7 +6,7 @@ import { t } from '../../../page/texts.ts';
 import type { ContentMarks, Discussion, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
-import { tidyButton } from '../moderation/tidy-button.ts';
+import { moderatorButton } from '../moderation/moderator-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { medium, publicMedium } from '../writing/medium.ts';
@@ -42,7 +42,7 @@ export function postArticle(
     return html`<div class="more-media">${file ? medium(file, item.title) : nothing}<button type="button" class="link" @click=${open}>${t(
       '{title} · Medienkommentare öffnen',
       { title: item.title },
-    )}</button>${tidyButton('content', item, again)}</div>`;
+    )}</button>${moderatorButton('content', item, again)}</div>`;
   };
   return html`<article tabindex="0" data-share-id=${id} aria-label=${title}>
     ${back}

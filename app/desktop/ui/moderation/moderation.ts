@@ -5,9 +5,9 @@ import type { ModerationKind } from '../../../shared/moderation/moderation-actio
 import { openPublished } from '../ground/dialogues.ts';
 import { openReport } from '../sharing/report-form.ts';
 import { openControlRoom } from './control-room.ts';
-import type { Tidied } from './remove-dialog.ts';
+import { moderatorButton, moderatorRatingsButton } from './moderator-button.ts';
+import type { RemovableItem } from './remove-dialog.ts';
 import { followRights, moderationRights } from './rights.ts';
-import { tidyButton, tidyRatings } from './tidy-button.ts';
 
 /** Two calls give one button. */
 function add(box: HTMLElement, button: unknown): void {
@@ -33,9 +33,14 @@ export function openModeration() {
     open: () => openControlRoom(),
     content: openPublished,
     report: openReport,
-    decorate: (box: HTMLElement, item: Tidied, kind: ModerationKind, done?: () => unknown, action?: () => unknown) =>
-      add(box, tidyButton(kind, item, done, action)),
+    decorate: (
+      box: HTMLElement,
+      item: RemovableItem,
+      kind: ModerationKind,
+      done?: () => unknown,
+      action?: () => unknown,
+    ) => add(box, moderatorButton(kind, item, done, action)),
     ratings: (box: HTMLElement, kind: RatedKind, target: string, title: string) =>
-      add(box, tidyRatings(kind, target, title)),
+      add(box, moderatorRatingsButton(kind, target, title)),
   };
 }

@@ -8,9 +8,9 @@ import { askServer } from '../ground/ask-server.ts';
 import { closeWithRights } from './rights.ts';
 
 /** As much of it as is known where it stands. */
-export type Tidied = Pick<ModerationItem, 'id'> & Partial<Omit<ModerationItem, 'id'>>;
+export type RemovableItem = Pick<ModerationItem, 'id'> & Partial<Omit<ModerationItem, 'id'>>;
 
-export function openRemoval(kind: ModerationKind, item: Tidied, done?: () => unknown): void {
+export function openRemoval(kind: ModerationKind, item: RemovableItem, done?: () => unknown): void {
   const { id, title, type, username } = item;
   const dialog = openConfirm({
     heading: t('Inhalt endgültig löschen?'),

@@ -31,7 +31,7 @@ export const moderationRights = (): Rights => rights;
 export const speaksAsModerator = (): boolean => rights.role !== 'user';
 export const hasInlineButtons = (): boolean => appState()?.rendererPrefs[INLINE_BUTTONS] !== 'false';
 /** Has a button at it. */
-export const mayTidy = (kind: ModerationKind, type?: string): boolean =>
+export const mayModerate = (kind: ModerationKind, type?: string): boolean =>
   rights.allowed && hasInlineButtons() && mayRemove(rights.role, kind, type);
 
 /** Runs whenever other buttons are to be seen. */

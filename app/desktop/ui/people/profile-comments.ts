@@ -22,8 +22,8 @@ import { sendOnce } from '../ground/send-once.ts';
 import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { appState, onState } from '../ground/state.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
+import { moderatorTextButton } from '../moderation/moderator-button.ts';
 import { onRights } from '../moderation/rights.ts';
-import { tidyWords } from '../moderation/tidy-button.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { richText } from '../writing/rich-text.ts';
 import type { ProfileFocus } from './profile-dialog.ts';
@@ -154,7 +154,7 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     return html`<div class="msg">${face(writer, item.username)}
       <div class="by">${item.moderatorRole ? html`<span class="role">${t('Moderator')}</span>` : nothing}${nameLink(writer, item.username)}${timeTag(item.created * 1000)}${
         item.edited ? html`<span class="note">· ${t('bearbeitet')}</span>` : nothing
-      }${menu}${everybody ? tidyWords('profile-comment', item, reload) : nothing}</div>
+      }${menu}${everybody ? moderatorTextButton('profile-comment', item, reload) : nothing}</div>
       <div class="words">${richText(item.body)}${
         writes() && mine
           ? html`<div class="then"><button type="button" @click=${() => edit(item)}>${t('Bearbeiten')}</button></div>`

@@ -27,8 +27,8 @@ import { appState } from '../ground/state.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { levelCard, showcase } from '../levels/level-card.ts';
 import { openControlRoom } from '../moderation/control-room.ts';
+import { moderatorButton } from '../moderation/moderator-button.ts';
 import { moderationRights } from '../moderation/rights.ts';
-import { tidyButton } from '../moderation/tidy-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
@@ -168,7 +168,7 @@ function othersActions(profile: OpenProfile, parts: PersonParts): TemplateResult
 export function pictureMenu(id: string, title: string, { username, mine }: OpenProfile, gone: () => unknown): unknown {
   if (!id) return nothing;
   const menu = contentMenu({ kind: 'media', id, public: true, canReport: !mine });
-  return html`${menu}${tidyButton('profile-media', { id, title, username }, gone)}`;
+  return html`${menu}${moderatorButton('profile-media', { id, title, username }, gone)}`;
 }
 
 function actions(profile: OpenProfile, parts: PersonParts): TemplateResult {

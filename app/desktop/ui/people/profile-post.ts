@@ -13,7 +13,7 @@ import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { appState } from '../ground/state.ts';
-import { tidyButton, tidyWords } from '../moderation/tidy-button.ts';
+import { moderatorButton, moderatorTextButton } from '../moderation/moderator-button.ts';
 import { ratingOf } from '../ratings/rating.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { commentWords } from '../writing/bookmarks.ts';
@@ -42,12 +42,12 @@ interface PhotoParts {
   readonly everybody: boolean;
   readonly canReport: boolean;
   /** Stands on each. */
-  tidy?(file: MediaFile): unknown;
+  removeButton?(file: MediaFile): unknown;
 }
 
-const photos = (files: readonly MediaFile[], { everybody, canReport, tidy }: PhotoParts) => {
+const photos = (files: readonly MediaFile[], { everybody, canReport, removeButton }: PhotoParts) => {
   const name = ({ kind }: MediaFile) => (kind === 'video' ? t('Video zum Profilbeitrag') : t('Foto zum Profilbeitrag'));
-  const over = (file: MediaFile) => html`${tidy?.(file)}${wayToWhole(file, name(file))}`;
+  const over = (file: MediaFile) => html`${removeButton?.(file)}${wayToWhole(file, name(file))}`;
   return files.length
     ? html`<div class="photos">${files.map((file) => publicMedium(file, name(file), over(file), everybody, canReport))}</div>`
     : nothing;
@@ -82,19 +82,19 @@ export function profilePost(post: ProfilePost, parts: PostParts): TemplateResult
       parts.gone();
     },
   });
-  const tidy = everybody && !parts.preview;
+  const isModerated = everybody && !parts.preview;
   const title = t('Medium von {name}', { name: username });
   const onPhoto = (file: MediaFile) =>
-    tidy ? tidyButton('profile-media', { id: file.id, title, username }, parts.gone) : nothing;
+    isModerated ? moderatorButton('profile-media', { id: file.id, title, username }, parts.gone) : nothing;
   const canReport = !parts.preview;
   return card({
     face: face({ user: author }, username, 's'),
     name: nameLink(markedMember(author, post), username),
     at: created * 1000,
     more: html`${edited ? html`<span>· ${t('bearbeitet')}</span>` : nothing}${audienceMark(audience)}${menu}${
-      tidy ? tidyWords('profile-post', post, parts.gone) : nothing
+      isModerated ? moderatorTextButton('profile-post', post, parts.gone) : nothing
     }`,
-    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, { everybody, canReport }) : nothing}${photos(files, { everybody, canReport: !mine, tidy: onPhoto })}`,
+    body: html`${post.milestone ? milestone(post.milestone) : nothing}${body ? richText(body) : nothing}${post.shared ? shared(post.shared, { everybody, canReport }) : nothing}${photos(files, { everybody, canReport: !mine, removeButton: onPhoto })}`,
     foot: html`${ratingOf({ kind: 'profile-post', target: id, title: t('Profilbeitrag') }, stars)}
       <button type="button" @click=${() => parts.comments(post)}>${commentWords(commentsCount)}</button>
       ${changes ? html`<button type="button" @click=${() => parts.edit(post)}>${t('Bearbeiten')}</button>` : nothing}`,

@@ -11,7 +11,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { openRating } from '../ground/dialogues.ts';
-import { tidyRatings } from '../moderation/tidy-button.ts';
+import { moderatorRatingsButton } from '../moderation/moderator-button.ts';
 import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
 
 /** `criteria` are the figures alone, for a place of their own. */
@@ -70,7 +70,7 @@ class Rating extends AsyncDirective {
           look === 'compact'
             ? html`${icon('starfull', 'xs')}${figure(summary ?? { count: 0, average: 0 })}`
             : html`${stars(summary?.count ? summary.average : 0)}<span class="in-words">${words}</span><span class="mean">${summary?.count ? figure(summary) : ''}</span>`
-        }</button>${look === 'compact' ? nothing : tidyRatings(what.kind, what.target, title)}${look === 'detailed' ? criteria : nothing}`;
+        }</button>${look === 'compact' ? nothing : moderatorRatingsButton(what.kind, what.target, title)}${look === 'detailed' ? criteria : nothing}`;
   }
 }
 const rating = directive(Rating);

@@ -1,7 +1,7 @@
 // "⚙" at what others have published, for anyone who may take it away; nobody else gets any of it.
-//   tidyButton('content', item, reload)
-//   tidyWords('comment', comment, reload)     of what has no title, the words say which it is
-//   tidyRatings('content', id, title)     the stars that people gave it, one by one
+//   moderatorButton('content', item, reload)
+//   moderatorTextButton('comment', comment, reload)     of what has no title, the words say which it is
+//   moderatorRatingsButton('content', id, title)     the stars that people gave it, one by one
 import { html, nothing } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';
 import { directive } from 'lit-html/directive.js';
@@ -10,8 +10,8 @@ import { t } from '../../../page/texts.ts';
 import type { RatedKind } from '../../../shared/layers/ratings.ts';
 import type { ModerationKind } from '../../../shared/moderation/moderation-actions.ts';
 import { openPublished } from '../ground/dialogues.ts';
-import { openRemoval, type Tidied } from './remove-dialog.ts';
-import { mayTidy, moderationRights, onRights } from './rights.ts';
+import { openRemoval, type RemovableItem } from './remove-dialog.ts';
+import { mayModerate, moderationRights, onRights } from './rights.ts';
 
 interface Wanted {
   readonly kind: ModerationKind;
@@ -19,7 +19,7 @@ interface Wanted {
   press(): void;
 }
 
-class TidyButton extends AsyncDirective {
+class ModeratorButton extends AsyncDirective {
   #wanted: Wanted | undefined;
   #stop = this.#follow();
 
@@ -40,7 +40,7 @@ class TidyButton extends AsyncDirective {
   }
   #content(): unknown {
     const { kind, type, press } = this.#wanted ?? {};
-    if (!kind || !mayTidy(kind, type)) return nothing;
+    if (!kind || !mayModerate(kind, type)) return nothing;
     const action = kind === 'rating' ? t('Bewertungen verwalten') : t('Inhalt löschen');
     const words = t('Administration · {action}', { action });
     const click = (event: Event) => {
@@ -50,22 +50,22 @@ class TidyButton extends AsyncDirective {
     return html`<button type="button" class="btn icon deeds tidy" title=${words} aria-label=${words} @click=${click}>${icon('gear', 's')}</button>`;
   }
 }
-const button = directive(TidyButton);
+const button = directive(ModeratorButton);
 
-export const tidyButton = (
+export const moderatorButton = (
   kind: ModerationKind,
-  item: Tidied,
+  item: RemovableItem,
   done?: () => unknown,
   press: () => unknown = () => openRemoval(kind, item, done),
 ): unknown => button({ kind, type: item.type, press });
 
 const EXCERPT = 160;
 
-export const tidyWords = (
+export const moderatorTextButton = (
   kind: ModerationKind,
   { id, body, username = '' }: { readonly id: string; readonly body: string; readonly username?: string },
   done: () => unknown,
-): unknown => tidyButton(kind, { id, title: body.slice(0, EXCERPT), username }, done);
+): unknown => moderatorButton(kind, { id, title: body.slice(0, EXCERPT), username }, done);
 
-export const tidyRatings = (kind: RatedKind, target: string, title: string): unknown =>
-  tidyButton('rating', { id: target }, undefined, () => openPublished({ targetKind: kind, target, title }));
+export const moderatorRatingsButton = (kind: RatedKind, target: string, title: string): unknown =>
+  moderatorButton('rating', { id: target }, undefined, () => openPublished({ targetKind: kind, target, title }));

@@ -20,7 +20,7 @@ const OF_ATTEMPT = /^(?:job-[0-9a-f-]{36}\.json|native-worker-[0-9a-f-]{36}\.exe
 const ARCHIVE_PART = /^\.tivora-installer-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.part$/;
 
 /** Removes what belongs to hand-overs that are long over. */
-export async function tidyAttempts(folder: string, now = Date.now()): Promise<void> {
+export async function cleanUpAttempts(folder: string, now = Date.now()): Promise<void> {
   const files = filesIn(folder);
   const receipts = files.filter(({ name }) => RECEIPT.test(name)).sort((one, other) => other.changedAt - one.changedAt);
   const done = files.filter(({ name, changedAt }) => OF_ATTEMPT.test(name) && now - changedAt > IN_USE);
@@ -31,7 +31,7 @@ export async function tidyAttempts(folder: string, now = Date.now()): Promise<vo
  * Removes all installers but that of the newest release, where it is newer than this app. A file's name tells its
  * version and not its build, so only the feed knows which one is still of use.
  */
-export async function tidyInstallers(folder: string, newest: InstallerNames | undefined): Promise<void> {
+export async function cleanUpInstallers(folder: string, newest: InstallerNames | undefined): Promise<void> {
   const useful = newest ? [installerName(newest), partialName(newest)] : [];
   await removeAll(
     folder,
@@ -40,7 +40,7 @@ export async function tidyInstallers(folder: string, newest: InstallerNames | un
 }
 
 /** Removes what an app that was killed left of an installer archive. Another app may be writing one just now. */
-export async function tidyArchives(downloads: string): Promise<void> {
+export async function cleanUpArchives(downloads: string): Promise<void> {
   const parts = filesIn(downloads, ARCHIVE_PART);
   await removeAll(
     downloads,
