@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { test } from 'node:test';
-import { fewAtOnce, limitConnections } from './connection-limits.ts';
+import { limitConnections, limitRequests } from './connection-limits.ts';
 
 test('somebody who holds connections open keeps nobody out, and whoever is there stays', () => {
   const come = limitConnections(({ sender = '' }) => sender, 200);
@@ -29,7 +29,7 @@ test('somebody who holds connections open keeps nobody out, and whoever is there
 });
 
 test('of connections that ask nothing, a network keeps the latest, and none that waits for an answer', () => {
-  const { join, answer } = fewAtOnce(
+  const { join, answer } = limitRequests(
     () => {},
     ({ sender = '' }) => sender,
     2,

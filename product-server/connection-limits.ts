@@ -41,7 +41,7 @@ function perNetwork<Known>(networkOf: NetworkOf, begin: () => Known): (socket: S
 type Answer = (incoming: IncomingMessage, response: ServerResponse) => void;
 
 /** `join` comes first, for each connection. Of those that ask nothing, a network keeps only the latest. */
-export function fewAtOnce(
+export function limitRequests(
   answer: Answer,
   networkOf: NetworkOf,
   mostIdle = MOST_IDLE,

@@ -10,6 +10,7 @@ import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
 import type { BrowserApi } from './browser-api.ts';
 import { type Build, isSharing } from './builds.ts';
+import type { Environment } from './environment.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket } from './link.ts';
@@ -18,7 +19,6 @@ import type { Plugin } from './plugin.ts';
 import type { Protocol } from './protocol.ts';
 import type { Status, WriteStatus } from './status.ts';
 import type { Tabs } from './tabs.ts';
-import type { World } from './world.ts';
 
 const BETWEEN_HOST_CALLS = 30_000;
 const LONGEST_ANSWER = 8_000;
@@ -46,7 +46,7 @@ export interface ConnectionParts {
 const tokenIn = (value: unknown) =>
   typeof value === 'string' && /^(?:[0-9a-f]{32}|[0-9a-f]{64})$/.test(value) ? value : undefined;
 
-export function createConnection(parts: ConnectionParts, world: World) {
+export function createConnection(parts: ConnectionParts, environment: Environment) {
   const { api, build, address, link, hidden, identity, protocol, status, tabs, plugin } = parts;
   let currentAttempt: Promise<void> | undefined;
   let failures = 0;
@@ -62,7 +62,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
 
   /** Comes when the attempt of this moment, if there is one, has told how it stands. */
   async function connect(): Promise<void> {
-    if (!currentAttempt && !link.socket && world.now() >= nextAttempt) currentAttempt = tryOnce();
+    if (!currentAttempt && !link.socket && environment.now() >= nextAttempt) currentAttempt = tryOnce();
     await currentAttempt;
   }
 
@@ -99,8 +99,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
     if (!link.enabled) return void status('paused');
 
     let token = tokenIn(storedSettings.pairingToken);
-    if ((!token || repair) && world.now() - hostAsked > BETWEEN_HOST_CALLS) {
-      hostAsked = world.now();
+    if ((!token || repair) && environment.now() - hostAsked > BETWEEN_HOST_CALLS) {
+      hostAsked = environment.now();
       repair = false;
       const fresh = await askHost();
       if (hasRestarted()) return;
@@ -127,11 +127,11 @@ export function createConnection(parts: ConnectionParts, world: World) {
   }
 
   function open(token: string, clientId: string): void {
-    const socket = world.open(address);
+    const socket = environment.open(address);
     link.socket = socket;
-    link.say = createOutbox(socket, world);
+    link.say = createOutbox(socket, environment);
     const isCurrent = () => link.socket === socket;
-    stopWaiting = world.after(LONGEST_ANSWER, () => {
+    stopWaiting = environment.after(LONGEST_ANSWER, () => {
       if (isCurrent()) giveUp(GAVE_UP, 'App did not answer');
     });
     socket.addEventListener('open', () => {
@@ -148,7 +148,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
   function hear(socket: WebSocket, text: string): void {
     const received = recordIn(text);
     if (typeof received?.type !== 'string') return;
-    heardAt = world.now();
+    heardAt = environment.now();
     if (!protocol.compatible(received.protocolVersion)) {
       giveUp(UNSUPPORTED, 'Unsupported Tivora protocol', 'protocol-mismatch');
       return;
@@ -166,8 +166,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
 
   /** Another browser's web app wants to see how things are here now. */
   function refresh(): void {
-    if (!plugin().webAllowed() || Math.abs(world.now() - refreshed) < BETWEEN_REFRESHES) return;
-    refreshed = world.now();
+    if (!plugin().webAllowed() || Math.abs(environment.now() - refreshed) < BETWEEN_REFRESHES) return;
+    refreshed = environment.now();
     void tabs.snapshot();
   }
 
@@ -190,7 +190,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
     link.authenticated = true;
     failures = 0;
     nextAttempt = 0;
-    stopPings = world.every(PING, () => {
+    stopPings = environment.every(PING, () => {
       if (isSilent()) return giveUp(GAVE_UP, 'Connection heartbeat expired');
       link.say({ type: 'ping' });
       // Messages keep Chromium's worker running; Firefox counts only calls of its own interface.
@@ -204,7 +204,7 @@ export function createConnection(parts: ConnectionParts, world: World) {
     await tabs.snapshot();
   }
 
-  const isSilent = () => liveSocket(link) !== undefined && world.now() - heardAt > IDLE_TIMEOUT;
+  const isSilent = () => liveSocket(link) !== undefined && environment.now() - heardAt > IDLE_TIMEOUT;
 
   /** Doesn't wait for the other side's farewell: a connection that we gave up is shown as lost at once. */
   function giveUp(code: number, reason: string, why: Status = 'offline'): void {
@@ -237,8 +237,8 @@ export function createConnection(parts: ConnectionParts, world: World) {
     stopRetry?.();
     const delay = build.reconnectDelays[failures] ?? build.reconnectDelays.at(-1) ?? 0;
     failures++;
-    nextAttempt = world.now() + delay;
-    stopRetry = world.after(delay, () => {
+    nextAttempt = environment.now() + delay;
+    stopRetry = environment.after(delay, () => {
       // Timers may come a moment early.
       nextAttempt = 0;
       void connect();

@@ -1,7 +1,7 @@
 // Says to the app what there is to say, and never more than it takes: 20 messages at once, and one more each 200 ms.
 // One message too many, and the app ends the connection.
 import type { FromExtension } from '../shared/browsers/extension-messages.ts';
-import type { World } from './world.ts';
+import type { Environment } from './environment.ts';
 
 /** Messages that were held up on their way may arrive together with later ones. */
 const AT_ONCE = 15;
@@ -11,21 +11,21 @@ const MOST_WAITING = 50;
 
 export type Say = (message: FromExtension) => void;
 
-export function createOutbox(socket: WebSocket, world: Pick<World, 'now' | 'after'>): Say {
+export function createOutbox(socket: WebSocket, environment: Pick<Environment, 'now' | 'after'>): Say {
   let queue: FromExtension[] = [];
   let budget = AT_ONCE;
-  let at = world.now();
+  let at = environment.now();
   let isDue = false;
 
   function flush(): void {
-    const now = world.now();
+    const now = environment.now();
     budget = Math.min(AT_ONCE, budget + Math.max(0, now - at) / REFILL);
     at = now;
     if (socket.readyState !== WebSocket.OPEN) queue = [];
     for (; budget >= 1 && queue.length > 0; budget--) socket.send(JSON.stringify(queue.shift()));
     if (isDue || queue.length === 0) return;
     isDue = true;
-    world.after(REFILL, () => {
+    environment.after(REFILL, () => {
       isDue = false;
       flush();
     });

@@ -3,6 +3,7 @@ import type { SanitizedTab } from '../shared/addresses/tab-sanitizer.ts';
 import type { FromApp, Heard, TabFocus } from '../shared/browsers/extension-messages.ts';
 import type { BrowserApi, Changes, Sender } from './browser-api.ts';
 import type { Build } from './builds.ts';
+import type { Environment } from './environment.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import { createHints } from './hints/hints.ts';
 import type { Owner } from './hints/policies.ts';
@@ -19,7 +20,6 @@ import { createPageRequests } from './web-app/page-requests.ts';
 import { createRepair } from './web-app/repair.ts';
 import { createWebTabs } from './web-app/web-tabs.ts';
 import type { WorkerRequest } from './worker-requests.ts';
-import type { World } from './world.ts';
 
 export interface PluginParts {
   readonly api: BrowserApi;
@@ -58,20 +58,20 @@ export interface Plugin {
 
 const HINTS_ALARM = 'site-activity';
 
-export function createPlugin(parts: PluginParts, world: World) {
+export function createPlugin(parts: PluginParts, environment: Environment) {
   const { api, build, link, hidden, i18n, protocol, tabs } = parts;
   const switches = createSwitches(api, build);
-  const { ask, answered } = createAskApp(link, world);
+  const { ask, answered } = createAskApp(link, environment);
   const pages = createWebTabs({ ...parts, switches, gone: (page) => void setPolicy(page, null) });
   const hints = createHints(
     { ...parts, switches, clean: tabs.clean, called: (layer) => void pages.alert(layer) },
-    world,
+    environment,
   );
   const { publicTab, setPolicy } = hints;
   const open = createOpenPages({ api, build, i18n, protocol, ask, clean: tabs.clean, publicTab });
   const quotes = createQuoteMenu({ api, i18n, switches, hidden, known: link.settings.promise, open });
   const repair = createRepair(api, protocol, switches);
-  const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy }, world);
+  const pageRequests = createPageRequests({ ...parts, switches, pages, ask, setPolicy }, environment);
 
   async function disconnect(): Promise<void> {
     const gone = await pages.disconnect();

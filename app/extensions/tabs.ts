@@ -2,6 +2,7 @@
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import { cleanTab, createCleaner, isShown } from './clean-tabs.ts';
+import type { Environment } from './environment.ts';
 import type { HiddenTabs } from './hidden-tabs.ts';
 import type { Identity } from './identity.ts';
 import { type Link, liveSocket } from './link.ts';
@@ -10,7 +11,6 @@ import { createPrivateTitles } from './private-titles.ts';
 import type { Protocol } from './protocol.ts';
 import { classifyURL } from './site-keys.ts';
 import type { WriteStatus } from './status.ts';
-import type { World } from './world.ts';
 
 const MOST_TABS = 500;
 const REMEMBERED_REMOVALS = 1000;
@@ -29,7 +29,7 @@ export interface TabParts {
   plugin(): Plugin;
 }
 
-export function createTabs(parts: TabParts, world: World) {
+export function createTabs(parts: TabParts, environment: Environment) {
   const { api, build, link, hidden, identity, protocol, status, plugin } = parts;
   const titles = createPrivateTitles(api, link);
   const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
@@ -55,7 +55,7 @@ export function createTabs(parts: TabParts, world: World) {
     const key = tab ? `${tab.windowId} ${tab.id} ${tab.url}` : '';
     if (key === focusKey) return;
     focusKey = key;
-    if (tab) focus = { revision: focus.revision + 1, at: world.now() };
+    if (tab) focus = { revision: focus.revision + 1, at: environment.now() };
   }
 
   async function clearBadge(tabId: number): Promise<void> {
@@ -73,7 +73,7 @@ export function createTabs(parts: TabParts, world: World) {
     const snapshotNumber = ++sequence;
     const socket = liveSocket(link);
     if (!isWanted()) return;
-    takenAt = world.now();
+    takenAt = environment.now();
     const [listed, window] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
@@ -118,8 +118,8 @@ export function createTabs(parts: TabParts, world: World) {
   function schedule(): void {
     plugin().schedule();
     if (stopPending || !isWanted()) return;
-    const soon = Math.abs(world.now() - takenAt) < BETWEEN_SNAPSHOTS;
-    stopPending = world.after(soon ? BETWEEN_SNAPSHOTS : GATHERING, () => {
+    const soon = Math.abs(environment.now() - takenAt) < BETWEEN_SNAPSHOTS;
+    stopPending = environment.after(soon ? BETWEEN_SNAPSHOTS : GATHERING, () => {
       stopPending = undefined;
       void snapshot();
     });

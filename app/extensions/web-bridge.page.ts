@@ -1,7 +1,8 @@
 // Runs in the pages of the web app. One that is there already, from before an update, makes room.
+
+import { realEnvironment } from './environment.ts';
 import type { Protocol } from './protocol.ts';
 import { type Bridge, type PageApi, startBridge } from './web-app/web-bridge.ts';
-import { world } from './world.ts';
 
 const page = globalThis as typeof globalThis & {
   readonly browser?: PageApi;
@@ -14,5 +15,5 @@ const api = page.browser?.runtime ? page.browser : page.chrome;
 
 if (api && protocol?.officialURL(location.href) && window === window.top) {
   page.__tivoraBridgeV2?.destroy();
-  page.__tivoraBridgeV2 = startBridge(window, api, protocol, world);
+  page.__tivoraBridgeV2 = startBridge(window, api, protocol, realEnvironment);
 }

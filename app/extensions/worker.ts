@@ -5,6 +5,7 @@ import { isRecord } from '../shared/is-record.ts';
 import type { BrowserApi, Sender } from './browser-api.ts';
 import { buildOf } from './builds.ts';
 import { createConnection } from './connection.ts';
+import { type Environment, realEnvironment } from './environment.ts';
 import { createHiddenTabs } from './hidden-tabs.ts';
 import { createI18n } from './i18n.ts';
 import { createIdentity } from './identity.ts';
@@ -14,12 +15,11 @@ import { createProtocol } from './protocol.ts';
 import { createStatus } from './status.ts';
 import { createTabs } from './tabs.ts';
 import type { WorkerRequest } from './worker-requests.ts';
-import { world as realEnvironment, type World } from './world.ts';
 
 /** Versions that shared tabs before there was a first choice to make. */
 const BEFORE_FIRST_CHOICE = /^0\.(?:(?:\d|[12]\d|3[0-7])\.\d+|38\.(?:\d|1[0-4]))(?:\.|$)/;
 
-export function createWorker(api: BrowserApi, address: string, world: World = realEnvironment) {
+export function createWorker(api: BrowserApi, address: string, environment: Environment = realEnvironment) {
   const build = buildOf(api);
   const link = newLink();
   const i18n = createI18n(api);
@@ -28,9 +28,9 @@ export function createWorker(api: BrowserApi, address: string, world: World = re
   const hidden = createHiddenTabs(api);
   const { write: status, correct } = createStatus(api, i18n, link);
   const shared = { api, build, link, hidden, identity, protocol, status, plugin: () => features.plugin };
-  const tabs = createTabs(shared, world);
-  const connection = createConnection({ ...shared, address, tabs }, world);
-  const features = createPlugin({ ...shared, i18n, tabs, resume: connection.resume }, world);
+  const tabs = createTabs(shared, environment);
+  const connection = createConnection({ ...shared, address, tabs }, environment);
+  const features = createPlugin({ ...shared, i18n, tabs, resume: connection.resume }, environment);
 
   api.alarms.create('reconnect', { periodInMinutes: 0.5 });
   api.alarms.onAlarm.addListener(() => connection.check());

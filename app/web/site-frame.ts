@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { openContentScale } from '../page/display/content-scale.ts';
 import { openDesignTheme } from '../page/display/design-theme.ts';
 import { icon } from '../page/kit/icon.ts';
-import { unfold } from '../page/kit/unfold.ts';
+import { openSelect } from '../page/kit/open-select.ts';
 import { previewBase } from '../page/preview-base.ts';
 import { locale, t } from '../page/texts.ts';
 import { PRODUCT_HOST } from '../shared/build-settings.ts';
@@ -13,7 +13,7 @@ import { chooseLanguage } from './language.ts';
 
 const languages = () =>
   html`<label class="pick"><span class="sr">${t('Sprache')}</span>
-    <select @keydown=${unfold}
+    <select @keydown=${openSelect}
       @change=${({ target }: Event) => chooseLanguage((target as HTMLSelectElement).value)}>${Object.entries(
         LANGUAGE_NAMES,
       ).map(
@@ -21,7 +21,7 @@ const languages = () =>
       )}</select>${icon('open', 's')}</label>`;
 
 /** In a preview, the site's other pages are those of the same state. */
-export const here = (address: string): string => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
+export const siteLink = (address: string): string => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
 
 /** As its reader likes it. */
 let display: readonly (HTMLElement | undefined)[] = [];
@@ -34,12 +34,12 @@ export function startDisplay(): void {
 /** At its right, what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
-    <a class="home" href=${here(pageAddress('index', locale()))}>${icon('tivora')}<b>Tivora</b></a>
-    <nav aria-label="Tivora"><a href=${here(pageAddress('ANLEITUNG', locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
+    <a class="home" href=${siteLink(pageAddress('index', locale()))}>${icon('tivora')}<b>Tivora</b></a>
+    <nav aria-label="Tivora"><a href=${siteLink(pageAddress('ANLEITUNG', locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
 /** Before the links that every page has, those of this one. */
 export const siteFoot = (more?: unknown): TemplateResult =>
   html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>${more}
-    <a href=${here(pageAddress('impressum', locale()))}>${t('Impressum')}</a><a href=${here(pageAddress('datenschutz', locale()))}>${t('Datenschutz')}</a>
+    <a href=${siteLink(pageAddress('impressum', locale()))}>${t('Impressum')}</a><a href=${siteLink(pageAddress('datenschutz', locale()))}>${t('Datenschutz')}</a>
   </footer>`;

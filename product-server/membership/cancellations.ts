@@ -5,7 +5,7 @@ import { inEachLanguage, type Language, languageOf } from '../../app/shared/text
 import { type Ground, Refused } from '../endpoint.ts';
 import { type MailTexts, mailText } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
-import { type Contracts, goesOn } from './contracts.ts';
+import { type Contracts, renewsItself } from './contracts.ts';
 
 export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
 export type CancellationForm = Readonly<Record<(typeof CANCELLATION_FIELDS)[number], string>>;
@@ -135,7 +135,7 @@ export function createCancellations(
       if (state === 'completed' && (contractId !== undefined || !hasNone)) {
         const ended = contracts.find(contractId ?? String(contract ?? ''));
         if (!ended) throw Refused.of('Bitte zuerst den konkreten Vertrag auswählen.', 409);
-        if (goesOn(ended)) {
+        if (renewsItself(ended)) {
           throw Refused.of('Dieser Vertrag verlängert sich noch. Beende zuerst die Verlängerung.', 409);
         }
       }

@@ -55,7 +55,7 @@ export interface Contracts {
 }
 
 /** It goes on by itself, now or once its payer can use it again. */
-export const goesOn = (contract: Contract | undefined): contract is Contract =>
+export const renewsItself = (contract: Contract | undefined): contract is Contract =>
   contract?.state === 'active' || contract?.state === 'resting';
 
 /** For queries: whether a row of `contracts` runs. The next second renews those that are due. */

@@ -28,7 +28,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { mailAddress } from '../schemas.ts';
 import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
-import { goesOn, refuseRunning } from './contracts.ts';
+import { refuseRunning, renewsItself } from './contracts.ts';
 import { type Payer, PROVIDER_NAMES } from './invoices.ts';
 import { subscriptionOf } from './subscriptions.ts';
 
@@ -113,7 +113,7 @@ export function membershipAnswers({
     if (!institution)
       return { ...own, ready: own.ready === true && !closed, ...(closed && own.ready && { blockers: [closed] }) };
     const contract = contracts.of(account, institution);
-    const isHere = contracts.runs(contract) || goesOn(contract);
+    const isHere = contracts.runs(contract) || renewsItself(contract);
     return {
       subscription: subscriptionOf(contracts, contract),
       verified: false,

@@ -9,7 +9,7 @@ import {
 } from '../../app/shared/membership/memberships.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { seconds } from '../seconds.ts';
-import { type Contract, type Contracts, goesOn } from './contracts.ts';
+import { type Contract, type Contracts, renewsItself } from './contracts.ts';
 
 type Subscription = NonNullable<NonNullable<MembershipStatus['membership']>['subscription']>;
 
@@ -72,7 +72,7 @@ export function createSubscriptions(
         identity: { status },
         subscription: subscriptionOf(contracts, contract),
         verified: runs && status === 'verified',
-        ready: !runs && !goesOn(contract),
+        ready: !runs && !renewsItself(contract),
         priceCents: MEMBERSHIP_PRICE,
         currency: 'EUR',
       };

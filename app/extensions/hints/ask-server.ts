@@ -2,14 +2,14 @@
 import { COUNTS, type PageNames, type SiteActivity } from '../../shared/browsers/site-activity.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { isRecord } from '../../shared/is-record.ts';
+import type { Environment } from '../environment.ts';
 import { readLimited } from '../read-limited.ts';
-import type { World } from '../world.ts';
 
 const ADDRESS = `https://${MAKER_HOST}/site-activity.php`;
 const LONGEST_WAIT = 8000;
 const LONGEST_ANSWER = 4096;
 
-export function createAskServer({ fetch }: Pick<World, 'fetch'>) {
+export function createAskServer({ fetch }: Pick<Environment, 'fetch'>) {
   const post = (body: object) =>
     fetch(ADDRESS, {
       method: 'POST',

@@ -1,7 +1,7 @@
 // The toolbar button of a tab: it glows where others are, or where there is something to read.
 import type { BrowserApi } from '../browser-api.ts';
+import type { Environment } from '../environment.ts';
 import { createSessionMap } from '../session-map.ts';
-import type { World } from '../world.ts';
 
 const PLAIN = 'icon.png';
 const LIT = 'icon-active.png';
@@ -10,7 +10,7 @@ const STEPS = 6;
 /** A page calls only now and then, in however many tabs it is. */
 const CALL_INTERVAL = 90_000;
 
-export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>) {
+export function createGlow(api: BrowserApi, environment: Pick<Environment, 'now' | 'after'>) {
   /** Where the button says something of the page. */
   const marked = createSessionMap<number, true>(api, 'markedTabs');
   const calledAt = createSessionMap<string, number>(api, 'calledPages', 200);
@@ -30,7 +30,7 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
 
   function blink(tabId: number, may: () => boolean, step = 1): void {
     stopBlinking(tabId);
-    const stop = world.after(STEP, () => {
+    const stop = environment.after(STEP, () => {
       if (!may()) return plain(tabId);
       show(tabId, step % 2 ? LIT : PLAIN);
       if (step < STEPS) return blink(tabId, may, step + 1);
@@ -52,8 +52,8 @@ export function createGlow(api: BrowserApi, world: Pick<World, 'now' | 'after'>)
     light(tabId: number, layer: string, may: () => boolean): boolean {
       marked.set(tabId, true);
       if (!blinking.has(tabId)) show(tabId, LIT);
-      if (Math.abs(world.now() - (calledAt.get(layer) ?? Number.NEGATIVE_INFINITY)) < CALL_INTERVAL) return false;
-      calledAt.set(layer, world.now());
+      if (Math.abs(environment.now() - (calledAt.get(layer) ?? Number.NEGATIVE_INFINITY)) < CALL_INTERVAL) return false;
+      calledAt.set(layer, environment.now());
       blink(tabId, may);
       return true;
     },

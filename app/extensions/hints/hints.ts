@@ -2,6 +2,7 @@
 import type { PageNames, SiteActivity } from '../../shared/browsers/site-activity.ts';
 import { remember } from '../../shared/remember.ts';
 import type { BrowserApi, BrowserTab } from '../browser-api.ts';
+import type { Environment } from '../environment.ts';
 import type { HiddenTabs } from '../hidden-tabs.ts';
 import type { I18n } from '../i18n.ts';
 import type { Link } from '../link.ts';
@@ -10,7 +11,6 @@ import { canonicalize, chatsFor, classifyURL, layerFor } from '../site-keys.ts';
 import type { Switches } from '../switches.ts';
 import type { Tabs } from '../tabs.ts';
 import type { Activity, Refusal } from '../worker-requests.ts';
-import type { World } from '../world.ts';
 import { createAskServer } from './ask-server.ts';
 import { createGlow } from './glow.ts';
 import { createPolicies, type Owner } from './policies.ts';
@@ -43,11 +43,14 @@ const namesOf = remember((url: unknown): PageNames | null => {
 
 const no = (reason: Refusal): Activity => ({ ok: false, reason });
 
-export function createHints({ api, link, hidden, i18n, switches, clean, called }: HintsParts, world: World) {
-  const server = createAskServer(world);
-  const visitor = createVisitor(api, world.now, (old) => presence.retire(old));
+export function createHints(
+  { api, link, hidden, i18n, switches, clean, called }: HintsParts,
+  environment: Environment,
+) {
+  const server = createAskServer(environment);
+  const visitor = createVisitor(api, environment.now, (old) => presence.retire(old));
   const policies = createPolicies(api);
-  const glow = createGlow(api, world);
+  const glow = createGlow(api, environment);
   /** What the user saw in the popup: the button glows again when there is more. */
   const seenSignatures = createSessionMap<number, string>(api, 'seenActivity');
   const stateLoaded = Promise.all([link.settings.promise, policies.known, glow.known, seenSignatures.known]);
@@ -80,19 +83,19 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
       },
       reported: () => answers.clear(),
     },
-    world,
+    environment,
   );
 
   /** One question at a time for each page, and the same answer for a while. */
   function look(names: PageNames): Promise<SiteActivity> {
     const { layer } = names;
     const before = answers.get(layer);
-    if (before && world.now() < before.until) return before.answer;
+    if (before && environment.now() < before.until) return before.answer;
     const answer = visitor().then((id) => server.look(names, id));
     const forget = () => answers.get(layer)?.answer === answer && answers.delete(layer);
     answer.catch(forget);
     answers.delete(layer);
-    answers.set(layer, { answer, until: world.now() + FRESH });
+    answers.set(layer, { answer, until: environment.now() + FRESH });
     const [oldest] = answers.keys();
     if (answers.size > MOST_ANSWERS && oldest !== undefined) answers.delete(oldest);
     return answer;
@@ -151,7 +154,7 @@ export function createHints({ api, link, hidden, i18n, switches, clean, called }
 
   function schedule(): void {
     stopPending?.();
-    stopPending = world.after(GATHERING, () => void check());
+    stopPending = environment.after(GATHERING, () => void check());
   }
 
   /** Others may be told of more tabs now, or of fewer. */

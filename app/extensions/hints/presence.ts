@@ -1,9 +1,9 @@
 // Reports which public pages are open here, so that others who read them learn that they aren't alone.
 import type { PageNames } from '../../shared/browsers/site-activity.ts';
 import type { BrowserApi } from '../browser-api.ts';
+import type { Environment } from '../environment.ts';
 import { createSessionMap } from '../session-map.ts';
 import type { Switches } from '../switches.ts';
-import type { World } from '../world.ts';
 import type { AskServer } from './ask-server.ts';
 
 const REPORT_INTERVAL = 25_000;
@@ -21,7 +21,7 @@ export interface PresenceParts {
   reported(): void;
 }
 
-export function createPresence(parts: PresenceParts, { now }: Pick<World, 'now'>) {
+export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 'now'>) {
   const { api, server, switches, epoch } = parts;
   /** When the last report went, and of how many pages the server knows since then. */
   const lastReport = createSessionMap<'at' | 'pages', number>(api, 'presence');

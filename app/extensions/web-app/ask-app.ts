@@ -1,7 +1,7 @@
 // Questions to the app, each answered by its number.
 import type { FromApp, FromExtension, Heard } from '../../shared/browsers/extension-messages.ts';
+import type { Environment } from '../environment.ts';
 import { type Link, liveSocket } from '../link.ts';
-import type { World } from '../world.ts';
 
 type Question = Extract<
   FromExtension,
@@ -17,7 +17,7 @@ const TIMEOUT = 10_000;
 /** Somebody waits for a page to open: it opens in another way then. */
 const SHORT_TIMEOUT = 1500;
 
-export function createAskApp(link: Link, world: Pick<World, 'after'>) {
+export function createAskApp(link: Link, environment: Pick<Environment, 'after'>) {
   const pendingQuestions = new Map<unknown, (answer?: AppAnswer) => void>();
   return {
     /** Nothing without a connection, and when no answer comes in time. */
@@ -32,7 +32,7 @@ export function createAskApp(link: Link, world: Pick<World, 'after'>) {
           stop();
           done(answer);
         };
-        const stop = world.after(isTarget ? SHORT_TIMEOUT : TIMEOUT, finish);
+        const stop = environment.after(isTarget ? SHORT_TIMEOUT : TIMEOUT, finish);
         pendingQuestions.set(requestId, finish);
         link.say({ ...question, requestId });
       });

@@ -1,10 +1,10 @@
 // What pages of the web app may ask for. A page that hasn't said hello, or asks for what isn't allowed, gets no answer.
 import type { BrowserApi, Sender } from '../browser-api.ts';
+import type { Environment } from '../environment.ts';
 import type { Identity } from '../identity.ts';
 import type { Protocol } from '../protocol.ts';
 import type { Switches } from '../switches.ts';
 import type { Tabs } from '../tabs.ts';
-import type { World } from '../world.ts';
 import type { AskApp } from './ask-app.ts';
 import type { WebTabs } from './web-tabs.ts';
 
@@ -25,7 +25,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const isChallenge = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 
-export function createPageRequests(parts: PageRequestParts, { after }: Pick<World, 'after'>) {
+export function createPageRequests(parts: PageRequestParts, { after }: Pick<Environment, 'after'>) {
   const { api, identity, protocol, switches, tabs, pages, ask } = parts;
 
   async function hello(page: number): Promise<object> {

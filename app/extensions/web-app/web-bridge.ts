@@ -29,7 +29,7 @@ interface Listeners<Listener> {
   removeListener(listener: Listener): void;
 }
 
-export interface BridgeWorld {
+export interface BridgeEnvironment {
   now(): number;
   after(milliseconds: number, run: () => void): () => void;
 }
@@ -37,7 +37,7 @@ export interface BridgeWorld {
 export type Bridge = { readonly destroy: () => void };
 type Fields = Readonly<Record<string, unknown>>;
 
-export function startBridge(page: Window, api: PageApi, protocol: Protocol, world: BridgeWorld): Bridge {
+export function startBridge(page: Window, api: PageApi, protocol: Protocol, environment: BridgeEnvironment): Bridge {
   const { origin } = page.location;
   let nonce = '';
   let helloAt = Number.NEGATIVE_INFINITY;
@@ -93,7 +93,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
     const wait = RETRIES[retries];
     if (action !== 'hello' || stopRetry || wait === undefined) return;
     retries++;
-    stopRetry = world.after(wait, () => {
+    stopRetry = environment.after(wait, () => {
       stopRetry = undefined;
       announce();
     });
@@ -131,7 +131,7 @@ export function startBridge(page: Window, api: PageApi, protocol: Protocol, worl
     }
     if (pageAction === 'hello') {
       nonce = pageNonce;
-      const now = world.now();
+      const now = environment.now();
       if (Math.abs(now - helloAt) < BETWEEN_HELLOS) return;
       helloAt = now;
     }

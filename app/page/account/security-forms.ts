@@ -18,7 +18,7 @@ export const currentPassword = () =>
   });
 
 /** The server doesn't say which field it means: nearly always it is the password. */
-export async function tried<Result>(work: Promise<Result>, done: (result: Result) => void): Promise<Answer> {
+export async function formAnswer<Result>(work: Promise<Result>, done: (result: Result) => void): Promise<Answer> {
   let result: Result;
   try {
     result = await work;
@@ -56,7 +56,10 @@ export const passwordForm = (ask: AskManage, done: () => void): FormContent => (
     if (password !== passwordConfirmation) {
       return { ok: false, error: t('Die Passwörter stimmen nicht überein.'), field: 'passwordConfirmation' };
     }
-    return tried(ask('password', { currentPassword: text('currentPassword'), password, passwordConfirmation }), done);
+    return formAnswer(
+      ask('password', { currentPassword: text('currentPassword'), password, passwordConfirmation }),
+      done,
+    );
   },
 });
 
@@ -80,6 +83,6 @@ export const deletionForm = (ask: AskManage, username: string, done: () => void)
     if (confirmUsername?.trim() !== username) {
       return { ok: false, error: t('Bitte gib deinen Benutzernamen genau so ein.'), field: 'confirmUsername' };
     }
-    return tried(ask('delete', { confirmUsername: username, currentPassword: password ?? '' }), done);
+    return formAnswer(ask('delete', { confirmUsername: username, currentPassword: password ?? '' }), done);
   },
 });

@@ -39,8 +39,8 @@ export const placed = directive(Placed);
 /** As people say it: without the scheme, "www." and the last slash. */
 export const bareAddress = (address: string): string => address.replace(/^https?:\/\/(www\.)?|\/$/g, '');
 
-export const letter = (host: string): string => (Array.from(withoutWww(host))[0] ?? '').toUpperCase();
+export const hostInitial = (host: string): string => (Array.from(withoutWww(host))[0] ?? '').toUpperCase();
 
 /** The square of a place. `kind` takes the classes of look and size: here, whole, s, l, to. */
 export const mark = (host: string, kind = ''): TemplateResult =>
-  html`<span class="mark ${kind}" aria-hidden="true">${letter(host)}</span>`;
+  html`<span class="mark ${kind}" aria-hidden="true">${hostInitial(host)}</span>`;

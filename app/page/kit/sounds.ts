@@ -4,7 +4,7 @@ import type { AppState } from '../../shared/app-state.ts';
 import { isTone } from '../../shared/chat/chat-sounds.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { t } from '../texts.ts';
-import { strike, TONES } from './tones.ts';
+import { playTone, TONES } from './tones.ts';
 
 const PAUSE = 900;
 const TIMEOUT = 2500;
@@ -72,7 +72,7 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
         const audio = await ready();
         if (audio.state !== 'running' || !mayPlay() || (!preview && startEpoch !== epoch)) return false;
         lastPlayedAt = now();
-        for (const note of strike(audio, tone)) {
+        for (const note of playTone(audio, tone)) {
           sounding.set(note, preview ? undefined : kind);
           note.addEventListener('ended', () => {
             sounding.delete(note);

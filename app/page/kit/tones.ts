@@ -32,7 +32,7 @@ const RISE = 0.015;
 const REST = 0.02;
 
 /** Gives the notes, each of which leaves nothing behind when it has ended. */
-export function strike(context: BaseAudioContext, tone: Tone): OscillatorNode[] {
+export function playTone(context: BaseAudioContext, tone: Tone): OscillatorNode[] {
   return TONES[tone].map(([hertz, after, length]) => {
     const note = context.createOscillator();
     const volume = context.createGain();

@@ -5,12 +5,12 @@ import {
   beginsWith,
   countOf,
   type Fate,
+  isDelivered,
   isNothing,
   piecesOf,
   type SentWords,
   type StandingWords,
   settled,
-  stands,
   type Words,
   type WordsDraft,
   without,
@@ -89,7 +89,7 @@ export function createUnsentWords(
     const chatMessages = (draft.back.length && messages(place)) || [];
     // Anyone who has written on in the same line has to see what is left: with the next press.
     const arrived = draft.back
-      .filter((words) => beginsWith(draft, words) && stands(words, chatMessages))
+      .filter((words) => beginsWith(draft, words) && isDelivered(words, chatMessages))
       .map(({ id }) => id);
     if (arrived.length) {
       // Only its answer was lost.
@@ -108,17 +108,17 @@ export function createUnsentWords(
     if (!sent.length && !arriving.length) return sent;
     const chatMessages = messages(place) ?? [];
     arriving = arriving.filter(
-      (each) => each.until > now() && !(each.place === place && stands(each.words, chatMessages)),
+      (each) => each.until > now() && !(each.place === place && isDelivered(each.words, chatMessages)),
     );
     const accepted = arriving.filter((each) => each.place === place).map(({ words }) => words);
-    return [...accepted, ...sent].filter((words) => !stands(words, chatMessages));
+    return [...accepted, ...sent].filter((words) => !isDelivered(words, chatMessages));
   }
 
   /** Words that came back and were changed since may have arrived as they were. */
   async function mayGo(place: string, next: readonly SentWords[], doubtful: readonly SentWords[]): Promise<boolean> {
     const chatMessages = await newest(place);
     if (!chatMessages) return false;
-    const arrived = doubtful.filter((words) => stands(words, chatMessages));
+    const arrived = doubtful.filter((words) => isDelivered(words, chatMessages));
     if (!arrived.length) return true;
     // With the beginning sent, their author has to see what is left.
     const draft = drafts.get(place);

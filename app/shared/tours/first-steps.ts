@@ -97,7 +97,7 @@ export interface LearningStep {
 }
 
 /** Puts one step on its way. */
-export const learned = (steps: FirstSteps, { program, step }: LearningStep): FirstSteps => ({
+export const withPendingStep = (steps: FirstSteps, { program, step }: LearningStep): FirstSteps => ({
   learningPending: union(steps.learningPending, { [program]: [step] }),
 });
 

@@ -151,7 +151,7 @@ export const countOf = (words: Words & Pick<SentWords, 'after' | 'by'>, messages
   ).length;
 
 /** They are there to read. Their sender may hear of that only later, or never. */
-export const stands = (words: SentWords, messages: readonly StandingWords[]): boolean =>
+export const isDelivered = (words: SentWords, messages: readonly StandingWords[]): boolean =>
   countOf(words, messages) > words.behind;
 
 /** What goes out now: what came back as it was, maybe only its answer was lost, and then the rest. */

@@ -8,7 +8,7 @@ import { locale, t } from '../../page/texts.ts';
 import { CHOSEN, INVITED, pageAddress } from '../../shared/site-pages.ts';
 import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';
-import { here, siteFoot, siteHead, startDisplay } from '../site-frame.ts';
+import { siteFoot, siteHead, siteLink, startDisplay } from '../site-frame.ts';
 import { wishIn } from './wish.ts';
 
 startLanguage();
@@ -40,7 +40,7 @@ function draw(): void {
       ${page ? html`<p class="where">${page.url.replace('https://', '')}</p>` : nothing}
       <a class="btn main huge" href=${link} @click=${copy}>${t('App öffnen')}</a>
       <p class="aside">${t('Nichts passiert? Dann fehlt die App hier noch.')}
-        <a href=${here(`${pageAddress(INVITED, locale())}?${CHOSEN}`)}>${t('So bekommst du Tivora')}</a></p>
+        <a href=${siteLink(`${pageAddress(INVITED, locale())}?${CHOSEN}`)}>${t('So bekommst du Tivora')}</a></p>
     </main>${siteFoot()}`,
     document.getElementById('page') as HTMLElement,
   );

@@ -5,8 +5,8 @@ import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
+import { openSelect } from '../../../page/kit/open-select.ts';
 import { type Status, statusLine } from '../../../page/kit/status.ts';
-import { unfold } from '../../../page/kit/unfold.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -96,7 +96,7 @@ function openVisibility(): void {
       }
     };
     return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown}
-      @keydown=${unfold} @change=${change}>${Object.entries(options).map(
+      @keydown=${openSelect} @change=${change}>${Object.entries(options).map(
         ([value, text]) => html`<option value=${value} ?selected=${value === shown}>${text}</option>`,
       )}</select>${icon('open', 's')}</span></label>`;
   };

@@ -45,7 +45,7 @@ export const around = (
 ): MessageWindow => ({ items: page, last: Math.max(last, (page.at(-1)?.sequence ?? 0) + newer) });
 
 /** What is deleted keeps its place: the others are counted by it. */
-export const without = ({ items, last }: MessageWindow, id: string): MessageWindow => ({
+export const withoutMessage = ({ items, last }: MessageWindow, id: string): MessageWindow => ({
   items: items.map((item) => (item.id === id ? { ...item, deleted: true } : item)),
   last,
 });

@@ -14,7 +14,7 @@ import {
   olderOffset,
   refreshed,
   withNewest,
-  without,
+  withoutMessage,
 } from './message-window.ts';
 
 /** Anyone who is no longer a member keeps nothing of it on the screen. */
@@ -269,7 +269,7 @@ export function createOpenConversation(
       if (its === visit) changed();
     },
     drop(message) {
-      visit.shown = without(visit.shown, message);
+      visit.shown = withoutMessage(visit.shown, message);
       visit.headRevision = '';
       changed();
     },

@@ -1,7 +1,7 @@
 // What stands on which side, chosen in the tool bar.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { unfold } from '../../../page/kit/unfold.ts';
+import { openSelect } from '../../../page/kit/open-select.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
@@ -27,7 +27,7 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
   };
   const choice = (side: Side, label: string, standing: PaneKind | null) =>
     html`<label class="workspace-choice"><span class="t2">${label}</span><span class="pick">
-      <select aria-label=${label} @keydown=${unfold} @change=${choose(side)} .value=${standing ?? ''}>
+      <select aria-label=${label} @keydown=${openSelect} @change=${choose(side)} .value=${standing ?? ''}>
         <option value="" ?selected=${!standing}>${t('Freie Fläche')}</option>
         ${OFFERED.map((kind) => html`<option value=${kind} ?selected=${kind === standing}>${kindName(kind)}</option>`)}
       </select>${icon('open', 's')}</span></label>`;

@@ -31,7 +31,7 @@ export const askPeople = <Name extends keyof Actions>(
 ): Promise<Actions[Name]['out']> => request(action, fields);
 
 /** The same question for everybody who asks about this person. */
-export const whom = ({ self, user, username }: ProfileTarget): ProfileTarget =>
+export const canonicalTarget = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };
 
 /** Opening one's own profile shows it at once; after a change, nobody's is shown as it was. */

@@ -13,7 +13,7 @@ import { openProfile } from '../ground/dialogues.ts';
 import { appState } from '../ground/state.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { openUserReport } from '../sharing/report-form.ts';
-import { askPeople, whom } from './ask-people.ts';
+import { askPeople, canonicalTarget } from './ask-people.ts';
 import { badges, face, named } from './avatars.ts';
 import { blockPeer, contact, tellBlocked } from './block-list.ts';
 import { cardContent } from './card-content.ts';
@@ -48,7 +48,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
     };
     show({ status: t('Profil wird geladen …'), entries: [look] });
     try {
-      const { profile } = await askPeople('profile-get', { ...whom(target), preview: false });
+      const { profile } = await askPeople('profile-get', { ...canonicalTarget(target), preview: false });
       if (profile.relationship === 'blocked') {
         const tell = () => {
           card.close();

@@ -9,7 +9,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { request } from './bridge.ts';
 import { openSettings } from './dialogues.ts';
 
-export const trouble = ({ error }: AppState): TemplateResult =>
+export const errorBanner = ({ error }: AppState): TemplateResult =>
   html`<div id="error" class="status err trouble" role="alert" ?hidden=${!error}>
     <p title=${error && tAny(error)}>${error && tAny(error)}</p>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
@@ -31,7 +31,7 @@ function closeOwnPause({ currentTarget }: Event): void {
   (currentTarget as Element).closest<HTMLElement>('#own-pause')?.toggleAttribute('hidden', true);
 }
 
-export const ownPause = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing =>
+export const pauseBanner = ({ error, paused, signInEnd }: AppState): TemplateResult | typeof nothing =>
   !error && paused && signInEnd
     ? html`<div id="own-pause" class="status trouble" role="status" ?hidden=${isRead}>
     <p>${PAUSES()[signInEnd]}</p>

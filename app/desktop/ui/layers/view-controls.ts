@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import { icon } from '../../../page/kit/icon.ts';
-import { unfold } from '../../../page/kit/unfold.ts';
+import { openSelect } from '../../../page/kit/open-select.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerLayout, LayerModule } from '../../../shared/layers/layer-contents.ts';
 import type { Change } from './arrangement.ts';
@@ -20,7 +20,7 @@ export function viewControls(
     html`<option value=${module} .selected=${current(module === focus)}>${t('Nur {module}', { module: tAny(MODULE_NAMES[module]) })}</option>`;
   const saved = t('Zur gespeicherten Kachelansicht zurückkehren');
   return html`<label class="pick view-pick" title=${t('Kachelansicht')}><span class="t">${t('Anzeigen')}</span>${icon('view')}
-      <select aria-label=${t('Kachelansicht')} @keydown=${unfold} @change=${choose}>
+      <select aria-label=${t('Kachelansicht')} @keydown=${openSelect} @change=${choose}>
         <option value="" .selected=${current(!focus)}>${t('Meine Kachelansicht')}</option>${order.map(only)}
       </select>${icon('open', 's')}</label>
     <button type="button" class="std" title=${saved} @click=${toBoard}>${icon('reset', 's')}<span class="t">${t('Standard')}</span></button>

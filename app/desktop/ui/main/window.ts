@@ -14,7 +14,7 @@ import { createDock, type Dock } from '../dock/dock.ts';
 import type { Surface } from '../dock/dock-state.ts';
 import { talk } from '../dock/inbox-pane.ts';
 import { createFrame, type Frame } from '../frame/frame.ts';
-import { ownPause, trouble } from '../ground/banners.ts';
+import { errorBanner, pauseBanner } from '../ground/banners.ts';
 import { listen } from '../ground/bridge.ts';
 import { useAddressBar } from '../ground/current-bar.ts';
 import { openRepair, openUpdates, showSavedDrafts } from '../ground/dialogues.ts';
@@ -129,7 +129,7 @@ export function openWindow(preferences: Preferences, surface: Surface, saved?: O
           <button type="button" id="open-guide" @click=${openGuide}>${label(t('So funktioniert’s ↗'))}</button>
         </footer>
       </section>
-      ${trouble(state)}${ownPause(state)}
+      ${errorBanner(state)}${pauseBanner(state)}
       <section class="contents" aria-label=${t('Bereiche ein- oder ausblenden')}>${frame.handles()}</section>
       <dialog id="settings-dialog" class="dialog settings" aria-label=${t('Einstellungen')}></dialog>
       <dialog id="pair-dialog" class="dialog pairing" aria-label=${t('Bring deine Tabs mit.')}></dialog>

@@ -9,9 +9,9 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
+import { openSelect } from '../../../page/kit/open-select.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
-import { unfold } from '../../../page/kit/unfold.ts';
 import { t } from '../../../page/texts.ts';
 import type { SavedFolder, SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -117,7 +117,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
       ${mark(host)}
       <div class="what"><b class="cut" dir="auto">${name}</b><small class="cut" title=${url}>${bareAddress(url)}</small></div>
       <span class="pick"><select aria-label=${t('Ordner für {website}', { website: name })}
-        @keydown=${unfold} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
+        @keydown=${openSelect} @change=${(event: Event) => move(event.currentTarget as HTMLSelectElement, page)}>${choices}</select>${icon('open', 's')}</span>
       <span class="acts" @click=${firstClickOnly}>
         <button type="button" class="btn line small" @click=${press(() => visit(page))}>${t('Öffnen')}</button>
         <button type="button" class="btn quiet small" @click=${press(() => changes.remove(url))}>${t('Entfernen')}</button>

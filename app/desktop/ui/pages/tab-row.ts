@@ -5,7 +5,7 @@ import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
 import { type MenuEntry, openMenu } from '../../../page/kit/options-menu.ts';
-import { letter, placed } from '../../../page/kit/place.ts';
+import { hostInitial, placed } from '../../../page/kit/place.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
@@ -116,7 +116,7 @@ export function tabRow(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): T
       )
     : display.fullAddress;
   return html`<li class="room placed ${isSelected ? 'here' : ''} ${isTakingPart ? '' : 'off'}" ${placed(tab.host)} data-tab=${tab.id}>
-    <span class="mark ${closed ? 'off' : ''} ${isSelected ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : letter(tab.host)}</span>
+    <span class="mark ${closed ? 'off' : ''} ${isSelected ? 'here' : ''}" aria-hidden="true">${closed ? icon('lock', 's') : hostInitial(tab.host)}</span>
     <button type="button" class="go" title=${hint} aria-current=${isSelected ? 'true' : 'false'} ?disabled=${closed}
       @click=${() => select(group, tab, rows)}>
       <span class="name cut" dir="auto">${closed ? `${protection()[0]} · ${tab.host}` : display.name}</span>

@@ -11,7 +11,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
-import { askPeople, whom } from '../faces/ask-people.ts';
+import { askPeople, canonicalTarget } from '../faces/ask-people.ts';
 import { blockMember, readFriendship, whenRelationsChange } from '../faces/relations.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { highlightShared } from '../ground/shared-focus.ts';
@@ -107,7 +107,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     const first = !profile;
     const wish = wishForCursor();
     try {
-      profile = (await askPeople('profile-get', { ...whom(target), preview })).profile;
+      profile = (await askPeople('profile-get', { ...canonicalTarget(target), preview })).profile;
       problem = '';
     } catch (error) {
       if (!first) throw error;

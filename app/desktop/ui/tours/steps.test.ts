@@ -8,9 +8,9 @@ import {
   FIRST_STEPS,
   type FirstSteps,
   firstStepsIn,
-  learned,
   welcomePages,
   withGuestSteps,
+  withPendingStep,
 } from '../../../shared/tours/first-steps.ts';
 import { createOwnSteps } from './own-steps.ts';
 
@@ -68,7 +68,7 @@ test('steps are written in turn, and sent until the server has each of them', as
       account: (id ? { id } : null) as AppState['account'],
       rendererPrefs: file[profileKey] ? { [FIRST_STEPS]: file[profileKey] } : {},
     });
-  const learn = (step: string) => steps.write((now) => learned(now, { program: 'workspace', step }));
+  const learn = (step: string) => steps.write((now) => withPendingStep(now, { program: 'workspace', step }));
 
   steps.take(state('guest'));
   const both = [learn('left:0'), learn('left:1')];

@@ -9,7 +9,7 @@ import {
   confirmedFeatures,
   FEATURES,
   type FirstSteps,
-  learned,
+  withPendingStep,
 } from '../../../shared/tours/first-steps.ts';
 import { type Area, GUEST, TOUR_AREAS } from './areas.ts';
 import { openSpotlight, type Spotlight } from './spotlight.ts';
@@ -97,7 +97,7 @@ export function openWalkthrough(which: string, preview: Preview): void {
     const saved = await tour.save((now) => ({
       registrationSeen: true,
       ...asConfirmed(proposed, now),
-      ...(step ? learned(now, step) : {}),
+      ...(step ? withPendingStep(now, step) : {}),
       position: at,
     }));
     busy = false;

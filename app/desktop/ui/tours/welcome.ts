@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
-import { learned, WELCOME_STEPS, welcomePages } from '../../../shared/tours/first-steps.ts';
+import { WELCOME_STEPS, welcomePages, withPendingStep } from '../../../shared/tours/first-steps.ts';
 import { openAccount } from '../account/account-dialog.ts';
 import { onState } from '../ground/state.ts';
 import { GUEST } from './areas.ts';
@@ -51,7 +51,7 @@ export function openWelcome(): void {
     const step = WELCOME_STEPS[at] ?? '';
     const pages = [...new Set([...seenPages, at])].sort();
     const saved = await save((now) => ({
-      ...learned(now, { program: 'onboarding', step }),
+      ...withPendingStep(now, { program: 'onboarding', step }),
       registrationSteps: pages,
       registrationSeen: at === LAST || now.registrationSeen === true,
     }));

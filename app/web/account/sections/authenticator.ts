@@ -1,7 +1,7 @@
 // An authenticator app as a second proof: it learns its secret from a picture, and shows that it has it.
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { encode } from 'uqr';
-import { currentPassword, tried } from '../../../page/account/security-forms.ts';
+import { currentPassword, formAnswer } from '../../../page/account/security-forms.ts';
 import { codeField, digitsOnly } from '../../../page/kit/code-field.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { createSending } from '../../../page/kit/sending.ts';
@@ -41,12 +41,15 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
       fields: currentPassword,
       more: cancel,
       submit: (form) =>
-        tried(page.ask('authenticator-begin', { currentPassword: String(form.get('currentPassword')) }), (secrets) => {
-          setupSecrets = secrets;
-          page.redraw();
-          // Once the dialogue is closed, which gives the focus back to its button.
-          setTimeout(() => document.querySelector<HTMLInputElement>(`#${ID} input`)?.focus());
-        }),
+        formAnswer(
+          page.ask('authenticator-begin', { currentPassword: String(form.get('currentPassword')) }),
+          (secrets) => {
+            setupSecrets = secrets;
+            page.redraw();
+            // Once the dialogue is closed, which gives the focus back to its button.
+            setTimeout(() => document.querySelector<HTMLInputElement>(`#${ID} input`)?.focus());
+          },
+        ),
     });
   const remove = () =>
     openForm({

@@ -1,6 +1,6 @@
 // A new e-mail address takes two codes: whoever holds only one of the two mailboxes changes nothing.
 import { html, type TemplateResult } from 'lit-html';
-import { currentPassword, tried } from '../../../page/account/security-forms.ts';
+import { currentPassword, formAnswer } from '../../../page/account/security-forms.ts';
 import { textField } from '../../../page/account/text-field.ts';
 import { codeField } from '../../../page/kit/code-field.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
@@ -43,7 +43,7 @@ function askForAddress(page: AccountPage): void {
       // As the server tells it once it has changed.
       const email = String(form.get('email')).toLowerCase();
       const asked = page.ask('email-change-request', { email, currentPassword: password });
-      return tried(asked, ({ requestId, message }) => {
+      return formAnswer(asked, ({ requestId, message }) => {
         keepMailStep({ newAddress: { user: page.user.id, email, requestId, message } });
         // Once this one is closed.
         setTimeout(askForCodes, 0, page);

@@ -8,7 +8,7 @@ import { openEdit } from '../blocks/dialogs.ts';
 import { pick } from '../blocks/fields.ts';
 import { filters } from '../blocks/filters.ts';
 import { muted } from '../blocks/note.ts';
-import { atPanel, placed, way } from '../blocks/pager.ts';
+import { atPanel, pagerButton, placed } from '../blocks/pager.ts';
 import { panel } from '../blocks/panel.ts';
 import { table } from '../blocks/table.ts';
 import { type Activation, type Page, type View, view } from '../page.ts';
@@ -98,7 +98,7 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
       query.offset = to;
       return list.refresh();
     };
-    return way(words, go, { rests, begin: atPanel });
+    return pagerButton(words, go, { rests, begin: atPanel });
   }
   const results = ({ items, more, offset }: Found) =>
     html`${table(

@@ -41,7 +41,7 @@ export const turning =
   };
 
 /** For lists with words of their own for it. */
-export const way = (
+export const pagerButton = (
   label: string,
   go: () => unknown,
   { rests = false, begin }: { readonly rests?: boolean; readonly begin?: typeof atPanel } = {},
@@ -49,7 +49,7 @@ export const way = (
   html`<button type="button" class="btn line small" ?disabled=${rests} @click=${turning(go, begin)}>${label}</button>`;
 
 function draw(back: (() => unknown) | false, next: (() => unknown) | false, note?: unknown): TemplateResult {
-  return html`<div class="below">${back ? way('← Zurück', back) : nothing}${next ? way('Weitere →', next) : nothing}${
+  return html`<div class="below">${back ? pagerButton('← Zurück', back) : nothing}${next ? pagerButton('Weitere →', next) : nothing}${
     note ? html`<p class="note">${note}</p>` : nothing
   }</div>`;
 }
@@ -134,7 +134,7 @@ export function cursors(): Cursors {
       ),
     ways(next, go, { on = 'Weiter →', counts = true, newest = true } = {}) {
       const button = (words: string, change: () => void, rests = false) =>
-        way(words, changeThenGo(change, go), { rests });
+        pagerButton(words, changeThenGo(change, go), { rests });
       return html`${button('← Zurück', pages.back, shownPath.length === 0)}${counts ? html`<span>Seite ${pages.number}</span>` : nothing}${button(
         on,
         () => pages.on(next ?? ''),

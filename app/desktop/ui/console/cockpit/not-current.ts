@@ -12,7 +12,7 @@ const SIGNED_OUT = 401;
 const NOTE = 'observability-transport-note';
 
 /** A sentence about this very moment, and what stands in its place while nothing newer comes. */
-export const now = (sentence: string, later: string): TemplateResult =>
+export const untilStale = (sentence: string, later: string): TemplateResult =>
   html`<span class="of-now">${sentence}</span><span class="of-before">${later}</span>`;
 
 export function markStale(place: ParentNode, reason: string): void {

@@ -7,7 +7,7 @@ import type { FactorActions } from '../../../../shared/console/factor-actions.ts
 import { UserError } from '../../../../shared/user-error.ts';
 import { note } from '../blocks/note.ts';
 import { host } from '../host.ts';
-import { doing, type FactorView, type Request, type Status } from './parts.ts';
+import { type FactorView, type Request, type Status, whileBusy } from './parts.ts';
 
 const SECURITY = `https://${PRODUCT_HOST}/control-room/?page=security#security`;
 
@@ -59,7 +59,7 @@ export const deviceButton = (
   { action, operation, fields = () => ({}), look = 'line', done }: DeviceButton,
 ): TemplateResult => {
   const work = async () => done(await proof(request, action, `${operation}-options`, fields()));
-  return html`<button type="button" class="btn ${look}" data-passkey @click=${doing(work)}>${words}</button>`;
+  return html`<button type="button" class="btn ${look}" data-passkey @click=${whileBusy(work)}>${words}</button>`;
 };
 
 function elsewhere(unlocking: boolean): TemplateResult {

@@ -4,7 +4,7 @@ import type { AuthenticatorSetup } from '../../../../shared/console/factor-actio
 import { UserError } from '../../../../shared/user-error.ts';
 import { note } from '../blocks/note.ts';
 import { codeForm, codeList } from './code-forms.ts';
-import { doing, messageLine } from './parts.ts';
+import { messageLine, whileBusy } from './parts.ts';
 import { TivoraQr } from './qr.ts';
 
 export interface Enrolment {
@@ -49,5 +49,5 @@ export function enrolment({ setup, enable, cancel }: Enrolment): TemplateResult 
     <div class="last"><label class="check"><input type="checkbox" @change=${tick}><span>Ich habe die Wiederherstellungscodes sicher und getrennt von diesem Gerät gespeichert.</span></label>
       <p>2. Bestätige mit dem aktuellen Code. Die Einrichtung läuft nach zehn Minuten ab.</p>
       ${codeForm({ send: 'Authenticator einschalten', seats: true, rests: true, submit })}
-      <button type="button" class="btn quiet" @click=${doing(cancel)}>Einrichtung abbrechen</button></div></section>`;
+      <button type="button" class="btn quiet" @click=${whileBusy(cancel)}>Einrichtung abbrechen</button></div></section>`;
 }

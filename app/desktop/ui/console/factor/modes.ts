@@ -6,7 +6,15 @@ import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { codeForm, codeList, recoveryForm } from './code-forms.ts';
 import { deviceButton, passkeyHelp, proof, usable } from './devices.ts';
-import { doing, type FactorView, managesByCode, messageLine, passkeysOf, type Status, unlocksByCode } from './parts.ts';
+import {
+  type FactorView,
+  managesByCode,
+  messageLine,
+  passkeysOf,
+  type Status,
+  unlocksByCode,
+  whileBusy,
+} from './parts.ts';
 
 const VERIFY = 'admin-twofactor-verify';
 
@@ -97,7 +105,7 @@ export function renewal(view: FactorView, show: (codes: TemplateResult) => void)
   const renew = async (fields: object) => {
     const { recoveryCodes = [] } = await request('admin-twofactor-recovery', fields);
     show(html`${messageLine()}${codeList(recoveryCodes)}
-      <button type="button" class="btn main" @click=${doing(changed)}>Sicher gespeichert · schließen</button>`);
+      <button type="button" class="btn main" @click=${whileBusy(changed)}>Sicher gespeichert · schließen</button>`);
   };
   const byPasskey = () =>
     deviceButton(view, 'Mit Passkey bestätigen', {

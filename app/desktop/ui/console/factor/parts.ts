@@ -63,7 +63,7 @@ export function tell(element: Element, text: string): void {
 }
 
 /** It rests while it works. */
-export const doing =
+export const whileBusy =
   (work: () => Promise<unknown>) =>
   async ({ currentTarget }: Event): Promise<void> => {
     const button = currentTarget as HTMLButtonElement;

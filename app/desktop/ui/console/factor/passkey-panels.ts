@@ -8,7 +8,7 @@ import { note } from '../blocks/note.ts';
 import { fold, panel } from '../blocks/panel.ts';
 import { codeForm } from './code-forms.ts';
 import { ceremony, deviceButton, passkeyHelp, proof, usable } from './devices.ts';
-import { confirmsByCode, doing, type FactorView, hasNames, messageLine, passkeysOf } from './parts.ts';
+import { confirmsByCode, type FactorView, hasNames, messageLine, passkeysOf, whileBusy } from './parts.ts';
 
 const ENABLE = 'admin-twofactor-enable';
 const CHANGE = 'admin-twofactor-recovery';
@@ -56,7 +56,7 @@ function adding(view: FactorView): TemplateResult {
             automatic: false,
             submit: (code) => add({ code }, labelIn(key, view)),
           })
-        : html`<button type="button" class="btn main" @click=${doing(byPasskey)}>Vorhandenen Passkey bestätigen</button>`
+        : html`<button type="button" class="btn main" @click=${whileBusy(byPasskey)}>Vorhandenen Passkey bestätigen</button>`
     }</div>${note(
       confirmsByCode(status)
         ? 'Gib einen frischen Authenticator-Code ein. Danach fragt dein Gerät, wo es den Passkey speichern soll.'
@@ -144,7 +144,7 @@ export function passkeyPanels(view: FactorView, title: string): TemplateResult |
   if (!status.passkeysAvailable) {
     return alone(
       note('Der Server hat die Passkey-Funktion für diese Sitzung gerade nicht bestätigt.'),
-      html`<button type="button" class="btn line" @click=${doing(redraw)}>Passkey-Verfügbarkeit erneut prüfen</button>`,
+      html`<button type="button" class="btn line" @click=${whileBusy(redraw)}>Passkey-Verfügbarkeit erneut prüfen</button>`,
     );
   }
   const all = passkeysOf(status);

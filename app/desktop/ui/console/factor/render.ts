@@ -10,7 +10,7 @@ import { fold, panel } from '../blocks/panel.ts';
 import { type Controller, challenge } from './challenge.ts';
 import { enrolment } from './enrolment.ts';
 import { canSwitchOff, modePanels, renewal, switchOff } from './modes.ts';
-import { doing, type FactorView, messageLine, type Request, type Status, tell } from './parts.ts';
+import { type FactorView, messageLine, type Request, type Status, tell, whileBusy } from './parts.ts';
 import { passkeyPanels, previewPanels } from './passkey-panels.ts';
 
 export type Section = 'all' | 'passkey' | 'authenticator';
@@ -110,7 +110,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
           { title },
           messageLine(),
           html`<p>Richte für den Control Room zuerst deine Authenticator-App ein. Die Einrichtung wird mit deinem Code bestätigt.</p>
-            <div class="acts"><button type="button" class="btn main" data-begin @click=${doing(begin)}>Authenticator einrichten</button></div>`,
+            <div class="acts"><button type="button" class="btn main" data-begin @click=${whileBusy(begin)}>Authenticator einrichten</button></div>`,
         ),
       ];
     }
@@ -125,7 +125,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
     return panel(
       { title },
       messageLine(),
-      html`<div class="acts"><button type="button" class="btn main" @click=${doing(unlock)}>Diese Sitzung entsperren</button></div>
+      html`<div class="acts"><button type="button" class="btn main" @click=${whileBusy(unlock)}>Diese Sitzung entsperren</button></div>
         <div class="unlocks"></div>`,
     );
   }
@@ -147,7 +147,7 @@ export async function render(host: HTMLElement, options: FactorOptions): Promise
         { title },
         messageLine(),
         html`<p><b>Verfügbare Wiederherstellungscodes · ${status.recoveryRemaining ?? 0} von 10.</b> Sitzung bestätigt bis ${toTheSecond(status.verifiedUntil)}.</p>
-          <div class="acts"><button type="button" class="btn soft" @click=${doing(lock)}>${icon('lock', 's')}Control Room jetzt sperren</button></div>`,
+          <div class="acts"><button type="button" class="btn soft" @click=${whileBusy(lock)}>${icon('lock', 's')}Control Room jetzt sperren</button></div>`,
       ),
       modePanels(view),
       html`<section class="panel folds">${fold('renewal', 'Neue Wiederherstellungscodes erstellen', codes)}</section>`,

@@ -12,7 +12,7 @@ import {
 } from '../../../../shared/console/organizations-actions.ts';
 import { money } from '../../../../shared/formats.ts';
 import { whyFailed } from '../blocks/attempt.ts';
-import { placed, way } from '../blocks/pager.ts';
+import { pagerButton, placed } from '../blocks/pager.ts';
 import { facts, figure, fold, nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { editAssignment, membersTable, openMembers } from './members.ts';
@@ -83,7 +83,7 @@ export const open: Open = (page) => {
     return page.refresh();
   };
   const turn = (words: string, offset: number) =>
-    way(words, () => {
+    pagerButton(words, () => {
       filter.offset = Math.max(0, offset);
       return page.refresh();
     });

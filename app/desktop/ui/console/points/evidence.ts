@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { number, toTheMinute } from '../../../../shared/console/formats.ts';
 import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../shared/console/points-actions.ts';
-import { atPanel, way } from '../blocks/pager.ts';
+import { atPanel, pagerButton } from '../blocks/pager.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
 import type { Asking, Overview } from './points-filter.ts';
@@ -30,7 +30,7 @@ export function work({ change, page }: Asking, { ledger, moreLedger, target, led
   const heads = ['Zeit', 'Tätigkeit', XP, 'Status'];
   const rows = ledger.map((item) => ({ item, key: `${item.kind} ${item.identity}` }));
   const turn = (label: string, step: number) =>
-    way(label, () => change({ ledgerOffset: Math.max(0, ledgerOffset + step) }), { begin: atPanel });
+    pagerButton(label, () => change({ ledgerOffset: Math.max(0, ledgerOffset + step) }), { begin: atPanel });
   return panel(
     { title: 'Arbeitsnachweise', detail: `Ausgewähltes Konto · ${name}` },
     ledger.length === 0

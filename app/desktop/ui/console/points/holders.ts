@@ -6,7 +6,7 @@ import { HOLDERS_PAGE, type XpAccountRow } from '../../../../shared/console/poin
 import { ROLE_NAMES } from '../../../../shared/console/roles.ts';
 import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { filters } from '../blocks/filters.ts';
-import { atPanel, way } from '../blocks/pager.ts';
+import { atPanel, pagerButton } from '../blocks/pager.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
@@ -60,7 +60,7 @@ export function holders(
     'Profilstand',
   ];
   const turn = (label: string, step: number) =>
-    way(label, () => change({ offset: Math.max(0, offset + step) }), { begin: atPanel });
+    pagerButton(label, () => change({ offset: Math.max(0, offset + step) }), { begin: atPanel });
   return html`${sheet(
     panel(
       {

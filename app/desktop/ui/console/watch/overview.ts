@@ -12,7 +12,7 @@ import { sign } from '../blocks/signs.ts';
 import { table } from '../blocks/table.ts';
 import { type TopologyPart, topology } from '../blocks/topology.ts';
 import { cockpit } from '../cockpit/cockpit.ts';
-import { now } from '../cockpit/not-current.ts';
+import { untilStale } from '../cockpit/not-current.ts';
 import { type Open, type Page, view } from '../page.ts';
 import { openDetails } from '../shell/tiles.ts';
 import { openIncidents } from './incidents.ts';
@@ -61,8 +61,8 @@ function agent(page: Page, report: Report): unknown {
 function verdict(page: Page, report: Report, health: Health, open: () => void): TemplateResult {
   const [detail, bold] = VERDICTS[health];
   return panel(
-    { title: 'Betriebsstatus · jetzt', detail: now(detail, 'Letzter Stand · nicht aktuell bestätigt'), health },
-    html`<strong class="verdict">${now(bold, 'Ob die Dienste gerade erreichbar sind, ist nicht bestätigt.')}</strong>
+    { title: 'Betriebsstatus · jetzt', detail: untilStale(detail, 'Letzter Stand · nicht aktuell bestätigt'), health },
+    html`<strong class="verdict">${untilStale(bold, 'Ob die Dienste gerade erreichbar sind, ist nicht bestätigt.')}</strong>
       <p class="note">Letzte Dienstmessung: ${toTheSecond(report.monitor.checkedAt)} · Verwaltungsabruf: ${toTheSecond(report.serverTime)}</p>
       <div class="acts"><button type="button" class="btn soft small" @click=${open}>Dienstbefunde & Messhinweise öffnen</button></div>`,
     agent(page, report),

@@ -1,6 +1,6 @@
 // The clock and the network that the worker lives with. Tests bring their own.
 
-export interface World {
+export interface Environment {
   now(): number;
   after(milliseconds: number, run: () => void): () => void;
   every(milliseconds: number, run: () => void): () => void;
@@ -8,7 +8,7 @@ export interface World {
   readonly fetch: typeof fetch;
 }
 
-export const world: World = {
+export const realEnvironment: Environment = {
   now: Date.now,
   after(milliseconds, run) {
     const timer = setTimeout(run, milliseconds);

@@ -1,8 +1,8 @@
-// For selectors whose choice acts at once. A closed one takes each press of an arrow for a choice: whoever wants the
-// third, or only listens to what there is to choose, would set off all on the way.
-//   html`<select @keydown=${unfold} @change=${…}>…</select>`
+// Opens a selector on an arrow key, where its choice acts at once. A closed one takes each press of an arrow for a
+// choice: a reader who wants the third, or only listens to what there is to choose, would set off all on the way.
+//   html`<select @keydown=${openSelect} @change=${…}>…</select>`
 
-export function unfold(event: KeyboardEvent): void {
+export function openSelect(event: KeyboardEvent): void {
   const select = event.currentTarget as HTMLSelectElement;
   // In a tool bar, they lead on to its other buttons.
   const leadsOn = /Left|Right/.test(event.key) && select.closest('[data-stop]');
