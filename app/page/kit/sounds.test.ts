@@ -21,13 +21,13 @@ test('the tones sound as they are written', async (t) => {
   /** What is heard, in slices of 10 ms: how often the wave passes zero gives the pitch. */
   const heard = await page.evaluate(async () => {
     const { tones } = globalThis as unknown as {
-      tones: { TONES: typeof TONES; strike(context: BaseAudioContext, tone: string): void };
+      tones: { TONES: typeof TONES; playTone(context: BaseAudioContext, tone: string): void };
     };
     const rate = 48_000;
     const results: Record<string, { hertz: number; length: number; peak: number }> = {};
     for (const tone of Object.keys(tones.TONES)) {
       const context = new OfflineAudioContext(1, rate, rate);
-      tones.strike(context, tone);
+      tones.playTone(context, tone);
       const wave = (await context.startRendering()).getChannelData(0);
       const first = wave.subarray(0, 0.1 * rate);
       const crossings = first.filter((value, index) => value >= 0 && (first[index - 1] ?? 0) < 0).length;

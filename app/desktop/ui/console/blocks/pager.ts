@@ -8,9 +8,9 @@
 //   draw: ({ nextCursor }) => html`… ${pages.pager(nextCursor, page.refresh)}`
 //   pages.first()                                                after another filter was chosen
 //   html`<div class="below">${pages.ways(nextCursor, page.refresh)}</div>`     each way always in its place
-// A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`, and `way()`, also for
-// a list that is only a part of its page:
-//   way('Weitere Konten →', () => change({ offset: offset + 50 }), { begin: atPanel })
+// A page with words of its own for them has `pages.number`, `pages.back()` and `pages.on(nextCursor)`, and
+// `pagerButton()`, also for a list that is only a part of its page:
+//   pagerButton('Weitere Konten →', () => change({ offset: offset + 50 }), { begin: atPanel })
 import { html, nothing, type TemplateResult } from 'lit-html';
 
 /** Where a page's main list begins. */
