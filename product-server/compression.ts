@@ -15,7 +15,7 @@ type Way = keyof typeof WAYS;
 /** Pictures and fonts are compressed already. */
 const isText = (type: string) => type.startsWith('text/');
 
-interface Kept {
+interface CachedFile {
   readonly bytes: Buffer;
   readonly digest: string;
   readonly made: Partial<Record<Way, Promise<Buffer>>>;
@@ -34,12 +34,12 @@ export type SendFile = (
 
 /** Each text is compressed once for as long as it stays the same. */
 export function createSendFile(): SendFile {
-  const files = new Map<string, Kept>();
-  function keptOf(path: string, bytes: Buffer): Kept {
+  const files = new Map<string, CachedFile>();
+  function keptOf(path: string, bytes: Buffer): CachedFile {
     const before = files.get(path);
     if (before?.bytes === bytes) return before;
     const digest = createHash('sha256').update(bytes).digest('base64url');
-    const kept: Kept = { bytes, digest, made: before?.digest === digest ? before.made : {} };
+    const kept: CachedFile = { bytes, digest, made: before?.digest === digest ? before.made : {} };
     files.set(path, kept);
     return kept;
   }

@@ -141,7 +141,7 @@ function mostOpenFiles(): number {
   return Number(userLimits?.open_files?.soft) || Number.POSITIVE_INFINITY;
 }
 
-interface Held {
+interface NetworkSockets {
   /** Nothing had come from them when they were looked at last. */
   readonly silent: Set<Socket>;
   /** With how much had come from the others. */
@@ -154,9 +154,9 @@ interface Held {
  */
 export function limitConnections(networkOf: NetworkOf, files = mostOpenFiles()): (socket: Socket) => void {
   const most = Math.min(MOST_OF_ONE, Math.floor(files / 2));
-  const heldLike = perNetwork<Held>(networkOf, () => ({ silent: new Set(), heard: new Map() }));
+  const heldLike = perNetwork<NetworkSockets>(networkOf, () => ({ silent: new Set(), heard: new Map() }));
 
-  function makeRoom({ silent, heard }: Held): void {
+  function makeRoom({ silent, heard }: NetworkSockets): void {
     for (const socket of silent) {
       silent.delete(socket);
       if (socket.bytesRead === 0) return void socket.destroy();

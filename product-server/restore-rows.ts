@@ -1,10 +1,10 @@
 // Restores rows that were deleted and kept: they come back into their table, where they were in its order.
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
 
-export type Kept = Readonly<Record<string, unknown>>;
+export type DeletedRow = Readonly<Record<string, unknown>>;
 
 /** What an older row lacks is as for a new one. `rowid` or `number` tell its place: since then, others may have got it. */
-export function createRestoreRows(database: DatabaseSync, table: string): (row: Kept) => void {
+export function createRestoreRows(database: DatabaseSync, table: string): (row: DeletedRow) => void {
   const columns = database
     .prepare(`SELECT name FROM pragma_table_info('${table}') WHERE name <> 'number'`)
     .all()

@@ -33,7 +33,7 @@ import { createWebPages } from './web-pages.ts';
 
 const HOSTS = [...LINK_HOSTS, MAKER_PLATFORM_HOST];
 
-type Shown =
+type ExposedParts =
   | 'accounts'
   | 'layers'
   | 'levels'
@@ -45,7 +45,7 @@ type Shown =
   | 'settings'
   | 'codingAgent';
 
-export interface ProductServer extends Pick<Ground, Shown> {
+export interface ProductServer extends Pick<Ground, ExposedParts> {
   readonly port: number;
   /** How clients on this machine find its hosts. */
   readonly mapping: HostMapping;

@@ -13,7 +13,7 @@ import { LONGEST, typeOf } from './publishing/page-files.ts';
 import type { Site } from './publishing/site.ts';
 import { GUARDS, page, sayIn, sitePage } from './written-page.ts';
 
-type Asked = Pick<Request, 'method' | 'url' | 'headers'>;
+type PageRequest = Pick<Request, 'method' | 'url' | 'headers'>;
 
 /** Each is read once for as long as it stays the same: the bytes are the very same then. */
 function createReader(): (folder: string, path: string) => Buffer {
@@ -69,7 +69,7 @@ const PARTS = /(<(?:script|link)\b[^>]*? (?:src|href)="\/?)([\w-]+\.(?:js|css))"
 export type PageValues = Readonly<Record<string, () => Values | undefined>>;
 type Values = Readonly<Record<string, string>>;
 
-export type WebPages = (request: Asked) => Reply | undefined | Promise<Reply>;
+export type WebPages = (request: PageRequest) => Reply | undefined | Promise<Reply>;
 
 /** `change` has the last word on each document. */
 export function createWebPages(

@@ -37,10 +37,10 @@ interface Signal<Told extends readonly unknown[], Answer = void> {
   addListener(listener: (...told: Told) => Answer): void;
 }
 
-type Stored = Readonly<Record<string, unknown>>;
+type StoredValues = Readonly<Record<string, unknown>>;
 interface Store {
-  get(keys: readonly string[]): Promise<Stored>;
-  set(values: Stored): Promise<void>;
+  get(keys: readonly string[]): Promise<StoredValues>;
+  set(values: StoredValues): Promise<void>;
 }
 export type Changes = Readonly<Record<string, { readonly newValue?: unknown }>>;
 

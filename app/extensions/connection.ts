@@ -4,7 +4,12 @@
 //   idle ──▶ connecting ──ready──▶ authenticated ──▶ lost ──delay──▶ connecting
 //    ▲                                                │
 //    └── paused, switched off, not paired ◀──restart──┘
-import type { BrowserCommand, FromApp, FromExtension, Heard } from '../shared/browsers/extension-messages.ts';
+import type {
+  BrowserCommand,
+  FromApp,
+  FromExtension,
+  UntrustedMessage,
+} from '../shared/browsers/extension-messages.ts';
 import { GAVE_UP } from '../shared/browsers/extension-protocol.ts';
 import { NATIVE_HOST } from '../shared/build-settings.ts';
 import { recordIn } from '../shared/is-record.ts';
@@ -153,7 +158,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
       giveUp(UNSUPPORTED, 'Unsupported Tivora protocol', 'protocol-mismatch');
       return;
     }
-    const message = received as Heard<FromApp>;
+    const message = received as UntrustedMessage<FromApp>;
     if (message.type === 'ready') void welcome(socket);
     if (!link.authenticated) return;
     const { type } = message;
@@ -171,7 +176,10 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     void tabs.snapshot();
   }
 
-  async function obey(socket: WebSocket, command: Heard<BrowserCommand & { requestId: string }>): Promise<void> {
+  async function obey(
+    socket: WebSocket,
+    command: UntrustedMessage<BrowserCommand & { requestId: string }>,
+  ): Promise<void> {
     const { requestId } = command;
     if (typeof requestId !== 'string' || requestId.length >= LONGEST_ID) return;
     const ok =

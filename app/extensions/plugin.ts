@@ -1,6 +1,6 @@
 // Everything that the extension does beyond telling the app of its tabs: hints on pages, the web app, and quotes.
 import type { SanitizedTab } from '../shared/addresses/tab-sanitizer.ts';
-import type { FromApp, Heard, TabFocus } from '../shared/browsers/extension-messages.ts';
+import type { FromApp, TabFocus, UntrustedMessage } from '../shared/browsers/extension-messages.ts';
 import type { BrowserApi, Changes, Sender } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import type { Environment } from './environment.ts';
@@ -34,7 +34,10 @@ export interface PluginParts {
 }
 
 type Of<Type extends string, Message> = Extract<Message, { readonly type: Type }>;
-type FromPopup = Of<'site-activity' | 'open-target' | 'open-web-app' | 'plugin-package', Heard<WorkerRequest>>;
+type FromPopup = Of<
+  'site-activity' | 'open-target' | 'open-web-app' | 'plugin-package',
+  UntrustedMessage<WorkerRequest>
+>;
 
 /** What the connection to the app, and the tabs, know of it. */
 export interface Plugin {
@@ -50,8 +53,8 @@ export interface Plugin {
   setPolicy(owner: Owner, allowed: unknown): Promise<void>;
   /** The app learns whether a page of the web app wants to see the other browsers. */
   hubSubscribe(): void;
-  hubMessage(message: Of<'browser-hub' | 'web-login-result' | 'web-control-result', Heard<FromApp>>): void;
-  targetResult(message: Of<'open-target-result', Heard<FromApp>>): void;
+  hubMessage(message: Of<'browser-hub' | 'web-login-result' | 'web-control-result', UntrustedMessage<FromApp>>): void;
+  targetResult(message: Of<'open-target-result', UntrustedMessage<FromApp>>): void;
   /** The web app sees nothing any more. */
   disconnect(): Promise<void>;
 }

@@ -1,6 +1,6 @@
 // The extension's worker. The browser stops it when it is idle and starts it again for any event, from the top:
 // whatever must last is in storage, and every listener is there before the first wait.
-import type { Heard } from '../shared/browsers/extension-messages.ts';
+import type { UntrustedMessage } from '../shared/browsers/extension-messages.ts';
 import { isRecord } from '../shared/is-record.ts';
 import type { BrowserApi, Sender } from './browser-api.ts';
 import { buildOf } from './builds.ts';
@@ -57,7 +57,7 @@ export function createWorker(api: BrowserApi, address: string, environment: Envi
   });
 
   /** From our own pages alone. */
-  async function answer(message: Heard<WorkerRequest>, sender: Sender): Promise<object | undefined> {
+  async function answer(message: UntrustedMessage<WorkerRequest>, sender: Sender): Promise<object | undefined> {
     switch (message.type) {
       case 'wake':
         // The popup shows what storage says, so that has to be true first.
@@ -92,7 +92,7 @@ export function createWorker(api: BrowserApi, address: string, environment: Envi
     if (!protocol.compatible(message.protocolVersion)) {
       reply({ ...protocol.failure('unsupported-protocol'), available: false });
     } else if (isWebApp) features.answerPage(sender, message).then(reply, () => reply(undefined));
-    else answer(message as Heard<WorkerRequest>, sender).then(reply, () => reply({ ok: false }));
+    else answer(message as UntrustedMessage<WorkerRequest>, sender).then(reply, () => reply({ ok: false }));
     return true;
   });
 

@@ -20,16 +20,16 @@ export interface LiveParts<Value> {
   readonly signal?: AbortSignal;
 }
 
-interface Asked {
+interface PendingRequest {
   readonly owner: unknown;
   done: Promise<boolean>;
   again?: Promise<boolean>;
 }
 
 export function live<Value>({ load, owner, draw, failed, signal }: LiveParts<Value>): Live {
-  let running: Asked | undefined;
+  let running: PendingRequest | undefined;
 
-  async function answer(asked: Asked): Promise<boolean> {
+  async function answer(asked: PendingRequest): Promise<boolean> {
     const result = await load().then(
       (value) => ({ value }),
       (error: unknown) => ({ error }),
@@ -43,7 +43,7 @@ export function live<Value>({ load, owner, draw, failed, signal }: LiveParts<Val
   }
 
   function start(): Promise<boolean> {
-    const asked: Asked = { owner: owner(), done: Promise.resolve(false) };
+    const asked: PendingRequest = { owner: owner(), done: Promise.resolve(false) };
     running = asked;
     asked.done = answer(asked);
     return asked.done;

@@ -1,7 +1,7 @@
 // Every request that a window can make: what it takes, what it gives, and which windows may make it.
 // The gate, the page bridge and the test doubles take their types from here.
 import type {
-  Asked,
+  ActionRequest,
   BrowserSignIn,
   BrowserSignInAnswer,
   ManageAction,
@@ -30,7 +30,7 @@ export type Reply<Data = unknown> =
 
 type Done = Reply<object>;
 /** With words for the user where it went well, too. */
-type Told = Reply<{ readonly message?: string }>;
+type MessageReply = Reply<{ readonly message?: string }>;
 
 /** Its reader has turned to something else since they asked for it: it waits behind its tabs, and moves nobody. */
 export interface Behind {
@@ -132,9 +132,9 @@ export interface Requests {
   'site-view-start': { in: undefined; out: Reply<{ readonly url: string; readonly mode: 'website' }> };
 
   // Accounts
-  'sign-in': { in: Asked<SignInAction>; out: Reply<SignInAnswer<SignInAction>> };
+  'sign-in': { in: ActionRequest<SignInAction>; out: Reply<SignInAnswer<SignInAction>> };
   /** `status` is told only when it is 401. */
-  'manage-account': { in: Asked<ManageAction>; out: Reply<ManageAnswer<ManageAction>> };
+  'manage-account': { in: ActionRequest<ManageAction>; out: Reply<ManageAnswer<ManageAction>> };
   'browser-sign-in': { in: BrowserSignIn; out: Reply<BrowserSignInAnswer> };
   /** Signed out here at once; the server may still have to hear of it. */
   'sign-out': { in: undefined; out: Reply<{ readonly revocationPending: boolean }> };
@@ -173,10 +173,10 @@ export interface Requests {
   'test-notice': { in: undefined; out: Done };
   'notification-settings': { in: undefined; out: unknown };
   'inspect-app': { in: undefined; out: Reply<{ readonly repair: RepairReport }> };
-  'prepare-repair': { in: undefined; out: Told };
-  'retry-update': { in: undefined; out: Told };
-  'restore-interface': { in: undefined; out: Told };
-  'download-archive': { in: undefined; out: Told };
+  'prepare-repair': { in: undefined; out: MessageReply };
+  'retry-update': { in: undefined; out: MessageReply };
+  'restore-interface': { in: undefined; out: MessageReply };
+  'download-archive': { in: undefined; out: MessageReply };
   'archive-automatic': { in: { readonly enabled: boolean }; out: Reply };
   'open-updates': { in: unknown; out: Done };
   'open-repair': { in: undefined; out: Reply };

@@ -24,7 +24,7 @@ import { createQuestions } from './view-questions.ts';
 import { openSurface, type Surface } from './view-surface.ts';
 
 /** Our own window, as far as the view needs it. */
-export interface Around {
+export interface HostWindow {
   readonly devtools: DevTools;
   readonly session: string;
   readonly target: string;
@@ -44,7 +44,7 @@ interface Up {
 export function openView(viewParts: {
   readonly dataDir: string;
   readonly mapping: HostMapping | undefined;
-  readonly around: Around;
+  readonly around: HostWindow;
   readonly options: ViewOptions;
 }): WebView {
   const { around, options, dataDir, mapping } = viewParts;

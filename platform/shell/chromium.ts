@@ -7,7 +7,7 @@ import { Events } from './events.ts';
 import { answeredDialogs, systemDialogs } from './file-dialogs.ts';
 import { endBrowser, launchBrowser, NOWHERE, ORIGIN, openAppWindow } from './launch.ts';
 import { createNativeWindows } from './native-window.ts';
-import { type Born, createNextWindow } from './next-window.ts';
+import { createNextWindow, type OpenedWindow } from './next-window.ts';
 import { createPageLink } from './page-link.ts';
 import { followPages } from './pages.ts';
 import { createPopups } from './popups.ts';
@@ -112,7 +112,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   }
 
   /** Without a screen, what is private needs a storage of its own; with one, the browser sees to that. */
-  function openWindow(url: string, incognito = false, browserContextId?: string): Promise<Born> {
+  function openWindow(url: string, incognito = false, browserContextId?: string): Promise<OpenedWindow> {
     if (isGone || quitting) throw new Error('The browser is gone');
     const born = newcomer.expect(url);
     const newTarget = {
@@ -151,7 +151,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
 
   /** Everything that the page needs before it runs. */
   async function furnish(
-    { target, session, native: nativeWindow }: Born,
+    { target, session, native: nativeWindow }: OpenedWindow,
     windowOptions: WindowOptions,
     isFirst: boolean,
   ) {

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { writeFileSafely } from '../files/safe-write.ts';
 import { createDownloads } from './browser-downloads.ts';
 import type { DevTools } from './devtools-pipe.ts';
-import { act, type Command, create, type Found, forget } from './page-objects.ts';
+import { act, type Command, create, forget, type RemoteObject } from './page-objects.ts';
 import type { AppRequest, Forwarding, NewFile } from './shell.ts';
 
 /** Both give the path that was chosen, or nothing. */
@@ -37,7 +37,7 @@ export function systemDialogs(devtools: DevTools): FileDialogs {
       );
       try {
         // A page that goes takes its dialog along.
-        const { objectId } = await act(page, field, CHOOSE).catch((): Found => ({}));
+        const { objectId } = await act(page, field, CHOOSE).catch((): RemoteObject => ({}));
         return objectId && (await page('DOM.getFileInfo', { objectId })).path;
       } finally {
         forget(page, field);

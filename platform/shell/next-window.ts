@@ -3,7 +3,7 @@ import type { NativeWindow, NativeWindows } from './native-window.ts';
 
 const TIMEOUT = 15_000;
 
-export interface Born {
+export interface OpenedWindow {
   /** The browser's names for the page, and for our way to it. */
   readonly target: string;
   readonly session: string;
@@ -12,17 +12,19 @@ export interface Born {
 
 export interface NextWindow {
   /** One at a time: only so is it clear which new window belongs to which page. Its time counts once `up` settles. */
-  expect(url: string, up?: Promise<unknown>): Promise<Born>;
+  expect(url: string, up?: Promise<unknown>): Promise<OpenedWindow>;
   /** False when nobody waits for this page. */
   come(url: string, target: string, session: string): boolean;
   fail(error: Error): void;
 }
 
 export function createNextWindow(native: NativeWindows | undefined): NextWindow {
-  let expected: { readonly url: string; come(page: Omit<Born, 'native'>): void; fail(error: Error): void } | undefined;
+  let expected:
+    | { readonly url: string; come(page: Omit<OpenedWindow, 'native'>): void; fail(error: Error): void }
+    | undefined;
 
-  async function expect(url: string, up: Promise<unknown>): Promise<Born> {
-    const { promise, resolve, reject } = Promise.withResolvers<Omit<Born, 'native'>>();
+  async function expect(url: string, up: Promise<unknown>): Promise<OpenedWindow> {
+    const { promise, resolve, reject } = Promise.withResolvers<Omit<OpenedWindow, 'native'>>();
     const count = () => void setTimeout(reject, TIMEOUT, new Error('The browser opened no window')).unref();
     void up.then(count, reject);
     const findNative = native?.expect();

@@ -3,7 +3,7 @@
 
 import type { ChromiumWindow } from './chromium-window.ts';
 import type { DevTools } from './devtools-pipe.ts';
-import type { Born } from './next-window.ts';
+import type { OpenedWindow } from './next-window.ts';
 import type { Off } from './shell.ts';
 import { type Allowed, holdWebPage } from './web-page.ts';
 
@@ -33,7 +33,7 @@ const BLANK = 'data:text/html,<title>Tivora</title><meta%20name=private>';
 export interface PrivateParts {
   readonly devtools: DevTools;
   /** With a storage of its own, where the browser doesn't see to that. */
-  bear(url: string, context: string | undefined): Promise<Born>;
+  bear(url: string, context: string | undefined): Promise<OpenedWindow>;
   /** It opens in the middle of this one, and stays in front of it. Nothing without a screen. */
   readonly over: Pick<ChromiumWindow, 'bounds' | 'native'> | undefined;
 }

@@ -4,7 +4,7 @@ import { timers } from '../time/timers.ts';
 import type { DevTools } from './devtools-pipe.ts';
 import { Events } from './events.ts';
 import type { FileDialogs } from './file-dialogs.ts';
-import type { Born } from './next-window.ts';
+import type { OpenedWindow } from './next-window.ts';
 import type { Off, Screen, WindowOptions } from './shell.ts';
 import { type Allowed, holdWebPage, type WebPage } from './web-page.ts';
 import { leastSize, WindowPlace } from './window-place.ts';
@@ -45,7 +45,7 @@ export interface SiteParts {
   readonly dialogs: FileDialogs;
   /** Windows are born one after another. */
   inTurn<Window>(bear: () => Promise<Window>): Promise<Window>;
-  bear(url: string, context: string | undefined): Promise<Born>;
+  bear(url: string, context: string | undefined): Promise<OpenedWindow>;
   screens(session: string): Promise<readonly Screen[]>;
 }
 

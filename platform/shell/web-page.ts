@@ -1,7 +1,7 @@
 // A page of the web in a window of ours: neither our preload nor our bridge gets in, and it loads what it is allowed.
 import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
-import type { Born } from './next-window.ts';
+import type { OpenedWindow } from './next-window.ts';
 import type { Off } from './shell.ts';
 
 export interface PageRequest {
@@ -49,7 +49,7 @@ const base64 = (text: string) => Buffer.from(text).toString('base64');
 
 export function holdWebPage(
   devtools: DevTools,
-  { target: targetId, session }: Pick<Born, 'target' | 'session'>,
+  { target: targetId, session }: Pick<OpenedWindow, 'target' | 'session'>,
   { allows, policy, holdsItself }: Allowed,
   /** A link that somebody followed, and that the page may not follow. */
   refused: (url: string) => void = () => {},

@@ -15,7 +15,7 @@ const HOUR = 3_600_000;
 const WRONG = 100;
 const WITHIN = 900_000;
 
-export interface Asked<Purpose> {
+export interface CodeRequest<Purpose> {
   readonly requestId: string;
   readonly email: string;
   /** What the code is for; nothing for an address that gets none. */
@@ -33,9 +33,9 @@ export interface Codes<Purpose> {
   /** The same reply, with no code behind it. */
   pretend(): Reply;
   /** Also one whose code has ended, within an hour. */
-  find(requestId: string): Asked<Purpose> | undefined;
+  find(requestId: string): CodeRequest<Purpose> | undefined;
   /** What a right code was asked for; a wrong one is refused. */
-  check(requestId: string, code: string, network: string): Asked<Purpose>;
+  check(requestId: string, code: string, network: string): CodeRequest<Purpose>;
   use(requestId: string): void;
   /** Whose code this was, while it would still count if it hadn't been used: its answer may have been lost. */
   usedBy(requestId: string, code: string): string | undefined;
@@ -46,7 +46,7 @@ interface Reply {
   readonly retryAfter: number;
 }
 
-interface Entry<Purpose> extends Asked<Purpose> {
+interface Entry<Purpose> extends CodeRequest<Purpose> {
   readonly hash: string;
   readonly at: number;
   purpose: Purpose | undefined;

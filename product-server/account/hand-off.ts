@@ -12,7 +12,7 @@ import type { Account } from './accounts.ts';
 import type { AccountAnswers } from './actions.ts';
 import { challenge, requestId } from './schemas.ts';
 
-interface Asked {
+interface HandOffRequest {
   readonly challenge: string;
   approvedBy?: Account | undefined;
   /** When the app asked last. */
@@ -37,7 +37,7 @@ export function handOffAnswers({
   clock,
   proofs,
 }: Pick<Ground, 'accounts' | 'clock' | 'proofs'>): Pick<AccountAnswers, keyof HandOffActions> {
-  const requests = createExpiringMap<Asked>(clock, HAND_OFF_EXPIRES * 1000);
+  const requests = createExpiringMap<HandOffRequest>(clock, HAND_OFF_EXPIRES * 1000);
   const fromNetwork = createRateLimit(clock, LEFT_BY_STRANGERS, HAND_OFF_EXPIRES * 1000);
   const tickets = createExpiringMap<Ticket>(clock, TICKET_LIFETIME);
   return {

@@ -8,7 +8,7 @@
 import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { NotDone } from './functions.ts';
-import type { Counted, Meter, Use, Uses } from './uses.ts';
+import type { CountedUse, Meter, Use, Uses } from './uses.ts';
 
 export type Purpose = 'feedback' | 'development';
 export type CallState = 'running' | 'done' | 'not-done' | 'outcome-unknown';
@@ -63,7 +63,7 @@ export function openCalls(
     };
   }
   function finish(purpose: Purpose, job: string, outcome: CallState, used: Used): void {
-    uses.correct(JSON.parse(String(find.get(purpose, job)?.uses)) as readonly Counted[], used ?? {});
+    uses.correct(JSON.parse(String(find.get(purpose, job)?.uses)) as readonly CountedUse[], used ?? {});
     end.run(clock.now(), outcome, purpose, job);
   }
 

@@ -33,7 +33,7 @@ export type SlotState<Name extends Slot = Slot> = Omit<Records[Name], 'sealed'> 
   readonly configured: boolean;
   readonly revision: number;
 };
-type Told<Name extends Slot> = Omit<Records[Name], Hidden> & {
+type SlotInfo<Name extends Slot> = Omit<Records[Name], Hidden> & {
   readonly configured: boolean;
   /** When it was replaced last: of the key itself nothing is told. */
   readonly keyChanged?: string;
@@ -48,7 +48,7 @@ export interface Keys {
     slot: Name,
     revision: number,
     changes: Partial<Omit<Records[Name], Hidden>> & { readonly key?: string },
-  ): { readonly before: Told<Name>; readonly after: Told<Name> };
+  ): { readonly before: SlotInfo<Name>; readonly after: SlotInfo<Name> };
 }
 
 export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 'folder' | 'clock'>): Keys {
@@ -85,7 +85,7 @@ export function openKeys({ settings, folder, clock }: Pick<Ground, 'settings' | 
     fingerprint: _,
     keyChanged,
     ...rest
-  }: Records[Name]): Told<Name> {
+  }: Records[Name]): SlotInfo<Name> {
     const since = keyChanged > 0 && { keyChanged: new Date(keyChanged).toISOString() };
     return { ...rest, configured: unseal(sealed) !== undefined, ...since };
   }

@@ -18,15 +18,15 @@ export interface Use {
 }
 
 /** What was counted, so that it can be put right. */
-export interface Counted extends Required<Pick<Use, 'of' | 'amount' | 'visitor'>> {
+export interface CountedUse extends Required<Pick<Use, 'of' | 'amount' | 'visitor'>> {
   readonly in: string;
 }
 
 export interface Uses {
   /** Counts all of them, or none: then one is beyond its limit. */
-  take(uses: readonly Use[]): readonly Counted[] | undefined;
+  take(uses: readonly Use[]): readonly CountedUse[] | undefined;
   /** Once a call has told what it really used. */
-  correct(counted: readonly Counted[], used: Readonly<Partial<Record<Meter, number>>>): void;
+  correct(counted: readonly CountedUse[], used: Readonly<Partial<Record<Meter, number>>>): void;
   now(of: Meter, per: Period, visitor?: string): number;
 }
 

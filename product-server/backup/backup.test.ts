@@ -8,13 +8,13 @@ import { changes, killedAt } from '../../platform/files/killed-writer.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { newId } from '../new-id.ts';
 import { openStorage, UnusableDatabase } from '../storage.ts';
-import { type Around, capture, NoRoom } from './capture.ts';
+import { type CaptureHost, capture, NoRoom } from './capture.ts';
 import { check } from './check.ts';
 import { chunkAt, sumOf } from './chunks.ts';
 import { DATABASE, manifestsIn, readManifest } from './manifests.ts';
 import { CannotRestore, restore } from './restore.ts';
 
-const PLENTY: Around = {
+const PLENTY: CaptureHost = {
   mayGoOn() {},
   room: async () => 1e12,
   holding: (work) => work(),

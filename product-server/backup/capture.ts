@@ -36,7 +36,7 @@ export interface Progress {
   readonly newBytes: number;
 }
 
-export interface Around {
+export interface CaptureHost {
   /** Fails where it has to end for now. What it has of the database counts only once it has all of it. */
   mayGoOn(phase: Progress['phase']): void;
   /** Bytes that may still be written. */
@@ -50,7 +50,7 @@ const isGone = (error: unknown) => (error as NodeJS.ErrnoException).code === 'EN
 
 export class NoRoom extends Error {}
 
-export interface Captured extends ManifestFile {
+export interface CapturedBackup extends ManifestFile {
   readonly summary: Summary;
   readonly lost: Losses;
 }
@@ -58,10 +58,10 @@ export interface Captured extends ManifestFile {
 export async function capture(
   id: string,
   folder: string,
-  around: Around,
+  around: CaptureHost,
   now: () => number = Date.now,
   io: Writing = writing,
-): Promise<Captured> {
+): Promise<CapturedBackup> {
   const place = join(folder, 'backups');
   const copy = join(place, 'copy.sqlite');
   const chunks = openChunks(place, io);
@@ -161,7 +161,7 @@ export async function capture(
     }
   }
 
-  async function run(): Promise<Captured> {
+  async function run(): Promise<CapturedBackup> {
     // Of one that was killed.
     removeDatabase(copy);
     const [done] = manifestsIn(place).filter((manifest) => manifest.id === id);

@@ -1,14 +1,14 @@
 // Each backup is made in a thread of its own, which asks the server for what only that knows.
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
-import { type Around, type Captured, capture, NoRoom, type Progress } from './capture.ts';
+import { type CapturedBackup, type CaptureHost, capture, NoRoom, type Progress } from './capture.ts';
 import { FaultyDatabase } from './database-copy.ts';
 
 /** "rest" goes on another time. */
 const WISHES = ['go on', 'rest', 'stop'] as const;
-export type Wish = (typeof WISHES)[number];
+export type BackupCommand = (typeof WISHES)[number];
 
 export type Ending =
-  | { readonly kind: 'done'; readonly captured: Captured }
+  | { readonly kind: 'done'; readonly captured: CapturedBackup }
   | { readonly kind: 'rest' }
   | { readonly kind: 'stop' | 'full' | 'faulty' }
   | { readonly kind: 'failed'; readonly error: unknown };
@@ -29,7 +29,7 @@ type Message =
 
 export interface Running {
   readonly ended: Promise<Ending>;
-  wish(wish: Wish): void;
+  wish(wish: BackupCommand): void;
   /** As if it were killed. */
   close(): Promise<unknown>;
 }
@@ -98,7 +98,7 @@ async function work(port: NonNullable<typeof parentPort>): Promise<void> {
   let toldAt = 0;
   let phase: Progress['phase'] | undefined;
   let newest: Progress | undefined;
-  const around: Around = {
+  const around: CaptureHost = {
     mayGoOn(phase) {
       const wanted = WISHES[Atomics.load(wish, 0)];
       if (wanted === 'stop' || (wanted === 'rest' && phase === 'files')) throw new Interrupted(wanted);

@@ -7,7 +7,7 @@ import { type Check, check } from './check.ts';
 import type { ManifestFile } from './manifests.ts';
 
 /** What lies in a part of a folder. */
-export interface Measured {
+export interface FolderSize {
   readonly bytes: number;
   readonly files: number;
   /** The count didn't end at its limit. */
@@ -16,7 +16,7 @@ export interface Measured {
 
 export interface Tasks {
   /** Each name in the folder, with all that lies below. */
-  measure: { readonly in: { readonly folder: string }; readonly out: Readonly<Record<string, Measured>> };
+  measure: { readonly in: { readonly folder: string }; readonly out: Readonly<Record<string, FolderSize>> };
   check: {
     readonly in: { readonly place: string; readonly manifest: ManifestFile; readonly milliseconds: number };
     readonly out: Check;

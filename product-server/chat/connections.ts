@@ -7,7 +7,7 @@ import { newId } from '../new-id.ts';
 import { NAMELESS } from './guests.ts';
 import type { Author } from './messages.ts';
 import { type Passage, passage } from './passages.ts';
-import { type News, PendingEvents } from './pending-events.ts';
+import { type PendingEvent, PendingEvents } from './pending-events.ts';
 import { createPlaces, isGuest } from './places.ts';
 import { createRunningApps, type RunningApps } from './running-apps.ts';
 
@@ -48,9 +48,9 @@ export interface Connections {
   readonly apps: RunningApps;
   open(person: string | undefined, app?: string, version?: string, network?: string, platform?: string): Connection;
   find(session: string): Connection | undefined;
-  tell(connection: Connection, news: News): void;
+  tell(connection: Connection, news: PendingEvent): void;
   /** To everybody in the room. One person may hear more. */
-  spread(room: string, news: News, own?: { readonly person: string; readonly news: News }): void;
+  spread(room: string, news: PendingEvent, own?: { readonly person: string; readonly news: PendingEvent }): void;
   members(room: string): readonly Connection[];
   all(): Iterable<Connection>;
   rooms(): Iterable<Room>;
@@ -72,7 +72,7 @@ export function createConnections(clock: Clock = systemClock): Connections {
   const places = createPlaces();
   const apps = createRunningApps(clock);
 
-  const tell = (connection: Connection, told: News) => {
+  const tell = (connection: Connection, told: PendingEvent) => {
     connection.pending.add(told);
     if (connection.pending.count > MOST_WAITING) end(connection);
   };

@@ -39,7 +39,7 @@ import { authorOf, type Connection, type Connections, newsOf } from './connectio
 import { type Messages, withProof } from './messages.ts';
 import type { Participants } from './participants.ts';
 import { createPages, passage } from './passages.ts';
-import type { News } from './pending-events.ts';
+import type { PendingEvent } from './pending-events.ts';
 import { isGuest } from './places.ts';
 
 /** Messages in that many milliseconds: of one person, however many connections they have, and of one network. */
@@ -96,7 +96,7 @@ export function createListener(
   // Apart from the others: what all of them hear would not stand side by side.
   const toAuthors = createPages();
 
-  const history = ({ person }: Connection, room: string, more: string): News => {
+  const history = ({ person }: Connection, room: string, more: string): PendingEvent => {
     const latest = messages.latest(room, person);
     return async () => passage(`{"type":"history","room":"${room}","messages":${await latest()}${more}}`);
   };

@@ -2,7 +2,7 @@
 import type { Passage } from './passages.ts';
 
 /** Or what makes it when its turn comes: nobody keeps the histories of hundreds of rooms ready for one client. */
-export type News = Passage | (() => Promise<Passage>);
+export type PendingEvent = Passage | (() => Promise<Passage>);
 
 /** Clients refuse replies above 12,000,000 bytes; one history alone has at most a few. */
 const REPLY_BYTES = 6_000_000;
@@ -12,7 +12,7 @@ const MOST_KEPT = 200_000_000;
 const LONG = 1_000_000;
 
 /** The histories that somebody's connections keep, each for itself. */
-export interface Kept {
+export interface KeptHistories {
   bytes: number;
 }
 
@@ -26,7 +26,7 @@ interface Stretch {
   /** Nothing of it was sent yet: the next ones may join. */
   isOpen: boolean;
   /** What tells where it stands, as long as it stands nowhere. */
-  make: Exclude<News, Passage> | undefined;
+  make: Exclude<PendingEvent, Passage> | undefined;
   /** So many bytes nobody else reads. */
   own: number;
 }
@@ -37,19 +37,19 @@ export class PendingEvents {
   #cursor = 0;
   #count = 0;
   #stretches: Stretch[] = [];
-  #kept: Kept = { bytes: 0 };
+  #kept: KeptHistories = { bytes: 0 };
 
   get count(): number {
     return this.#count;
   }
 
   /** With all other connections of the same person, or of the same network's guests. */
-  keepWith(kept: Kept): void {
+  keepWith(kept: KeptHistories): void {
     this.#kept = kept;
   }
 
   /** In a crowd, one long stretch takes the place of hundreds of messages. */
-  add(news: News): void {
+  add(news: PendingEvent): void {
     this.#cursor++;
     this.#count++;
     const last = this.#stretches.at(-1);
@@ -100,7 +100,7 @@ export class PendingEvents {
   }
 
   /** Tells whether there was room for it. */
-  async #make(stretch: Stretch, make: Exclude<News, Passage>): Promise<boolean> {
+  async #make(stretch: Stretch, make: Exclude<PendingEvent, Passage>): Promise<boolean> {
     const memory = this.#kept;
     if (memory.bytes > MOST_KEPT) return false;
     memory.bytes += LONG;

@@ -14,7 +14,7 @@ const KINDS = 50;
 
 type Kind = Pick<ClientInfo, 'version' | 'platform'>;
 
-interface Counted {
+interface VersionCount {
   readonly label: string;
   readonly count: number;
 }
@@ -26,11 +26,11 @@ export interface RunningApps {
   with(run: string, plugins: readonly ClientInfo[]): void;
   left(run: string): void;
   /** The most frequent first. */
-  now(): { readonly total: number; readonly versions: readonly Counted[] };
+  now(): { readonly total: number; readonly versions: readonly VersionCount[] };
   /** The same, told apart by their systems. */
   parts(): {
     readonly total: number;
-    readonly versions: readonly (Counted & { readonly platform?: string })[];
+    readonly versions: readonly (VersionCount & { readonly platform?: string })[];
     readonly plugins: readonly (Kind & { readonly count: number })[];
   };
 }

@@ -58,7 +58,7 @@ export interface Operator {
   readonly anew: boolean;
 }
 
-export interface Acting extends Operator {
+export interface ActingOperator extends Operator {
   /** What is changed, and its state before and after. Called again, only the newest words count. */
   log(target: LogTarget, before?: unknown, after?: unknown): void;
   /** Once the change is certain: what can't be undone, such as ending connections, waits until then. */
@@ -81,8 +81,8 @@ export type Change<In, Out> = {
   /** What only asks for something to sign changes nothing, and leaves no row. */
   readonly isQuestion?: (fields: unknown) => boolean;
 } & (
-  | { run(fields: In, operator: Acting): AtOnce<Out>; readonly first?: never }
-  | { first(fields: In, operator: Acting): Promise<() => AtOnce<Out>>; readonly run?: never }
+  | { run(fields: In, operator: ActingOperator): AtOnce<Out>; readonly first?: never }
+  | { first(fields: In, operator: ActingOperator): Promise<() => AtOnce<Out>>; readonly run?: never }
 );
 
 type AllActions<Actions> = { [Name in keyof Actions]: Exchange };
@@ -157,7 +157,7 @@ export function openOperators(
     let entry: LogEntry = { ...logStart, outcome: 'unknown', target };
     let end: LogOutcome = 'ok';
     const later: (() => void)[] = [];
-    const acting: Acting = {
+    const acting: ActingOperator = {
       ...operator,
       log(target, before, after) {
         entry = { ...entry, target, before, after };

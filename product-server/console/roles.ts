@@ -6,7 +6,7 @@ import { ROLES, type Role } from '../../app/shared/console/roles.ts';
 import type { Ground } from '../endpoint.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { openGivenRights } from './access/given.ts';
-import { type Given, type Group, type Operator, type RightName, type Rights, workOut } from './access/policy.ts';
+import { type Grants, type Group, type Operator, type RightName, type Rights, workOut } from './access/policy.ts';
 
 export interface Person extends Operator {
   readonly id: string;
@@ -26,7 +26,7 @@ export interface Roles {
   groups(): readonly Group[];
   saveGroup(group: Group): void;
   /** Beside the role that they have now: it ends with it. */
-  giveBeside(person: Pick<Person, 'id' | 'role'>, given: Given): void;
+  giveBeside(person: Pick<Person, 'id' | 'role'>, given: Grants): void;
 }
 
 const STEPS = [

@@ -18,7 +18,7 @@ import type { ConversationRights, Place } from './rights.ts';
 const MOST_AT_ONCE = 20;
 const AT_ONCE = 10_000;
 
-export interface Wanted {
+export interface MessageQuery {
   readonly conversation: string;
   readonly headRevision?: string;
   readonly offset?: number;
@@ -26,7 +26,7 @@ export interface Wanted {
 }
 
 export interface Messages {
-  page(wanted: Wanted, reader: Member, token: string): MessagePage;
+  page(wanted: MessageQuery, reader: Member, token: string): MessagePage;
   /** Gives its place among the others. */
   send(message: ConversationActions['message-send']['in'], author: Member): number;
   remove(conversation: string, id: string, member: Member): void;
@@ -111,7 +111,7 @@ export function createMessages(ground: Ground, rights: ConversationRights): Mess
   }
 
   /** How many messages are newer than the wanted page. */
-  function offsetOf({ offset = 0, anchor }: Wanted, { id, last }: Place): number {
+  function offsetOf({ offset = 0, anchor }: MessageQuery, { id, last }: Place): number {
     if (anchor === undefined) return offset;
     const found = byId.get(anchor, id);
     if (!found) throw new Refused('Diese Nachricht ist nicht mehr da.', 404);

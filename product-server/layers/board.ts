@@ -7,7 +7,7 @@ import type { Badges } from '../membership/badges.ts';
 import type { Rows } from '../read-thread.ts';
 import { seconds } from '../seconds.ts';
 import { contentMarksIn } from './keepsakes.ts';
-import { type Rated, summariesOf } from './ratings.ts';
+import { type RatedTarget, summariesOf } from './ratings.ts';
 
 const LIST_PAGE = 30;
 export const COMMENT_PAGE = 50;
@@ -40,7 +40,7 @@ const COMMENTS = `SELECT layer_comments.*, username FROM layer_comments LEFT JOI
 
 export function createBoard({ search, membership: { badges } }: Pick<Ground, 'search' | 'membership'>): Board {
   async function rated(items: readonly LayerContent[]): Promise<LayerContent[]> {
-    const all = items.flatMap(({ id, author }): Rated[] => [
+    const all = items.flatMap(({ id, author }): RatedTarget[] => [
       { kind: 'content', target: id },
       { kind: 'user', target: author },
     ]);

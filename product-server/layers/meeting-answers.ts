@@ -8,7 +8,7 @@ import { createFairQueue } from '../fair-queue.ts';
 import { inTransaction } from '../migrations.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
-import { type Rated, summariesOf } from './ratings.ts';
+import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
 /**
@@ -28,7 +28,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const findGuestName = database.prepare('SELECT name FROM guests WHERE id = ?');
 
   /** Whose it is. Refuses what isn't there, or not for this reader: blocked people leave each other no stars. */
-  function ownerOf({ kind, target }: Rated, reader: string | undefined): string | undefined {
+  function ownerOf({ kind, target }: RatedTarget, reader: string | undefined): string | undefined {
     if (kind === 'website') pages.find(target);
     if (kind === 'content') return contents.find(target).author;
     if (kind === 'profile-post') return ground.people.rights.post(target, reader).author;
@@ -41,18 +41,18 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
   const mayRate = (owner: string | undefined, { member, anonymous }: Pick<Caller, 'member' | 'anonymous'>) =>
     member !== undefined && !anonymous && member.id !== owner && !blockedPeople.between(`u:${member.id}`, `u:${owner}`);
 
-  async function summary(what: Rated, reader: string | undefined): Promise<RatingSummary> {
+  async function summary(what: RatedTarget, reader: string | undefined): Promise<RatingSummary> {
     const of = await summariesOf(search, [what]);
     return { ...of(what.kind, what.target), mine: reader ? ratings.mine(what, reader) : {} };
   }
-  const reviewOf = ({ kind, target }: Rated, reader: string | undefined): WrittenReview | null =>
+  const reviewOf = ({ kind, target }: RatedTarget, reader: string | undefined): WrittenReview | null =>
     kind === 'website' && reader ? reviews.of(target, reader) : null;
 
-  const isPublic = ({ kind, target }: Rated, reader: string | undefined) =>
+  const isPublic = ({ kind, target }: RatedTarget, reader: string | undefined) =>
     kind !== 'profile-post' || ground.people.rights.post(target, reader).audience === 'public';
 
   /** What was public leaves a copy, and the words go with their stars. */
-  function withdraw(what: Rated, member: Member): void {
+  function withdraw(what: RatedTarget, member: Member): void {
     const { kind, target } = what;
     const take = () => {
       ratings.rate(what, member.id, {});

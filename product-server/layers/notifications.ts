@@ -24,7 +24,7 @@ const MOST_NAMED = 50;
 /** By nobody whom the reader has blocked, nor below their posts: those can't be opened any more. */
 const HEARD = `actor NOT IN ${BLOCKED} AND (item.author IS NULL OR item.author NOT IN ${BLOCKED})`;
 
-export interface Written {
+export interface WrittenItem {
   readonly content: string;
   /** Nothing where the item itself was written. */
   readonly comment?: string;
@@ -37,7 +37,7 @@ export interface Written {
 }
 
 /** What stands in no Second Layer. */
-export interface News {
+export interface PersonalNotification {
   readonly account: string;
   readonly kind: 'messages' | 'invitations' | 'friends' | 'profileReplies';
   /** Who caused it. */
@@ -48,9 +48,9 @@ export interface News {
 }
 
 export interface Notifications {
-  tell(written: Written): void;
+  tell(written: WrittenItem): void;
   /** People who want no such news aren't told. */
-  add(news: News): void;
+  add(news: PersonalNotification): void;
   withdraw(about: string): void;
   of(account: string, offset: number): LayerActions['notifications']['out'];
   /** The first of these pages, ready to go out. */
@@ -143,7 +143,9 @@ export function openNotifications(
     find: (account) => new ReadyJson([Buffer.from(JSON.stringify({ ok: true, ...pageOf(account, 0) }))], true),
   });
 
-  function add(notice: Omit<News, 'kind'> & { readonly kind: string; readonly content?: string }): void {
+  function add(
+    notice: Omit<PersonalNotification, 'kind'> & { readonly kind: string; readonly content?: string },
+  ): void {
     const { account, kind, actor, content = null, conversation = null, about = '' } = notice;
     const id = newId();
     insert.run(id, account, kind, actor, content, conversation, about, clock.now());

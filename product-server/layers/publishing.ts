@@ -8,7 +8,7 @@ import {
   SUBJECT_LENGTH,
   subjectOf,
 } from '../../app/shared/layers/submission.ts';
-import type { Published, Submission } from '../../app/shared/layers/writing-actions.ts';
+import type { PublishedItem, Submission } from '../../app/shared/layers/writing-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
@@ -17,9 +17,9 @@ import { liveliest } from './tables.ts';
 
 export interface Publishing {
   /** What this request did, if it was carried out before. */
-  repeated(member: Member, request: unknown): Published | undefined;
-  publish(submission: Submission, member: Member): Published;
-  edit(submission: Submission & { readonly id: string }, member: Member): Published;
+  repeated(member: Member, request: unknown): PublishedItem | undefined;
+  publish(submission: Submission, member: Member): PublishedItem;
+  edit(submission: Submission & { readonly id: string }, member: Member): PublishedItem;
   /** What isn't there any more stays away. */
   remove(id: string, member: Member): void;
   discard(draft: string, files: readonly string[], member: Member): void;
@@ -75,7 +75,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   }
 
   /** With its files, its notifications, and the memory of it: all of them, or none. */
-  function settle(id: string, submission: Submission, member: Member): Published {
+  function settle(id: string, submission: Submission, member: Member): PublishedItem {
     for (const file of submission.draftFiles) adopt.run(id, file);
     const { title, body } = submission;
     notifications.tell({ content: id, author: member.id, text: `${title}\n${body}` });

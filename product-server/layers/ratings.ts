@@ -3,19 +3,19 @@ import { CRITERIA, type RatedKind, type RatingSummary } from '../../app/shared/l
 import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 
-export interface Rated {
+export interface RatedTarget {
   readonly kind: RatedKind;
   readonly target: string;
 }
 
 export interface Ratings {
   /** Takes the place of what the account judged before. */
-  rate(what: Rated, account: string, values: Readonly<Record<string, number>>): void;
-  mine(what: Rated, account: string): Readonly<Record<string, number>>;
+  rate(what: RatedTarget, account: string, values: Readonly<Record<string, number>>): void;
+  mine(what: RatedTarget, account: string): Readonly<Record<string, number>>;
   /** The mean of one person, rounded; nothing when they judged nothing. */
-  starsOf(what: Rated, account: string): number | undefined;
+  starsOf(what: RatedTarget, account: string): number | undefined;
   /** Every criterion that the account judged there gets these stars. */
-  level(what: Rated, account: string, stars: number): void;
+  level(what: RatedTarget, account: string, stars: number): void;
   forget(account: string): void;
 }
 
@@ -32,7 +32,7 @@ export function openRatings({ database }: Pick<Ground, 'database'>): Ratings {
     'UPDATE layers SET revision = revision + 1 WHERE id = (SELECT layer FROM layer_contents WHERE id = ?)',
   );
   /** The readers' windows learn of it. */
-  const touch = ({ kind, target }: Rated) => {
+  const touch = ({ kind, target }: RatedTarget) => {
     if (kind === 'website') touchPage.run(target);
     if (kind === 'content') touchItem.run(target);
   };
@@ -72,7 +72,7 @@ const EACH = `SELECT kind, target, criterion, count(*) AS count, avg(stars) AS a
 /** All of them at once, in their order. */
 export async function summariesOf(
   search: Ground['search'],
-  all: readonly Rated[],
+  all: readonly RatedTarget[],
 ): Promise<(kind: RatedKind, target: string) => RatingSummary> {
   const wanted = JSON.stringify(all.map(({ kind, target }) => [kind, target]));
   const [people, each] = await Promise.all([search(PEOPLE, wanted), search(EACH, wanted)]);

@@ -1,18 +1,18 @@
 // Restores what stood in Second Layers and was deleted. Callers have checked who may put it back, and that it still has
 // a place.
 import type { Ground } from '../endpoint.ts';
-import { createRestoreRows, type Kept } from '../restore-rows.ts';
+import { createRestoreRows, type DeletedRow } from '../restore-rows.ts';
 
 export interface LayerRestore {
-  content(row: Kept): void;
+  content(row: DeletedRow): void;
   /** What stands below an item that comes back. */
-  comments(rows: readonly Kept[]): void;
+  comments(rows: readonly DeletedRow[]): void;
   /** A single one: its place was kept. */
-  comment(row: Kept): void;
-  file(row: Kept): void;
-  stars(row: Kept): void;
+  comment(row: DeletedRow): void;
+  file(row: DeletedRow): void;
+  stars(row: DeletedRow): void;
   /** Unless one of both is gone. */
-  attachment(row: Kept): void;
+  attachment(row: DeletedRow): void;
 }
 
 export function createLayerRestore({ database }: Pick<Ground, 'database'>): LayerRestore {

@@ -10,16 +10,16 @@ import { type Contracts, renewsItself } from './contracts.ts';
 export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
 export type CancellationForm = Readonly<Record<(typeof CANCELLATION_FIELDS)[number], string>>;
 
-interface Received {
+interface ReceivedCancellation {
   readonly id: string;
   /** In milliseconds. */
   readonly created: number;
 }
 
 export interface Cancellations {
-  find(request: string): Received | undefined;
+  find(request: string): ReceivedCancellation | undefined;
   /** Sent again, the same form is the same case. */
-  receive(request: string, form: CancellationForm, language?: Language): Received;
+  receive(request: string, form: CancellationForm, language?: Language): ReceivedCancellation;
   /** Gives the state before. Completed is only one whose contract has ended, or to which none belongs. */
   change(id: string, state: CancellationState, contract: string | undefined, hasNone?: boolean): string | null;
   /** An operator ends this contract for it. Gives when it came, in milliseconds. */

@@ -26,7 +26,7 @@ export interface Institutions {
   refuseNew(): void;
   create(account: string, facts: InstitutionFacts): void;
   /** Its owner's alone, as are the next two; others are refused. */
-  owned(id: string | undefined, account: string): Owned;
+  owned(id: string | undefined, account: string): OwnedInstitution;
   save(id: string, account: string, facts: InstitutionFacts): void;
   invite(id: string, account: string, username: string): void;
   remove(id: string, account: string, representative: string): void;
@@ -36,7 +36,7 @@ export interface Institutions {
   decide(id: string, state: InstitutionState, seen?: string): InstitutionState;
 }
 
-export interface Owned {
+export interface OwnedInstitution {
   readonly id: string;
   readonly name: string;
   readonly employees: number;
@@ -171,7 +171,7 @@ export function createInstitutions(
     owned(id, account) {
       const row = byId.get(id ?? '');
       if (row?.owner !== account) throw new Refused('Das kann nur, wer die Institution verwaltet.', 403);
-      return { ...(row as unknown as Owned), seats: seatsOf(String(id)) };
+      return { ...(row as unknown as OwnedInstitution), seats: seatsOf(String(id)) };
     },
     save(id, account, { name, kind, employees, color }) {
       institutions.owned(id, account);

@@ -16,7 +16,7 @@ import { keepRenewing } from './renewals.ts';
 import type { Subscriptions } from './subscriptions.ts';
 
 /** What a page says, and what its buttons do. */
-interface Shown {
+interface PaymentPageContent {
   readonly provider: Provider;
   readonly text: string;
   readonly buttons: Readonly<Record<string, { readonly label: string; press(): void }>>;
@@ -27,7 +27,7 @@ export interface Payments {
   /** The addresses that confirm it. */
   order(order: Order): string;
   identify(account: string): string;
-  at(host: string, secret: string): Shown | undefined;
+  at(host: string, secret: string): PaymentPageContent | undefined;
 }
 
 const PATH = '/test/confirm';
@@ -49,7 +49,7 @@ export function createPayments(
   const checks = createExpiringMap<{ readonly account: string; confirmed: boolean }>(clock, DAY);
   const addressOf = (host: string, secret: string) => `https://${host}${PATH}?id=${secret}`;
 
-  function identityPage(secret: string): Shown | undefined {
+  function identityPage(secret: string): PaymentPageContent | undefined {
     const check = checks.get(secret);
     if (!check || !accounts.find(check.account)) return undefined;
     if (check.confirmed) return { provider: 'stripe', text: `Deine Identität ist bestätigt. ${GO_BACK}`, buttons: {} };
@@ -68,7 +68,7 @@ export function createPayments(
     };
   }
 
-  function paidPage({ provider, booking }: PlacedOrder): Shown {
+  function paidPage({ provider, booking }: PlacedOrder): PaymentPageContent {
     const id = booking ?? '';
     const dispute = disputes.stateOf(id);
     const text = `Die Zahlung ist bestätigt. ${GO_BACK}`;
@@ -81,7 +81,7 @@ export function createPayments(
     return { provider, text, buttons: { dispute: begin } };
   }
 
-  function orderPage(order: PlacedOrder): Shown | undefined {
+  function orderPage(order: PlacedOrder): PaymentPageContent | undefined {
     const { provider, organization, cents, state } = order;
     if (state === 'paid') return paidPage(order);
     if (state === 'expired') {

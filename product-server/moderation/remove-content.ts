@@ -2,7 +2,7 @@
 import { type PublicKind, partOf } from '../../app/shared/moderation/public-parts.ts';
 import { forbidden } from '../actions.ts';
 import { createMessageTaking } from '../chat/moderating.ts';
-import type { Acting } from '../console/operators.ts';
+import type { ActingOperator } from '../console/operators.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 import { scopeOf } from './scope.ts';
@@ -12,7 +12,7 @@ export const missingContent = () => new Refused('Dieser Inhalt ist nicht mehr da
 /** The note is for the archive. What was reported about it, and about what went along, is done. */
 export type RemoveContent = (
   thing: { readonly kind: PublicKind; readonly id: string; readonly reason?: string },
-  operator: Pick<Acting, 'member' | 'rights' | 'afterwards'>,
+  operator: Pick<ActingOperator, 'member' | 'rights' | 'afterwards'>,
 ) => void;
 
 export function createRemoveContent(ground: Ground, closeReports: (removal: string) => void): RemoveContent {

@@ -5,7 +5,7 @@ import type {
   ReportsActions,
   SeenReport,
 } from '../../app/shared/console/reports-actions.ts';
-import type { Acting, Operator } from '../console/operators.ts';
+import type { ActingOperator, Operator } from '../console/operators.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
 import { changedMeanwhile } from '../settings.ts';
@@ -17,10 +17,10 @@ import { isWithin, scopeOf } from './scope.ts';
 type In<Name extends keyof ReportsActions> = ReportsActions[Name]['in'];
 
 export interface ReportHandling {
-  update(wanted: In<'admin-content-report-update'>, operator: Acting): void;
-  remove(wanted: In<'admin-content-report-delete'>, operator: Acting): void;
+  update(wanted: In<'admin-content-report-update'>, operator: ActingOperator): void;
+  remove(wanted: In<'admin-content-report-delete'>, operator: ActingOperator): void;
   review(wanted: SeenReport, operator: Operator): ChatReportReview;
-  resolve(wanted: In<'admin-content-report-chat-resolve'>, operator: Acting): void;
+  resolve(wanted: In<'admin-content-report-chat-resolve'>, operator: ActingOperator): void;
 }
 
 /** What was deleted elsewhere needs no report any more. */

@@ -18,7 +18,7 @@ interface NewReport {
   readonly requestId: string;
 }
 type Answer = { readonly duplicate?: true };
-interface Reported {
+interface ReportedContent {
   readonly author: string;
   readonly title: string;
   readonly body: string;
@@ -69,7 +69,8 @@ export function createReporting(ground: Ground): AddReport {
       return answer(earlierRequest.duplicate === 1);
     }
     // Blocked people can be reported, too.
-    const item = find(kind, target, undefined) ?? (findTakenBack.get(kind, target) as unknown as Reported | undefined);
+    const item =
+      find(kind, target, undefined) ?? (findTakenBack.get(kind, target) as unknown as ReportedContent | undefined);
     if (!item) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
     if (item.author === member.id) throw new Refused('Eigenes kannst du nicht melden.', 403);
     const earlierReport = findSameReport.get(member.id, kind, target);
@@ -79,7 +80,7 @@ export function createReporting(ground: Ground): AddReport {
     }
     inTransaction(database, () => {
       remember.run(member.id, requestId, earlierReport ? 1 : 0);
-      const { author, title, body, files = [] }: Reported = item;
+      const { author, title, body, files = [] }: ReportedContent = item;
       const words = [category, details, title, body, JSON.stringify(files)] as const;
       // Somebody looks at it again: that is what the answer says.
       const isClosed = earlierReport?.status === 'resolved' || earlierReport?.status === 'dismissed';

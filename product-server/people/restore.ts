@@ -1,11 +1,11 @@
 // Restores what stood on profiles and was deleted. Callers have checked who may put it back, and that it still has
 // a place.
 import type { Ground } from '../endpoint.ts';
-import { createRestoreRows, type Kept } from '../restore-rows.ts';
+import { createRestoreRows, type DeletedRow } from '../restore-rows.ts';
 
 export interface ProfileRestore {
-  post(row: Kept): void;
-  comment(row: Kept): void;
+  post(row: DeletedRow): void;
+  comment(row: DeletedRow): void;
   /** The post shows the file again, after its others. */
   attach(post: string, file: string): void;
 }

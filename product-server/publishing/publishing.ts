@@ -8,7 +8,7 @@
 //   audits.ts         what its pages have to keep to
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ExactState, Published } from '../../app/shared/console/review-actions.ts';
+import type { ExactState, PublishedState } from '../../app/shared/console/review-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
@@ -49,7 +49,7 @@ export interface Publishing {
   begin(exact: ExactState, request: string): void;
   /** Once that is certain. */
   run(): void;
-  published(exact: ExactState): Published | undefined;
+  published(exact: ExactState): PublishedState | undefined;
   /** In place of what was built, until somebody builds anew. */
   bring(state: BroughtState): Promise<PageState>;
   /** What a change lets happen by itself has happened, or goes on. */

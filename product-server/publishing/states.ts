@@ -42,7 +42,7 @@ export interface PublishedChange {
   readonly title: string;
 }
 
-export interface Released extends Pick<PageState, 'id' | 'origin'>, NonNullable<PageState['published']> {}
+export interface PublishedState extends Pick<PageState, 'id' | 'origin'>, NonNullable<PageState['published']> {}
 
 export type NewState = Omit<PageState, 'id' | 'published' | 'point' | 'notes'> & Partial<Pick<PageState, 'notes'>>;
 
@@ -76,7 +76,7 @@ export interface States {
   /** Ids of those that came after the served one, the newest first. */
   since(): string[];
   /** Every publication, the newest first. */
-  released(): Released[];
+  released(): PublishedState[];
   /** For a state whose files come first: its folder stays. */
   newId(): string;
   add(state: NewState, id?: string): PageState;

@@ -77,13 +77,13 @@ function overlap(questionWeights: ReadonlyMap<string, number>, guideWords: reado
   return all ? (shared / all) * Math.sqrt(back / guideWords.length) : 0;
 }
 
-export interface Found {
+export interface SectionMatch {
   readonly section: GuideSection;
   readonly score: number;
 }
 
 /** The best first; none when the guide has nothing about it. */
-export function findSections(question: string, language: Language): readonly Found[] {
+export function findSections(question: string, language: Language): readonly SectionMatch[] {
   const index = indexOf(language);
   const words = [...new Set(plainWords(question, language))];
   /** How much each tells: rare words the most. One that the guide doesn't have may be anything. */

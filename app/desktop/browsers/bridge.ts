@@ -6,7 +6,7 @@ import { type Knock, type LocalSocket, listenLocally } from '../../../platform/n
 import { timers } from '../../../platform/time/timers.ts';
 import { LONGEST_ADDRESS } from '../../shared/addresses/address-text.ts';
 import type { SanitizedTab } from '../../shared/addresses/url-privacy.ts';
-import type { FromExtension, Heard, Platform } from '../../shared/browsers/extension-messages.ts';
+import type { FromExtension, Platform, UntrustedMessage } from '../../shared/browsers/extension-messages.ts';
 import { GAVE_UP } from '../../shared/browsers/extension-protocol.ts';
 import { normalizePairing } from '../../shared/browsers/pairing.ts';
 import { sectionIn } from '../../shared/browsers/target-section.ts';
@@ -59,7 +59,7 @@ export interface Bridge {
   close(): Promise<void>;
 }
 
-type Message = Heard<FromExtension>;
+type Message = UntrustedMessage<FromExtension>;
 type Of<Type extends Message['type']> = Extract<Message, { readonly type: Type }>;
 
 const realClock: BridgeClock = { ...timers, now: Date.now, steady: () => performance.now() };

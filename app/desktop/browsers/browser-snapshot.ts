@@ -65,7 +65,7 @@ function readTabs(listed: readonly unknown[], before: readonly SanitizedTab[]): 
     .filter((tab) => tab !== null);
 }
 
-interface Reported {
+interface SnapshotParts {
   readonly browserName: string | undefined;
   readonly connection: object;
   /** What the same connection reported last. */
@@ -76,7 +76,7 @@ interface Reported {
 /** Nothing when the message has no list of tabs. */
 export function readSnapshot(
   message: HeardTabs,
-  { browserName, connection, before, now }: Reported,
+  { browserName, connection, before, now }: SnapshotParts,
 ): BrowserSnapshot | undefined {
   if (!Array.isArray(message.tabs)) return undefined;
   const controls = message.protocol === 2 && Array.isArray(message.allTabs);

@@ -7,7 +7,7 @@ import { type ChatTransport, isOpen } from './chat-transport.ts';
 import type { DesktopTransport } from './desktop-transport.ts';
 import { errorIn } from './server-messages.ts';
 
-export interface Spoken {
+export interface OutgoingMessage {
   readonly socket: Exclude<ChatTransport, DesktopTransport>;
   readonly room: string;
   isOwn(sender: unknown): boolean;
@@ -17,7 +17,7 @@ export interface Spoken {
 /** A server that says nothing has refused nothing, if it is still there. */
 const TIMEOUT = 3000;
 
-export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken) => Promise<void> {
+export function createAcknowledgedSend(clock: Timers = timers): (spoken: OutgoingMessage) => Promise<void> {
   let before: Promise<void> = Promise.resolve();
   return (spoken) => {
     const answer = before.then(() => waitForEcho(spoken, clock));
@@ -26,7 +26,7 @@ export function createAcknowledgedSend(clock: Timers = timers): (spoken: Spoken)
   };
 }
 
-function waitForEcho({ socket, room, isOwn, send }: Spoken, clock: Timers): Promise<void> {
+function waitForEcho({ socket, room, isOwn, send }: OutgoingMessage, clock: Timers): Promise<void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>();
   const rejectDisconnected = () => reject(new UserError('Der Chat ist gerade nicht verbunden.'));
   const hear = (data: unknown) => {

@@ -20,13 +20,18 @@ import { answer, type HandlersOf, nothing, Refusal } from '../windows/handlers.t
 import type { Turns } from '../windows/turns.ts';
 import type { LayerWindows } from './layer-windows.ts';
 
-type Opened = ({ readonly ok: true } & Behind) | { readonly ok: false; readonly error: string };
+type OpenResult = ({ readonly ok: true } & Behind) | { readonly ok: false; readonly error: string };
 
 export interface EmbeddedLayers {
   readonly wish: LayerWish | null;
   profileChanged(): void;
   /** A page is confirmed first, unless that has been done. `turn` is that of an earlier wish. */
-  openLayer(target: LayerTarget, position?: Position, verified?: boolean, turn?: number): Opened | Promise<Opened>;
+  openLayer(
+    target: LayerTarget,
+    position?: Position,
+    verified?: boolean,
+    turn?: number,
+  ): OpenResult | Promise<OpenResult>;
   /** Its reader has come to another one since. */
   isLate(turn: number): boolean;
   /** The active one without a key. Saving and pushing is the caller's. */
@@ -71,7 +76,7 @@ export function createEmbeddedLayers(parts: {
     verified = false,
     turn = turns.take(),
     requestedTarget?: LayerTarget,
-  ): Opened | Promise<Opened> {
+  ): OpenResult | Promise<OpenResult> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
     }
@@ -102,14 +107,14 @@ export function createEmbeddedLayers(parts: {
   }
 
   /** Somebody writes by now, maybe in the very pane that it would take. */
-  function waitBehind(target: LayerTarget): Opened {
+  function waitBehind(target: LayerTarget): OpenResult {
     tabs.openBehind(config.workspace, target);
     parts.save();
     parts.push();
     return { ok: true, behind: true };
   }
 
-  async function openConfirmed(target: LayerTarget, position: Position, turn: number): Promise<Opened> {
+  async function openConfirmed(target: LayerTarget, position: Position, turn: number): Promise<OpenResult> {
     try {
       // A website may be slow, or guard itself against everything but browsers: people talk about it all the same.
       const checked = await parts.confirmPage(target.page?.url, { allowUnconfirmedPublic: true });
@@ -133,7 +138,7 @@ export function createEmbeddedLayers(parts: {
   const isOpen = (target: LayerTarget) => tabs.list(config.workspace).some(({ key }) => key === tabs.key(target));
 
   /** Anyone who turns to an open one doesn't wait for its website. */
-  function turnTo(target: LayerTarget, position: Position, turn: number): Opened | Promise<Opened> {
+  function turnTo(target: LayerTarget, position: Position, turn: number): OpenResult | Promise<OpenResult> {
     const opened = openLayer(target, position, true, turn);
     void answer(() => lookAgain(target, turn));
     return opened;

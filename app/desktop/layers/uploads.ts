@@ -35,13 +35,13 @@ export interface UploadParts extends Pick<LayerRequestParts, 'withSession'> {
   windowOf(key: WindowKey): ShellWindow | undefined;
 }
 
-interface Wanted {
+interface UploadFields {
   readonly fields: Readonly<Record<string, string>>;
   readonly profileKind: ProfileKind | undefined;
   readonly dropped: FileToSend | undefined;
 }
 
-function understand(value: unknown): Wanted {
+function understand(value: unknown): UploadFields {
   if (!isRecord(value)) throw new UserError('Ungültiger Upload.');
   const { dropFile, ...rest } = value;
   if (JSON.stringify(rest).length > REQUEST_LENGTH) throw new UserError('Ungültiger Upload.');
@@ -85,7 +85,7 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     if (running[kind]) throw new UserError('Bitte den laufenden Upload abwarten.');
   };
 
-  async function upload({ fields, profileKind, dropped }: Wanted, key: WindowKey) {
+  async function upload({ fields, profileKind, dropped }: UploadFields, key: WindowKey) {
     const asker = askerOf(config);
     const isStale = () => config.accountToken !== asker.accountToken;
     const refuseStale = () => {

@@ -47,7 +47,7 @@ export interface Profiles {
   write(value: unknown): boolean;
 }
 
-type Stored = Partial<SettingsProfile> & Record<string, unknown>;
+type StoredProfile = Partial<SettingsProfile> & Record<string, unknown>;
 const fieldNames = Object.keys(defaults()) as (keyof SettingsProfile)[];
 
 /** Fills the record, which had only its global fields, with those of the current profile. */
@@ -57,8 +57,8 @@ export function createProfiles(
 ): { config: AppSettings; profiles: Profiles } {
   const record = config as AppSettings;
   const hadProfiles = isRecord(storedSettings.profiles);
-  const map: Record<string, Stored> = hadProfiles
-    ? structuredClone(storedSettings.profiles as Record<string, Stored>)
+  const map: Record<string, StoredProfile> = hadProfiles
+    ? structuredClone(storedSettings.profiles as Record<string, StoredProfile>)
     : {};
   /** Whose the current profile is. The address may be the next start's by now. */
   let owner = ownerIn(config);
@@ -79,7 +79,7 @@ export function createProfiles(
 
   function restore(): void {
     const known: unknown = map[current];
-    const profile: Stored = isRecord(known) ? usableProfile(known) : freshProfile();
+    const profile: StoredProfile = isRecord(known) ? usableProfile(known) : freshProfile();
     map[current] = profile;
     upgrade(profile);
     const fields = { ...defaults(), ...structuredClone(profile) };
@@ -165,15 +165,15 @@ export function createProfiles(
   };
 }
 
-const freshProfile = (): Stored => ({ ...defaults(), ...starterPreferences() });
+const freshProfile = (): StoredProfile => ({ ...defaults(), ...starterPreferences() });
 
 /** A file from before there were profiles: its fields become the first one. */
-function olderProfile(stored: Readonly<Record<string, unknown>>): Stored {
+function olderProfile(stored: Readonly<Record<string, unknown>>): StoredProfile {
   const fields = fieldNames.filter((name) => stored[name] !== undefined && stored[name] !== null);
   return structuredClone(Object.fromEntries(fields.map((name) => [name, stored[name]])));
 }
 
-function upgrade(profile: Stored): void {
+function upgrade(profile: StoredProfile): void {
   if (!('starterSitesVersion' in profile)) {
     const starter = starterPreferences();
     const own = profile.manualPages ?? [];

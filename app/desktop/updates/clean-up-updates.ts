@@ -48,12 +48,12 @@ export async function cleanUpArchives(downloads: string): Promise<void> {
   );
 }
 
-interface Found {
+interface LeftoverFile {
   readonly name: string;
   readonly changedAt: number;
 }
 
-function filesIn(folder: string, named = /./): readonly Found[] {
+function filesIn(folder: string, named = /./): readonly LeftoverFile[] {
   if (entryAt(folder)?.kind !== 'folder') return [];
   return namesIn(folder).flatMap((name) => {
     const entry = named.test(name) ? entryAt(join(folder, name)) : undefined;
@@ -61,7 +61,7 @@ function filesIn(folder: string, named = /./): readonly Found[] {
   });
 }
 
-async function removeAll(folder: string, files: readonly Found[]): Promise<void> {
+async function removeAll(folder: string, files: readonly LeftoverFile[]): Promise<void> {
   for (const { name } of files) {
     // Windows keeps what still runs.
     await removeFile(join(folder, name)).catch(() => {});

@@ -22,13 +22,14 @@ export interface FindUpdateParts {
   push(): void;
 }
 
-export type Found = { readonly ok: true; readonly preview?: true } | { readonly ok: false; readonly error: string };
+export type CheckResult =
+  { readonly ok: true; readonly preview?: true } | { readonly ok: false; readonly error: string };
 
-const ENDING: Found = { ok: false, error: 'Die App wird beendet.' };
+const ENDING: CheckResult = { ok: false, error: 'Die App wird beendet.' };
 const FAILED =
   'Updates konnten nicht geprüft werden. Bitte prüfe deine Internetverbindung und versuche es erneut.' as const;
 
-export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manual: boolean) => Promise<Found> {
+export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manual: boolean) => Promise<CheckResult> {
   const { automatic, staging, log, t, isQuitting, push } = parts;
   const { busy } = run;
   /** What the last check came to. The same once more, every minute, would push everything else out of the log. */
@@ -38,7 +39,7 @@ export function createFindUpdate(run: UpdateRun, parts: FindUpdateParts): (manua
     lastOutcome = to;
   }
 
-  async function look(manual: boolean): Promise<Found> {
+  async function look(manual: boolean): Promise<CheckResult> {
     if (parts.preview) return { ok: true, preview: true };
     try {
       const item = await parts.check();

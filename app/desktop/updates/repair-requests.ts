@@ -6,7 +6,7 @@ import type { Translator } from '../startup/native-ui-language.ts';
 import type { Handler, HandlersOf } from '../windows/handlers.ts';
 import { clearPartial, emptyOr, inspect, record } from './app-repair.ts';
 import type { AutomaticUpdate } from './automatic-update.ts';
-import type { Found } from './find-update.ts';
+import type { CheckResult } from './find-update.ts';
 import { type InstallReply, isSameUpdate } from './install-latest.ts';
 import type { StageUpdate } from './stage-update.ts';
 import type { UpdateRun } from './update-run.ts';
@@ -17,7 +17,7 @@ export interface RepairParts {
   readonly run: UpdateRun;
   readonly automatic: Pick<AutomaticUpdate, 'defer'>;
   readonly staging: Pick<StageUpdate, 'stage'>;
-  findUpdate(manual: boolean): Promise<Found>;
+  findUpdate(manual: boolean): Promise<CheckResult>;
   install(): InstallReply | Promise<InstallReply>;
   /** The profile folder. */
   readonly root: string;

@@ -1,5 +1,5 @@
 // Questions to the app, each answered by its number.
-import type { FromApp, FromExtension, Heard } from '../../shared/browsers/extension-messages.ts';
+import type { FromApp, FromExtension, UntrustedMessage } from '../../shared/browsers/extension-messages.ts';
 import type { Environment } from '../environment.ts';
 import { type Link, liveSocket } from '../link.ts';
 
@@ -9,7 +9,7 @@ type Question = Extract<
 >;
 type Ask = Question extends infer One ? (One extends Question ? Omit<One, 'requestId'> : never) : never;
 export type AppAnswer = Extract<
-  Heard<FromApp>,
+  UntrustedMessage<FromApp>,
   { readonly type: 'web-login-result' | 'web-control-result' | 'open-target-result' }
 >;
 

@@ -1,13 +1,13 @@
 // How the forms of this folder reach the account endpoint: the page that hosts them hands it over.
 import type {
-  Asked,
+  ActionRequest,
   ManageAction,
   ManageAnswer,
   SignInAction,
   SignInAnswer,
 } from '../../shared/account/account-requests.ts';
 
-type FieldsOf<Name extends SignInAction | ManageAction> = Omit<Asked<Name>, 'action'>;
+type FieldsOf<Name extends SignInAction | ManageAction> = Omit<ActionRequest<Name>, 'action'>;
 
 /** What is refused fails, with a German text for the user. */
 export type AskSignIn = <Name extends SignInAction>(

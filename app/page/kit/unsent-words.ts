@@ -4,7 +4,7 @@
 import {
   beginsWith,
   countOf,
-  type Fate,
+  type DeliveryState,
   isDelivered,
   isNothing,
   piecesOf,
@@ -23,7 +23,7 @@ export interface WordsDrafts {
   /** Afterwards it holds what other windows have written, too. */
   catchUp(place: string): Promise<void>;
   /** What the app knows of words that any window has sent. */
-  fateOf(id: string): Fate;
+  fateOf(id: string): DeliveryState;
   /** These stand in the chat, whatever was answered. */
   arrived(place: string, ids: readonly string[]): void;
 }
@@ -80,7 +80,7 @@ export function createUnsentWords(
   const catchingUp = new Map<string, Promise<void>>();
   let returned = NEVER;
 
-  const fateOf = (id: string): Fate =>
+  const fateOf = (id: string): DeliveryState =>
     unansweredIds.has(id) ? 'under way' : acceptedIds.has(id) ? 'gone' : drafts.fateOf(id);
 
   function draftOf(place: string): WordsDraft {

@@ -33,13 +33,13 @@ interface Answer {
   readonly ok: boolean;
   readonly error?: string;
 }
-type Fate = Answer & Partial<Record<'accepted' | 'pending' | 'skipped' | 'failed', number>>;
+type InvitationResult = Answer & Partial<Record<'accepted' | 'pending' | 'skipped' | 'failed', number>>;
 
 export interface InvitationParts {
   readonly authenticated: boolean;
   send(invitation: Invitation): Promise<Answer>;
   login(): unknown;
-  status?(invitation: Pick<Invitation, 'requestId'>): Promise<Fate>;
+  status?(invitation: Pick<Invitation, 'requestId'>): Promise<InvitationResult>;
 }
 
 interface ContactPicker {
@@ -125,7 +125,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   }
 
   /** How the mails of a sending fared. */
-  const ask = (requestId: string, describe: (fate: Fate) => string, refused = '', unreachable = '') =>
+  const ask = (requestId: string, describe: (fate: InvitationResult) => string, refused = '', unreachable = '') =>
     sending.run(async () => {
       const fate = await status?.({ requestId }).catch((error) => {
         throw unreachable ? UserError.of(unreachable, { cause: error }) : error;

@@ -6,14 +6,14 @@ import { type HelpAnswer, type HelpTurn, HISTORY, LONGEST_REMEMBERED } from '../
 import type { Language } from '../../shared/texts/language.ts';
 import { type AskSources, watchSources } from './watch-sources.ts';
 
-interface Said {
+interface ConversationPart {
   readonly key: number;
   readonly language: Language;
 }
-export interface Asked extends Said {
+export interface AskedQuestion extends ConversationPart {
   readonly question: string;
 }
-export interface Answered extends Said {
+export interface AnsweredQuestion extends ConversationPart {
   /** The question. */
   readonly to: string;
   readonly answer: HelpAnswer;
@@ -22,7 +22,7 @@ export interface Answered extends Said {
   /** They couldn't be. */
   readonly gone: boolean;
 }
-export type Entry = Asked | Answered;
+export type Entry = AskedQuestion | AnsweredQuestion;
 
 export interface ConversationParts {
   /** A refusal fails, with a text for the reader. */
@@ -54,12 +54,12 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
     return checkSources(tokens, languages.get(tokens[0] ?? '') ?? 'de', until);
   }, signal);
 
-  function change(key: number, to: Partial<Answered>): void {
+  function change(key: number, to: Partial<AnsweredQuestion>): void {
     entries = entries.map((entry) => (entry.key === key ? { ...entry, ...to } : entry));
     changed();
   }
 
-  function watch({ key, answer, language }: Answered, turns: readonly HelpTurn[]): void {
+  function watch({ key, answer, language }: AnsweredQuestion, turns: readonly HelpTurn[]): void {
     const { sourceWatch, localOnly, links } = answer;
     // Told to need none, or made of the guide alone.
     if (sourceWatch === null) return;
@@ -111,7 +111,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
         if (signal.aborted) return answer;
         // Until it has come, the page before it is there, and with it the way on.
         if (cursor !== undefined) makeRoom();
-        const entry: Answered = { key: ++lastKey, language, to: question, answer, hidden: false, gone: false };
+        const entry: AnsweredQuestion = { key: ++lastKey, language, to: question, answer, hidden: false, gone: false };
         entries = [...entries, entry];
         const turns: readonly HelpTurn[] = answer.localOnly
           ? []

@@ -47,7 +47,7 @@ type Fields<Name extends keyof AccountActions> = AccountActions[Name]['in'] &
   (Name extends keyof OwnFields ? OwnFields[Name] : unknown);
 
 /** An action's name beside its fields: `{ action: 'login', email, password }`. */
-export type Asked<Names extends keyof AccountActions> = {
+export type ActionRequest<Names extends keyof AccountActions> = {
   [Name in Names]: { readonly action: Name } & Fields<Name>;
 }[Names];
 

@@ -2,7 +2,7 @@
 import type { Traits } from '../action-traits.ts';
 import type { PersonalField } from './account-record.ts';
 
-interface Asked {
+interface SuggestionQuery {
   /** Groups what belongs to one search. */
   readonly session: string;
   readonly consent: true;
@@ -17,12 +17,12 @@ export interface SuggestedAddress {
 export interface AddressActions {
   'address-status': { in: object; out: { readonly enabled: boolean } };
   'address-suggest': {
-    in: Asked & { readonly query: string };
+    in: SuggestionQuery & { readonly query: string };
     out: { readonly suggestions: readonly SuggestedAddress[] };
   };
   /** The country as a code or a name. */
   'address-details': {
-    in: Asked & { readonly place: string };
+    in: SuggestionQuery & { readonly place: string };
     out: { readonly address: Readonly<Partial<Record<PersonalField, string>>> };
   };
 }

@@ -40,7 +40,7 @@ export interface BrowserFollow {
   reset(): void;
 }
 
-interface Seen {
+interface SeenBrowser {
   readonly signature: string;
   readonly allowed: boolean;
   readonly active: ReadonlySet<string>;
@@ -49,7 +49,7 @@ interface Seen {
 const tabKey = ({ id, url }: FollowedTab) => JSON.stringify([id, url]);
 
 export function createBrowserFollow(now: () => number = Date.now): BrowserFollow {
-  const browsers = new Map<string, Seen>();
+  const browsers = new Map<string, SeenBrowser>();
   let serial = 0;
   let target: FollowTarget | null = null;
   let newest = 0;
@@ -58,7 +58,7 @@ export function createBrowserFollow(now: () => number = Date.now): BrowserFollow
     if (target?.browser === browser) target = null;
   };
 
-  function choose({ tabs, focus }: FollowedBrowser, active: readonly FollowedTab[], before: Seen | undefined) {
+  function choose({ tabs, focus }: FollowedBrowser, active: readonly FollowedTab[], before: SeenBrowser | undefined) {
     if (focus !== undefined) {
       return focus && focus.windowActive !== false ? tabs.find(({ id }) => id === focus.id) : undefined;
     }

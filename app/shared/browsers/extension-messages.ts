@@ -94,10 +94,10 @@ export type FromApp =
 type FieldOf<Message> = Message extends unknown ? Exclude<keyof Message, 'type'> : never;
 
 /** The same messages at the other end: the names of their fields are known, and nothing of what they hold. */
-export type Heard<Message extends { readonly type: string }> = {
+export type UntrustedMessage<Message extends { readonly type: string }> = {
   [Type in Message['type']]: { readonly type: Type } & {
     readonly [Field in FieldOf<Extract<Message, { readonly type: Type }>>]?: unknown;
   };
 }[Message['type']];
 
-export type HeardTabs = Extract<Heard<FromExtension>, { readonly type: 'tabs' }>;
+export type HeardTabs = Extract<UntrustedMessage<FromExtension>, { readonly type: 'tabs' }>;

@@ -41,17 +41,17 @@ export type ChatReply =
     }
   | { readonly ok: false; readonly error: string };
 
-type Heard = Omit<ChatReply & { readonly ok: true }, 'ok'>;
+type SuccessfulReply = Omit<ChatReply & { readonly ok: true }, 'ok'>;
 type Place = Required<Pick<ChatRequest, 'session' | 'since'>> & Pick<ChatRequest, 'plugins'>;
 
 /** The same as the server sees it. */
 export interface ChatActions {
   readonly hello: {
     in: { client?: Partial<ClientInfo>; guestKey?: string } & Pick<ChatRequest, 'plugins'>;
-    out: Heard;
+    out: SuccessfulReply;
   };
-  readonly poll: { in: Place; out: Heard };
-  readonly dispatch: { in: Place & { message: { type: string } }; out: Heard };
+  readonly poll: { in: Place; out: SuccessfulReply };
+  readonly dispatch: { in: Place & { message: { type: string } }; out: SuccessfulReply };
   readonly leave: { in: Pick<Place, 'session'>; out: object };
 }
 

@@ -72,7 +72,7 @@ export interface ArchiveItem extends ArchiveCard {
 export const ARCHIVE_MEDIA = '/review.php/archive/media/';
 export const archiveMediaPath = (item: string, file: string): string => `${ARCHIVE_MEDIA}${item}/${file}`;
 
-interface Once {
+interface CaseRequest {
   readonly id: string;
   readonly version: string;
   /** Sent again with the same one, it gets its first answer. */
@@ -98,9 +98,9 @@ export interface ArchiveActions {
     in: { readonly id: string; readonly file: string };
     out: { readonly file: Pick<ArchivedFile, 'mime' | 'url' | 'size' | 'name'> };
   };
-  'admin-archive-case-save': { in: Once & ReviewCase; out: object };
+  'admin-archive-case-save': { in: CaseRequest & ReviewCase; out: object };
   'admin-archive-restore': {
-    in: Once & { readonly expectedStateSHA: string };
+    in: CaseRequest & { readonly expectedStateSHA: string };
     out: { readonly restored: true };
   };
 }

@@ -268,7 +268,7 @@ export interface BillingOverview {
   readonly configurationContext?: string;
 }
 
-interface Told {
+interface MessageReply {
   readonly message?: string;
 }
 
@@ -317,7 +317,7 @@ export interface BillingActions {
     in: { readonly provider: Provider };
     out: { readonly fetched?: number; readonly hasMore?: boolean };
   };
-  'admin-billing-refund': { in: { readonly ledger: string; readonly reason: string }; out: Told };
+  'admin-billing-refund': { in: { readonly ledger: string; readonly reason: string }; out: MessageReply };
   'admin-billing-cancellation': {
     in: {
       readonly id: string;
@@ -332,12 +332,12 @@ export interface BillingActions {
   };
   'admin-billing-cancel-subscription': {
     in: { readonly subscriptionId: string /** The cancellation that it follows. */; readonly requestId?: string };
-    out: Told;
+    out: MessageReply;
   };
   'admin-billing-dispute-resolve': { in: { readonly id: string; readonly mode: Mode }; out: object };
   'admin-billing-order-resolve': {
     in: { readonly id: string; readonly remote: string; readonly expire: boolean };
-    out: Told;
+    out: MessageReply;
   };
   'admin-billing-invoice': { in: { readonly id: string }; out: { readonly invoice: InvoiceRecord } };
   'admin-billing-mail-retry': { in: { readonly id: string }; out: object };

@@ -136,20 +136,20 @@ export interface OperatorMessagePreview {
   readonly notice: string;
 }
 
-interface Stored {
+interface DraftRevision {
   readonly id: string;
   readonly revision: number;
 }
 
 export interface MessagesActions {
   'admin-operator-messages': { in: object; out: OperatorMessagesOverview };
-  'admin-operator-messages-save': { in: OperatorMessageDraft; out: Stored };
-  'admin-operator-messages-preview': { in: Stored; out: OperatorMessagePreview };
+  'admin-operator-messages-save': { in: OperatorMessageDraft; out: DraftRevision };
+  'admin-operator-messages-preview': { in: DraftRevision; out: OperatorMessagePreview };
   'admin-operator-messages-send': {
-    in: Stored & { readonly digest: string; readonly confirmed: true };
+    in: DraftRevision & { readonly digest: string; readonly confirmed: true };
     out: object;
   };
-  'admin-operator-messages-cancel': { in: Stored; out: object };
+  'admin-operator-messages-cancel': { in: DraftRevision; out: object };
   'admin-operator-messages-settings': {
     in: { readonly revision: number; readonly values: ConsoleMessageSettings };
     out: object;

@@ -23,13 +23,13 @@ export interface ExactState {
 }
 
 /** A publication that an action let come to its end. */
-export interface Published extends ExactState {
+export interface PublishedState extends ExactState {
   readonly version: string;
 }
 /** `automatic`: nobody clicked for it. */
 export interface Publishing {
-  readonly published?: Published;
-  readonly automatic?: { readonly published?: Published };
+  readonly published?: PublishedState;
+  readonly automatic?: { readonly published?: PublishedState };
 }
 
 export interface ReviewActions {

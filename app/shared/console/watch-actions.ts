@@ -37,7 +37,7 @@ export interface Finding {
   readonly evidence?: Readonly<Record<string, string | number | boolean | null>>;
 }
 
-interface Counted {
+interface Countable {
   readonly available: boolean;
   /** "permission": the reader may not see them. */
   readonly reason?: string;
@@ -45,8 +45,8 @@ interface Counted {
 
 /** What waits for somebody. */
 export interface ModerationSummary {
-  readonly reportedContent: Counted & { readonly count?: number; readonly entries?: number };
-  readonly feedback: Counted & { readonly pending?: number; readonly open?: number; readonly working?: number };
+  readonly reportedContent: Countable & { readonly count?: number; readonly entries?: number };
+  readonly feedback: Countable & { readonly pending?: number; readonly open?: number; readonly working?: number };
 }
 
 /** By what its rounds are judged. */

@@ -10,12 +10,12 @@ export interface SearchHit extends LayerContent {
   readonly comment?: string;
 }
 
-interface Found<Item = LayerContent> {
+interface ResultPage<Item = LayerContent> {
   readonly items: readonly Item[];
   readonly more: boolean;
 }
 
-type Rated = { readonly kind: RatedKind; readonly target: string };
+type RatedTarget = { readonly kind: RatedKind; readonly target: string };
 
 export interface MeetingActions {
   /** Every word somewhere in title, text or quote, whatever its case. A page of 30. */
@@ -30,10 +30,10 @@ export interface MeetingActions {
       /** Unix seconds; 0 for any time. */
       readonly since?: number;
     };
-    out: Found<SearchHit>;
+    out: ResultPage<SearchHit>;
   };
   /** The latest kept first, 30 a page. */
-  bookmarks: { in: { readonly offset?: number }; out: Found };
+  bookmarks: { in: { readonly offset?: number }; out: ResultPage };
   blocked: {
     in: object;
     out: {
@@ -59,7 +59,7 @@ export interface MeetingActions {
     };
   };
   'rating-get': {
-    in: Rated;
+    in: RatedTarget;
     out: {
       readonly rating: RatingSummary;
       readonly canRate: boolean;
@@ -69,7 +69,7 @@ export interface MeetingActions {
   };
   /** Takes the place of what the member judged before; no values at all withdraw it. */
   'rating-set': {
-    in: Rated & {
+    in: RatedTarget & {
       /** By criterion, 1 to 5. */
       readonly values: Readonly<Record<string, number>>;
       readonly review?: Omit<WrittenReview, 'id'>;

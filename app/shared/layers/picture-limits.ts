@@ -14,12 +14,12 @@ export const PIXELS_HEADER = 'picture-pixels';
 
 export const isDrawnAtOnce = (pixels: number): boolean => !(pixels > DRAWN_PIXELS);
 
-interface Measured {
+interface PictureDimensions {
   readonly width?: number;
   readonly height?: number;
 }
-export const pixelsOf = ({ width = 0, height = 0 }: Measured): number => width * height;
-export const isLarge = (picture: Measured): boolean => !isDrawnAtOnce(pixelsOf(picture));
+export const pixelsOf = ({ width = 0, height = 0 }: PictureDimensions): number => width * height;
+export const isLarge = (picture: PictureDimensions): boolean => !isDrawnAtOnce(pixelsOf(picture));
 
 /** The address of a stored picture that somebody opens, however large it is. */
 export const openedAddress = (address: string): string => `${address}/opened`;

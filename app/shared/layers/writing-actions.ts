@@ -19,14 +19,14 @@ export interface Submission {
 }
 
 /** The item. `repeated`: it was carried out before, and nothing has changed now. */
-export interface Published {
+export interface PublishedItem {
   readonly id: string;
   readonly repeated?: true;
 }
 
 export interface WritingActions {
-  publish: { in: Submission & { readonly type: 'post' }; out: Published };
-  edit: { in: Submission & { readonly id: string }; out: Published };
+  publish: { in: Submission & { readonly type: 'post' }; out: PublishedItem };
+  edit: { in: Submission & { readonly id: string }; out: PublishedItem };
   /** With its comments and files. */
   delete: { in: { readonly id: string }; out: object };
   'draft-media-discard': { in: { readonly draftId: string; readonly files: readonly string[] }; out: object };

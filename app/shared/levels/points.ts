@@ -22,19 +22,19 @@ export interface PointsKind extends PointsRule {
 export type Weights = Readonly<Record<string, number>>;
 
 /** With the points that each begins with. */
-type Counted = Readonly<Record<string, readonly [label: Text, points: number]>>;
+type LabelsWithPoints = Readonly<Record<string, readonly [label: Text, points: number]>>;
 type Prepared = Readonly<Record<string, Text>>;
 
 const USUAL_MOST = 50;
 const FOUNDING_MOST = 500;
 
 /** The server books by these names: they stay as they are for good. */
-const ONCE: Counted = {
+const ONCE: LabelsWithPoints = {
   registration: ['Konto registrieren · einmalig', 10],
   onboarding: ['Onboarding vollständig abschließen · einmalig', 30],
   workspace: ['Ersten vollständigen Rundgang abschließen · einmalig', 50],
 };
-const EACH: Counted = {
+const EACH: LabelsWithPoints = {
   profile: ['Profil gestalten', 20],
   post: ['Beitrag veröffentlichen', 10],
   review: ['Rezension schreiben', 20],
@@ -47,7 +47,7 @@ const EACH: Counted = {
   favourite: ['Favorit hinzufügen', 2],
 };
 /** Each proven by the console's log. */
-const WORK: Counted = {
+const WORK: LabelsWithPoints = {
   moderation: ['Nachweisbare Moderationsentscheidung', 0],
   feedback: ['Bearbeiteter Feedbackvorgang', 0],
   answer: ['Gespeicherte Projektantwort', 0],
@@ -76,7 +76,7 @@ const RATED: Prepared = {
 };
 const RATINGS: Prepared = { stars: 'Sterne vergeben', text: 'Bewertungstext schreiben' };
 
-const countedKinds = (group: PointsGroup, kinds: Counted): PointsKind[] =>
+const countedKinds = (group: PointsGroup, kinds: LabelsWithPoints): PointsKind[] =>
   Object.entries(kinds).map(([kind, [label, points]]) => ({ kind, label, points, group, maximum: USUAL_MOST }));
 const preparedKinds = (group: PointsGroup, kinds: Readonly<Record<string, string>>): PointsKind[] =>
   Object.entries(kinds).map(([kind, label]) => {

@@ -87,13 +87,13 @@ interface Report {
   readonly requestId: string;
 }
 /** The same account reported the same thing before. */
-interface Reported {
+interface ReportReply {
   readonly duplicate?: true;
 }
 
 export interface ModerationActions {
-  'content-report': { in: Report & { readonly kind: ShareKind; readonly target: string }; out: Reported };
-  'profile-report': { in: Report & { readonly user: string }; out: Reported };
+  'content-report': { in: Report & { readonly kind: ShareKind; readonly target: string }; out: ReportReply };
+  'profile-report': { in: Report & { readonly user: string }; out: ReportReply };
   'moderation-status': {
     in: object;
     out: { readonly allowed: boolean; readonly role: Role; readonly administration: boolean };

@@ -14,7 +14,7 @@ import type {
   Relationship,
 } from './profile.ts';
 
-interface Found<Item> {
+interface ResultPage<Item> {
   readonly items: readonly Item[];
   readonly more: boolean;
 }
@@ -63,12 +63,12 @@ export interface PeopleActions {
   /** The newest first, 20 a page. With `item` the first page reaches down to that post. */
   'profile-posts': {
     in: ListOf & { readonly media?: 'image' | 'video' | ''; readonly item?: string };
-    out: Found<ProfilePost>;
+    out: ResultPage<ProfilePost>;
   };
   /** By name, 50 a page. */
-  'profile-friends': { in: ListOf; out: Found<Person> & { readonly private?: true } };
+  'profile-friends': { in: ListOf; out: ResultPage<Person> & { readonly private?: true } };
   /** The newest first, 50 a page. */
-  'profile-contributions': { in: ListOf; out: Found<ProfileContribution> };
+  'profile-contributions': { in: ListOf; out: ResultPage<ProfileContribution> };
   /** All of it, or nothing. */
   'profile-save': { in: { readonly profile: ProfileSettings }; out: object };
 
@@ -104,7 +104,7 @@ export interface PeopleActions {
   /** The oldest first, 50 a page. */
   'profile-comments': {
     in: { readonly post: string; readonly offset: number; readonly preview?: boolean };
-    out: Found<ProfileComment>;
+    out: ResultPage<ProfileComment>;
   };
   /** Sent again, it is there once, as in a Second Layer's discussions. */
   'profile-comment': {
@@ -115,10 +115,10 @@ export interface PeopleActions {
   'profile-comment-delete': { in: { readonly id: string }; out: object };
 
   /** First those who asked the member, then those whom the member asked, then the friends; each by name, 50 a page. */
-  friendships: { in: { readonly offset: number }; out: Found<Friendship> };
+  friendships: { in: { readonly offset: number }; out: ResultPage<Friendship> };
   friendship: { in: { readonly user: string; readonly operation: FriendshipOperation }; out: object };
   /** Those who let others see them: at most 100. */
-  'friends-online': { in: object; out: Found<OnlineFriend> };
+  'friends-online': { in: object; out: ResultPage<OnlineFriend> };
 
   'release-mail-get': { in: object; out: { readonly enabled: boolean } };
   'release-mail-set': { in: { readonly enabled: boolean }; out: object };

@@ -15,7 +15,7 @@ export const ALL_FEATURES = AREAS.length * FEATURES;
 export const WELCOME_STEPS = ['welcome-guest', 'welcome-community', 'welcome-account', 'welcome-privacy'] as const;
 
 type Steps = Readonly<Record<string, readonly string[]>>;
-export type Confirmed = Readonly<Record<AreaId, readonly number[]>>;
+export type ConfirmedSteps = Readonly<Record<AreaId, readonly number[]>>;
 
 /** What is written. What is read may be anything: the functions below make sense of it. */
 export interface FirstSteps {
@@ -23,7 +23,7 @@ export interface FirstSteps {
   readonly deferred?: boolean;
   readonly registrationSeen?: boolean;
   readonly registrationSteps?: readonly number[];
-  readonly completedSteps?: Partial<Confirmed>;
+  readonly completedSteps?: Partial<ConfirmedSteps>;
   readonly completedAreas?: readonly AreaId[];
   readonly complete?: boolean;
   /** Where the tour goes on. */
@@ -44,20 +44,21 @@ function confirmedIn(steps: FirstSteps, area: AreaId): readonly number[] {
   return numbersIn(isRecord(completedSteps) ? completedSteps[area] : undefined, FEATURES);
 }
 
-export const confirmedFeatures = (steps: FirstSteps): Confirmed => ({
+export const confirmedFeatures = (steps: FirstSteps): ConfirmedSteps => ({
   left: confirmedIn(steps, 'left'),
   right: confirmedIn(steps, 'right'),
   top: confirmedIn(steps, 'top'),
   bottom: confirmedIn(steps, 'bottom'),
 });
 
-export const countOf = (confirmed: Confirmed): number => AREAS.reduce((sum, area) => sum + confirmed[area].length, 0);
+export const countOf = (confirmed: ConfirmedSteps): number =>
+  AREAS.reduce((sum, area) => sum + confirmed[area].length, 0);
 
 export const welcomePages = (steps: FirstSteps): readonly number[] =>
   numbersIn(steps.registrationSteps, WELCOME_STEPS.length);
 
 /** As they are written: an area and the whole are complete with their last feature. */
-export function asConfirmed(confirmed: Confirmed, before: FirstSteps): FirstSteps {
+export function asConfirmed(confirmed: ConfirmedSteps, before: FirstSteps): FirstSteps {
   return {
     completedSteps: confirmed,
     completedAreas: AREAS.filter((area) => confirmed[area].length === FEATURES),

@@ -41,7 +41,7 @@ export interface StandingWords extends Words {
   readonly own: boolean;
 }
 
-export type Fate = 'under way' | 'gone' | undefined;
+export type DeliveryState = 'under way' | 'gone' | undefined;
 
 /** What all windows know of the words that were sent. */
 export interface SendingState {
@@ -128,7 +128,7 @@ export function valueWithoutGone(value: unknown, gone: readonly string[]): unkno
 }
 
 /** As it is now: what was accepted has gone, and what nobody is sending any more stands in the field again. */
-export function settled(draft: WordsDraft, fateOf: (id: string) => Fate): WordsDraft {
+export function settled(draft: WordsDraft, fateOf: (id: string) => DeliveryState): WordsDraft {
   const remaining = withoutGone(draft, ({ id }) => fateOf(id) === 'gone');
   const returned = remaining.sent.filter(({ id }) => fateOf(id) !== 'under way');
   if (!returned.length) return remaining;

@@ -11,9 +11,9 @@ import { type Ground, Refused } from '../../endpoint.ts';
 import { id } from '../../schemas.ts';
 import { changedMeanwhile } from '../../settings.ts';
 import type { Area } from '../console-answers.ts';
-import type { Acting } from '../operators.ts';
+import type { ActingOperator } from '../operators.ts';
 import { accessModel, membersOf } from './access-model.ts';
-import { difference, type Given, type Group, isDelegable, mayChange, touched } from './policy.ts';
+import { difference, type Grants, type Group, isDelegable, mayChange, touched } from './policy.ts';
 
 const refuse = (message: string) => Refused.of(message, 403);
 const revision = pipe(string(), regex(/^[0-9a-f]{64}$/));
@@ -21,7 +21,7 @@ const group = pipe(string(), regex(/^group-[0-9a-f]{32}$/));
 const names = array(pipe(string(), maxLength(100)));
 
 /** Nobody gives or takes away what they don't have. */
-function refuseForeign({ rights }: Acting, functions: readonly string[]): void {
+function refuseForeign({ rights }: ActingOperator, functions: readonly string[]): void {
   const effective: Readonly<Record<string, boolean>> = rights.effective;
   if (functions.some((name) => !effective[name])) {
     throw refuse('Du kannst nur Funktionen vergeben oder entziehen, die du selbst hast.');
@@ -32,7 +32,7 @@ function refuseFixed(functions: readonly string[]): void {
 }
 
 /** As the log keeps it. Functions are no keys there: some have names that readers of the log protect. */
-const rightsForLog = ({ groups, overrides }: Given) => {
+const rightsForLog = ({ groups, overrides }: Grants) => {
   const those = (wanted: string) => Object.keys(overrides).filter((name) => overrides[name] === wanted);
   return { groups: groups.map(({ name }) => name), allowed: those('allow'), withdrawn: those('deny') };
 };
@@ -40,7 +40,7 @@ const rightsForLog = ({ groups, overrides }: Given) => {
 export function accessArea({ operators, accounts }: Ground): Area<AccessActions, typeof ACCESS_ACTIONS> {
   const { roles } = operators;
 
-  function saveGroup(groupChange: AccessActions['admin-access-group-save']['in'], acting: Acting): void {
+  function saveGroup(groupChange: AccessActions['admin-access-group-save']['in'], acting: ActingOperator): void {
     const { member, rights, log } = acting;
     const target = { kind: 'group', id: groupChange.id };
     log(target);
@@ -73,7 +73,7 @@ export function accessArea({ operators, accounts }: Ground): Area<AccessActions,
     log(target, oldGroup && state(oldGroup), state(newGroup));
   }
 
-  function saveUser(userChange: AccessActions['admin-access-user-save']['in'], acting: Acting): void {
+  function saveUser(userChange: AccessActions['admin-access-user-save']['in'], acting: ActingOperator): void {
     const { member, rights, log } = acting;
     const target = { kind: 'user', id: userChange.id };
     log(target);
@@ -88,7 +88,7 @@ export function accessArea({ operators, accounts }: Ground): Area<AccessActions,
     const overrides = Object.entries({ ...colleague.overrides, ...userChange.overrides }).filter(
       (entry): entry is [string, 'allow' | 'deny'] => entry[1] !== 'inherit',
     );
-    const newRights: Given = { groups, overrides: Object.fromEntries(overrides) };
+    const newRights: Grants = { groups, overrides: Object.fromEntries(overrides) };
     const exceptions = touched(colleague.role, { ...colleague, groups }, newRights);
     const changes = touched(colleague.role, colleague, newRights);
     const moved = difference(

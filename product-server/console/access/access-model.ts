@@ -8,7 +8,16 @@ import type {
 import type { Role } from '../../../app/shared/console/roles.ts';
 import type { Operator as Asking } from '../operators.ts';
 import type { Person, Roles } from '../roles.ts';
-import { type Given, type Group, isDelegable, isReplaced, mayChange, presetOf, RIGHT_NAMES, RIGHTS } from './policy.ts';
+import {
+  type Grants,
+  type Group,
+  isDelegable,
+  isReplaced,
+  mayChange,
+  presetOf,
+  RIGHT_NAMES,
+  RIGHTS,
+} from './policy.ts';
 
 const PRESETS: Readonly<Partial<Record<Role, PermissionGroup>>> = Object.fromEntries(
   (
@@ -30,7 +39,7 @@ const CAPABILITIES = RIGHT_NAMES.map((name) => {
 export const membersOf = (group: string, people: readonly Person[]): Person[] =>
   people.filter(({ groups }) => groups.some(({ id }) => id === group));
 
-const idsOf = ({ groups }: Given, mode: Group['mode']) =>
+const idsOf = ({ groups }: Grants, mode: Group['mode']) =>
   groups.filter((group) => group.mode === mode).map(({ id }) => id);
 
 function recordOf(person: Person, policyRevision: string): RightsRecord {

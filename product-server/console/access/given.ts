@@ -2,14 +2,14 @@
 import type { Role } from '../../../app/shared/console/roles.ts';
 import type { Ground } from '../../endpoint.ts';
 import { migrate } from '../../migrations.ts';
-import type { Given, Group } from './policy.ts';
+import type { Grants, Group } from './policy.ts';
 
 export interface GivenRights {
   /** In the order in which they were made. */
   groups(): Group[];
-  of(account: string, role: Role, groups: readonly Group[]): Given;
+  of(account: string, role: Role, groups: readonly Group[]): Grants;
   saveGroup(group: Group): void;
-  save(account: string, role: Role, given: Given): void;
+  save(account: string, role: Role, given: Grants): void;
   /** After roles have changed: what was given to a moderator is nothing for an administrator, nor the other way. */
   endOutdated(): void;
 }
@@ -26,7 +26,7 @@ const STEPS = [
 
 export const migrateGivenRights = (database: Ground['database']): void => migrate(database, 'operator-given', STEPS);
 
-const NOTHING: Given = { groups: [], overrides: {} };
+const NOTHING: Grants = { groups: [], overrides: {} };
 
 /** Needs the roles' own tables. */
 export function openGivenRights({ database }: Pick<Ground, 'database'>): GivenRights {

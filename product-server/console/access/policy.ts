@@ -34,7 +34,7 @@ export interface Group {
 }
 
 /** What somebody was given beside their role. */
-export interface Given {
+export interface Grants {
   readonly groups: readonly Group[];
   readonly overrides: Readonly<Record<string, Exclude<Override, 'inherit'>>>;
 }
@@ -44,7 +44,7 @@ export interface Rights {
   readonly effective: Readonly<Record<RightName, boolean>>;
 }
 
-export interface Operator extends Rights, Given {
+export interface Operator extends Rights, Grants {
   /** Why something is allowed, or was withdrawn. */
   readonly reasons: RightsRecord['reasons'];
 }
@@ -60,14 +60,14 @@ export const isDelegable = (name: string): name is RightName => DELEGABLE.has(na
 const byRole = (role: Role, name: RightName) => isAtLeast(role, RIGHTS[name].from);
 export const presetOf = (role: Role): RightName[] => RIGHT_NAMES.filter((name) => byRole(role, name));
 
-export const isReplaced = ({ groups }: Given): boolean => groups.some(({ mode }) => mode === 'base');
+export const isReplaced = ({ groups }: Grants): boolean => groups.some(({ mode }) => mode === 'base');
 
 interface Verdict {
   readonly allowed: boolean;
   readonly reason: string;
 }
 
-function verdictOn(role: Role, givenRights: Given, name: RightName): Verdict | undefined {
+function verdictOn(role: Role, givenRights: Grants, name: RightName): Verdict | undefined {
   if (role === 'owner') return { allowed: true, reason: 'Feste Inhaberidentität' };
   if (isKept(name) && byRole(role, name)) return { allowed: true, reason: 'Feste Serverregel' };
   const override = isDelegable(name) ? givenRights.overrides[name] : undefined;
@@ -80,7 +80,7 @@ function verdictOn(role: Role, givenRights: Given, name: RightName): Verdict | u
   return group ? { allowed: true, reason: `Gruppe ${group.name}` } : undefined;
 }
 
-export function workOut(role: Role, givenRights: Given, withheld: readonly RightName[] = []): Operator {
+export function workOut(role: Role, givenRights: Grants, withheld: readonly RightName[] = []): Operator {
   const effective: Record<string, boolean> = {};
   const reasons: Record<string, string> = {};
   for (const name of RIGHT_NAMES) {
@@ -107,8 +107,8 @@ export const difference = (one: readonly string[], other: readonly string[]): st
  * All functions that a change of groups and exceptions is about. Also those that make no difference today, since another
  * group, say, gives them as well: that one may be taken away later.
  */
-export function touched(role: Role, before: Given, after: Given): string[] {
-  const idsOf = ({ groups }: Given) => groups.map(({ id }) => id);
+export function touched(role: Role, before: Grants, after: Grants): string[] {
+  const idsOf = ({ groups }: Grants) => groups.map(({ id }) => id);
   const moved = difference(idsOf(before), idsOf(after));
   const all = [...before.groups, ...after.groups].filter(({ id }) => moved.includes(id));
   const names = new Set([...Object.keys(before.overrides), ...Object.keys(after.overrides)]);

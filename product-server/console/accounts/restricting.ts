@@ -8,7 +8,7 @@ import {
 } from '../../../app/shared/console/users-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import type { Restriction } from '../../moderation/restrictions.ts';
-import type { Acting } from '../operators.ts';
+import type { ActingOperator } from '../operators.ts';
 
 type RestrictionChange = UsersActions['admin-restrict']['in'];
 
@@ -23,7 +23,7 @@ export const restriction = object({
 export interface Restricting {
   /** Gives what ends their chats, once it is certain. */
   shutOut(person: string, restriction: Restriction): () => void;
-  run(wanted: RestrictionChange, acting: Acting): object;
+  run(wanted: RestrictionChange, acting: ActingOperator): object;
 }
 
 export function createRestricting({
@@ -55,7 +55,7 @@ export function createRestricting({
     return until === undefined ? { blocked: false } : { blocked: true, until };
   };
 
-  function refuseUnfit({ peer, blocked }: RestrictionChange, member: Acting['member']): void {
+  function refuseUnfit({ peer, blocked }: RestrictionChange, member: ActingOperator['member']): void {
     const account = peer.startsWith('u:') ? peer.slice(2) : undefined;
     const exists = account === undefined ? guests.isKnown(peer) : accounts.find(account);
     // A guest whose account was shut out never came in, but can appeal.

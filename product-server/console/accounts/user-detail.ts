@@ -60,9 +60,9 @@ function lastDays(now: number): string[] {
   return Array.from({ length: DAYS }, (_, index) => dayAndMonth.format(noon - (DAYS - 1 - index) * DAY));
 }
 
-export type Published = Pick<UserDetail, 'activePublishingDays' | 'counts' | 'days' | 'recent' | 'ratings'>;
+export type PublishedSummary = Pick<UserDetail, 'activePublishingDays' | 'counts' | 'days' | 'recent' | 'ratings'>;
 
-export function createPublished(ground: Ground): (account: string) => Promise<Published> {
+export function createPublished(ground: Ground): (account: string) => Promise<PublishedSummary> {
   const { search, clock } = ground;
   const shared = createSharedItems(ground);
 

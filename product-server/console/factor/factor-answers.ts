@@ -7,7 +7,7 @@ import { passkeyAnswer } from '../../account/passkey-questions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { createExpiringMap } from '../../expiring-map.ts';
 import type { Area } from '../console-answers.ts';
-import type { Acting } from '../operators.ts';
+import type { ActingOperator } from '../operators.ts';
 import { answerIn, createOwnAccess } from './own-access.ts';
 import { newRecoveryCodes } from './second-factor.ts';
 
@@ -41,7 +41,7 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
   /** By the sign-in that began. */
   const enrolments = createExpiringMap<Enrolment>(clock, WAITS);
 
-  function enable(operator: Acting, typed: string | undefined, codesSaved = false): void {
+  function enable(operator: ActingOperator, typed: string | undefined, codesSaved = false): void {
     const { id } = operator.member;
     const enrolment = enrolments.get(operator.token);
     const now = factor.of(id);
@@ -58,9 +58,9 @@ export function factorArea(ground: Ground): Area<FactorActions, typeof FACTOR_AC
   }
 
   /** One name stands for many things. */
-  const logOperation = ({ member, log }: Acting, operation = 'code') =>
+  const logOperation = ({ member, log }: ActingOperator, operation = 'code') =>
     log({ kind: 'user', id: member.id }, { operation });
-  const needSetUp = ({ member }: Acting) => {
+  const needSetUp = ({ member }: ActingOperator) => {
     if (!factor.isSetUp(member.id)) throw Refused.of('Richte zuerst deine Authenticator-App ein.', 409);
   };
 

@@ -16,7 +16,7 @@ import type { Ground } from '../../endpoint.ts';
 import { holdsAll } from '../../holds-all.ts';
 import { seconds } from '../../seconds.ts';
 
-interface Wanted {
+interface PointsQuery {
   readonly search: string;
   readonly offset: number;
   readonly user: string;
@@ -109,7 +109,7 @@ export function createPointsOverview({ search, levels }: Pick<Ground, 'search' |
     };
   }
 
-  return async ({ search: text, offset, user, ledgerOffset }: Wanted, isOwner: boolean): Promise<XpOverview> => {
+  return async ({ search: text, offset, user, ledgerOffset }: PointsQuery, isOwner: boolean): Promise<XpOverview> => {
     const { revision, values } = weights.now();
     const [holders, ledger, pointSums, publicFeed] = await Promise.all([
       search(

@@ -2,7 +2,7 @@
 import type { LedgerChange, LedgerRelease, VersionLedger } from '../../../app/shared/console/review-history.ts';
 import type { Publishing } from '../../publishing/publishing.ts';
 import type { Review } from '../../publishing/review.ts';
-import type { PublishedChange, Released } from '../../publishing/states.ts';
+import type { PublishedChange, PublishedState } from '../../publishing/states.ts';
 import { seconds } from '../../seconds.ts';
 
 const AS_LIST = new Intl.ListFormat('de-DE');
@@ -46,7 +46,7 @@ function waiting(version: string, { state, areas }: Review, { approvals }: Publi
   };
 }
 
-const releaseOf = ({ id, origin, version, at, changes }: Released): LedgerRelease => ({
+const releaseOf = ({ id, origin, version, at, changes }: PublishedState): LedgerRelease => ({
   id,
   version,
   title: pagesIn(changes),

@@ -23,13 +23,13 @@ const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
   'Monate, die seit dieser Sicherung begonnen haben, bucht der neue Server nicht noch einmal ab, und seine Belege haben eine eigene Nummernreihe. Nicht wissen kann er, welche Mitgliedschaften seitdem bestellt, gekündigt oder erstattet wurden: Neu bestellte fehlen, ihre Zahlung ist beim Anbieter zu erstatten. Gekündigte und erstattete verlängern sich wieder und sind noch einmal zu beenden. Wer seitdem nach einer Sperre wieder Zugang bekam, ist wieder gesperrt. Ruhende Mitgliedschaften, die im ersten Monat nach dem Start weitergehen, werden erst einen Monat später wieder abgebucht: Der alte Server kann es schon getan haben.',
 ];
 
-type Found = RecoveryPreparation['verification'];
+type Verification = RecoveryPreparation['verification'];
 
 export function createRecovery({ backups, folder, settings }: Pick<Ground, 'backups' | 'folder' | 'settings'>) {
   /** Pressed twice, it is read once. */
-  const running = new Map<string, Promise<Found>>();
+  const running = new Map<string, Promise<Verification>>();
 
-  async function verify(backup: WholeBackup): Promise<Found> {
+  async function verify(backup: WholeBackup): Promise<Verification> {
     const { requestTimeoutMs } = operatingOf(settings).now().values;
     const milliseconds = Math.min(TIMEOUT, requestTimeoutMs - MARGIN);
     const manifest = { path: backup.path, name: backup.name, id: backup.id, sha256: backup.sha256 };

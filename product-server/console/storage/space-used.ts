@@ -3,7 +3,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { StorageGroup } from '../../../app/shared/console/storage-actions.ts';
 import { namesIn } from '../../../platform/files/folders.ts';
-import { type Measured, type RunningTask, startTask } from '../../backup/worker-tasks.ts';
+import { type FolderSize, type RunningTask, startTask } from '../../backup/worker-tasks.ts';
 import type { Ground } from '../../endpoint.ts';
 
 /** In milliseconds. */
@@ -22,7 +22,7 @@ const AREAS: readonly (readonly [label: string, holds: RegExp])[] = [
 ];
 const labelOf = (name: string) => AREAS.find(([, holds]) => holds.test(name))?.[0] ?? REST;
 
-type MeasuredEntries = Readonly<Record<string, Measured>>;
+type MeasuredEntries = Readonly<Record<string, FolderSize>>;
 
 function groupsOf(found: MeasuredEntries, isWhole: boolean): StorageGroup[] {
   const named = Map.groupBy(Object.entries(found), ([name]) => labelOf(name));

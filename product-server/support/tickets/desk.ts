@@ -11,7 +11,7 @@ import {
 } from '../../../app/shared/console/tickets-actions.ts';
 import { searchWords } from '../../../app/shared/search-words.ts';
 import { CATEGORY_NAMES, type FeedbackCategory } from '../../../app/shared/support/feedback.ts';
-import type { Acting } from '../../console/operators.ts';
+import type { ActingOperator } from '../../console/operators.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { holdsAll } from '../../holds-all.ts';
 import { seconds } from '../../seconds.ts';
@@ -32,7 +32,7 @@ export interface Desk {
   waiting(): Promise<{ readonly pending: number; readonly open: number; readonly working: number }>;
   history(id: string): Promise<TicketsActions['admin-ticket-detail']['out']['events']>;
   image(id: string): Promise<string>;
-  update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<Acting, 'log'>): void;
+  update(wanted: TicketsActions['admin-ticket-update']['in'], operator: Pick<ActingOperator, 'log'>): void;
 }
 
 const WORDS = `concat_ws(' ', ticket, version, email, text, note, '${JSON.stringify(CATEGORY_NAMES)}' ->> category)`;

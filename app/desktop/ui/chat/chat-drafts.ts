@@ -3,7 +3,7 @@ import type { WordsDrafts } from '../../../page/kit/unsent-words.ts';
 import type { DraftOfRequest, Requests } from '../../../shared/requests.ts';
 import {
   asValue,
-  type Fate,
+  type DeliveryState,
   isBlank,
   joinedWith,
   type SentWords,
@@ -21,7 +21,7 @@ export interface RoomPlace {
   readonly scope: 'page' | 'site';
 }
 
-function fateOf(id: string): Fate {
+function fateOf(id: string): DeliveryState {
   const { underWay = [], gone = [] } = appState()?.sending ?? {};
   return gone.includes(id) ? 'gone' : underWay.includes(id) ? 'under way' : undefined;
 }

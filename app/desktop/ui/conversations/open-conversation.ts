@@ -29,7 +29,7 @@ const LIVELY = 60_000;
 type About = Pick<MessagePage, 'conversation' | 'members'>;
 
 /** What makes a conversation be there at once. */
-interface Kept {
+interface CachedConversation {
   shown: MessageWindow;
   about: About | undefined;
   headRevision: string;
@@ -41,7 +41,7 @@ interface Kept {
  * From opening a conversation to leaving it. Whatever waits for an answer holds on to its own visit and writes there:
  * nobody looks at an old one any more, so no words get into another conversation.
  */
-interface Visit extends Kept {
+interface Visit extends CachedConversation {
   readonly id: string;
   problem: string;
   over: boolean;
@@ -52,7 +52,7 @@ interface Visit extends Kept {
   reading: boolean;
 }
 
-const visitTo = (id: string, keptVisit?: Kept): Visit => ({
+const visitTo = (id: string, keptVisit?: CachedConversation): Visit => ({
   id,
   shown: NOTHING_SHOWN,
   about: undefined,
@@ -105,7 +105,7 @@ export function createOpenConversation(
   read: () => void,
   ask: typeof askServer = askServer,
 ): OpenConversation {
-  const keptVisits = new Map<string, Kept>();
+  const keptVisits = new Map<string, CachedConversation>();
   let visit = visitTo('');
   let stirred = Number.NEGATIVE_INFINITY;
 

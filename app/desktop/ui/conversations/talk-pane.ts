@@ -53,7 +53,7 @@ export interface TalkPane {
   showsEnd(): boolean;
 }
 
-type Shown = ConversationMessage & { readonly text: string; readonly at: number };
+type ShownMessage = ConversationMessage & { readonly text: string; readonly at: number };
 
 const LIST = 'private-messages';
 /** In pixels: a page may be drawn in any size. */
@@ -66,12 +66,12 @@ const firstClickOnly = ignoreDoubleClicks('button');
 export function createTalkPane({ talk, composer, ownAccount, join, changed, left, redraw }: TalkPaneParts): TalkPane {
   let messageToHighlight = '';
   let cursorWish: CursorWish | undefined;
-  let rows: readonly Shown[] = [];
+  let rows: readonly ShownMessage[] = [];
   let from: readonly ConversationMessage[] | undefined;
   const place = createReadingPlace(LIST);
   let turning = false;
 
-  const messages = createMessageList<Shown>({
+  const messages = createMessageList<ShownMessage>({
     id: LIST,
     label: () => t('Nachrichten'),
     isOwn: ({ author }) => author === ownAccount()?.id,
@@ -95,7 +95,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     redraw,
   });
 
-  async function remove({ conversation, id }: Shown): Promise<void> {
+  async function remove({ conversation, id }: ShownMessage): Promise<void> {
     await askServer('message-delete', { conversation, id });
     if (conversation !== talk.id) return;
     talk.drop(id);
@@ -115,7 +115,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
     if (await requestOrTell('copy-share-link', { type: 'messages', id: talk.id })) toast(t('Link kopiert.'));
   }
 
-  function rowsNow(): readonly Shown[] {
+  function rowsNow(): readonly ShownMessage[] {
     const { items } = talk.shown;
     if (items !== from) {
       if (turning) place.note();

@@ -17,11 +17,11 @@ import {
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import type { DraftCache } from '../ground/draft-cache.ts';
 
-type Asked = Pick<ConversationActions, 'messages' | 'message-send'>;
-type Ask = <Name extends keyof Asked>(
+type TalkActions = Pick<ConversationActions, 'messages' | 'message-send'>;
+type Ask = <Name extends keyof TalkActions>(
   action: Name,
-  fields: Asked[Name]['in'] & { readonly draft?: DraftOfRequest },
-) => Promise<Asked[Name]['out']>;
+  fields: TalkActions[Name]['in'] & { readonly draft?: DraftOfRequest },
+) => Promise<TalkActions[Name]['out']>;
 
 export interface TalkWritingParts {
   readonly drafts: Pick<DraftCache, 'get' | 'catchUp' | 'set' | 'remove'>;

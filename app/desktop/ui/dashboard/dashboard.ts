@@ -31,7 +31,7 @@ const FILTERS = {
 type Filter = keyof typeof FILTERS;
 const KINDS = { post: 'Beitrag', review: 'Bewertung', image: 'Foto', video: 'Video', level: 'Aufstieg' } as const;
 
-interface Wanted {
+interface DashboardTarget {
   readonly url: string;
   readonly title: string;
   readonly scope: 'page' | 'site';
@@ -39,7 +39,7 @@ interface Wanted {
   readonly publication?: string;
 }
 
-async function open({ url, title, scope, publication }: Wanted): Promise<void> {
+async function open({ url, title, scope, publication }: DashboardTarget): Promise<void> {
   if (!url) return toast(t('Die Webseite ist gerade nicht verfügbar.'));
   const item = publication ? { publication: { id: publication, url } } : {};
   await addressBar()?.published.openDiscussion(url, { title, scope, ...item });
@@ -95,7 +95,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
       const site = scope === 'site' || !url;
       // Several pages of a site would be called the same.
       const name = title && title !== host ? title : site ? host : bareAddress(url);
-      const wanted: Wanted = {
+      const wanted: DashboardTarget = {
         url: url || `https://${host}/`,
         title: site ? host : title || host,
         scope: site ? 'site' : 'page',
@@ -112,7 +112,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     const { type, id, url, title, layerTitle, created, user, achievement } = item;
     const kind = t(KINDS[type] ?? KINDS.post);
     const publication = isServerId(id) ? { publication: id } : {};
-    const layerRequest: Wanted = { url, title: layerTitle, scope: 'page', ...publication };
+    const layerRequest: DashboardTarget = { url, title: layerTitle, scope: 'page', ...publication };
     const at = created * 1000;
     const brought = [...(achievement?.achievements ?? []), ...(achievement?.newFeatures ?? [])]
       .map(({ label }) => tAny(label))

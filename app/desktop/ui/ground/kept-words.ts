@@ -7,13 +7,13 @@ import { draftKeptAs, letGo } from './drafts.ts';
 import { controlsOf, fieldsIn, fill } from './form-fields.ts';
 import { profileNow } from './state.ts';
 
-interface Kept {
+interface KeptValues {
   readonly values: ReadonlyMap<string, readonly string[]>;
   /** The draft that has them as well: there is one of them, and not two. */
   readonly draft: string | undefined;
 }
 
-const keptForms = new Map<string, Kept>();
+const keptForms = new Map<string, KeptValues>();
 const MOST = 50;
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean): void;

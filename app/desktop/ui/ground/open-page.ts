@@ -7,10 +7,10 @@ import { leaveEditorFor } from './around-frame.ts';
 import { request } from './bridge.ts';
 import { appState } from './state.ts';
 
-type Opened = Awaited<Requests['open-page']['out']>;
+type OpenPageReply = Awaited<Requests['open-page']['out']>;
 
 /** For other ways to a page's Second Layer. */
-export async function pastEditor(url: string, open: () => Promise<Opened>): Promise<Opened> {
+export async function pastEditor(url: string, open: () => Promise<OpenPageReply>): Promise<OpenPageReply> {
   const before = addressOf(appState()?.workspace.layerTarget);
   const wish = wishForCursor();
   const reply = await open();
@@ -18,7 +18,7 @@ export async function pastEditor(url: string, open: () => Promise<Opened>): Prom
   return reply;
 }
 
-export function openPage(page: PageRequest): Promise<Opened> {
+export function openPage(page: PageRequest): Promise<OpenPageReply> {
   const open = () => request('open-page', page);
   return page.mode === 'chat' ? open() : pastEditor(page.url, open);
 }

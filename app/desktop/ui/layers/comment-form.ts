@@ -26,7 +26,7 @@ export interface CommentForm {
   write(about?: LayerComment, change?: boolean): void;
 }
 
-export interface Written {
+export interface WrittenComment {
   readonly id: string;
   readonly commentsOffset?: number;
 }
@@ -34,7 +34,7 @@ export interface Written {
 export function createCommentForm(
   around: Around,
   content: string,
-  done: (written: Written, wish?: CursorWish) => void,
+  done: (written: WrittenComment, wish?: CursorWish) => void,
 ): CommentForm {
   let formState:
     | {
@@ -48,7 +48,7 @@ export function createCommentForm(
       }
     | undefined;
   let needsFocus = false;
-  let writtenComment: Written | undefined;
+  let writtenComment: WrittenComment | undefined;
   let cursorWish: CursorWish | undefined;
   const element = () => document.querySelector<HTMLDialogElement>('.answer') as HTMLDialogElement;
 

@@ -17,9 +17,9 @@ import { bringToMiddle, highlightShared } from '../ground/shared-focus.ts';
 import { commentWords, sayWhy, toggleBookmark } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { forget } from './board-scroll.ts';
-import { createCommentForm, type Written } from './comment-form.ts';
+import { createCommentForm, type WrittenComment } from './comment-form.ts';
 import { commentRow } from './comments.ts';
-import { loadDiscussion, type Wanted } from './discussion.ts';
+import { type CommentRange, loadDiscussion } from './discussion.ts';
 import { openEditor } from './editor.ts';
 import { postArticle } from './post-article.ts';
 import { createReadNotifications } from './read-notifications.ts';
@@ -34,7 +34,7 @@ export function openDetail(around: Around): View {
   const id = target?.item ?? '';
   const { commentsOffset: part, comment: linked } = target ?? {};
   // A link that names its part of the list needs no other, though its comment may be gone.
-  let shownPart: Wanted = part === undefined ? { offset: 0, comment: linked } : { offset: part };
+  let shownPart: CommentRange = part === undefined ? { offset: 0, comment: linked } : { offset: part };
   let content: Discussion | undefined;
   let problem = '';
   /** What became of it: nothing of it stays here. */
@@ -106,7 +106,7 @@ export function openDetail(around: Around): View {
   }
 
   /** One's own words come into view, on whatever page they are. */
-  function show({ id: comment, commentsOffset }: Written, asked = wishForCursor()): void {
+  function show({ id: comment, commentsOffset }: WrittenComment, asked = wishForCursor()): void {
     wish = asked;
     const { offset, least = 0 } = shownPart;
     const joins =

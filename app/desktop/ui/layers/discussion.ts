@@ -7,7 +7,7 @@ import { askServer } from '../ground/ask-server.ts';
 
 const TIMEOUT = 12_000;
 
-export interface Wanted {
+export interface CommentRange {
   /** Of the first comment. */
   readonly offset: number;
   /** So many comments stood there. */
@@ -28,7 +28,7 @@ function withTimeout<Value>(answer: Promise<Value>): Promise<Value> {
 const page = async (id: string, commentsOffset: number): Promise<Discussion> =>
   (await withTimeout(askServer('get', { id, ...(commentsOffset ? { commentsOffset } : {}) }))).content;
 
-export async function loadDiscussion(id: string, { offset, least = 0, comment }: Wanted): Promise<Discussion> {
+export async function loadDiscussion(id: string, { offset, least = 0, comment }: CommentRange): Promise<Discussion> {
   const first = await page(id, offset);
   let [comments, more]: [readonly LayerComment[], boolean] = [first.comments, first.commentsMore];
   const isMissing = () => Boolean(comment) && !comments.some((each) => each.id === comment);

@@ -11,7 +11,7 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { BODY_LENGTH, quoteIn } from '../../../shared/layers/submission.ts';
-import type { Published, Submission } from '../../../shared/layers/writing-actions.ts';
+import type { PublishedItem, Submission } from '../../../shared/layers/writing-actions.ts';
 import { isRefused, UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { drafts } from '../ground/drafts.ts';
@@ -70,7 +70,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
   const stored = await drafts.getFresh(key);
   check();
   let draft = takeUp(stored, subject, passage);
-  let published: Published | undefined;
+  let published: PublishedItem | undefined;
 
   function keep(change: Partial<PostDraft>): void {
     // What comes after the last word would bring the draft back.
@@ -90,7 +90,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
     return submission;
   }
 
-  async function publish(): Promise<Published> {
+  async function publish(): Promise<PublishedItem> {
     const first = draft.submission === null;
     const submission = draft.submission ?? (await freeze());
     let repeated = false;

@@ -7,13 +7,13 @@ const POLL_INTERVAL = 2500;
 /** As long as the page is there. */
 export interface RefreshParts {
   /** What is shown now. Nothing while there is nothing to keep current. */
-  shown(): Shown | undefined;
+  shown(): ShownLayer | undefined;
   revision(layer: string): Promise<unknown>;
   /** Nobody may be disturbed. */
   busy(): boolean;
 }
 
-export interface Shown {
+export interface ShownLayer {
   readonly layer: string;
   readonly revision: unknown;
   /** Tells whether the view shows the changes now. */

@@ -12,7 +12,7 @@ import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
 
 /** The page, or the id of its layer. */
-export type Wanted = { readonly url: string; readonly title: string } | { readonly layer: string };
+export type RequestedLayer = { readonly url: string; readonly title: string } | { readonly layer: string };
 
 export type Stage =
   | { readonly is: 'closed' | 'failed' }
@@ -23,7 +23,7 @@ export type Stage =
 export interface Opening {
   readonly stage: Stage;
   /** Gives the layer, unless another one was opened meanwhile. */
-  open(wanted: Wanted, target?: LayerTarget): Promise<OpenedLayer | undefined>;
+  open(wanted: RequestedLayer, target?: LayerTarget): Promise<OpenedLayer | undefined>;
   /** A protected page has a head, and nothing is asked about it. */
   showProtected(page: OpenedLayer['layer']): void;
   /** What is open stays until its new form is there, and then shows the target. */
@@ -40,7 +40,7 @@ export function createOpening(parts: {
   say(text: string, tone?: 'bad'): void;
 }): Opening {
   let stage: Stage = { is: 'closed' };
-  let lastRequest: { readonly wanted: Wanted; readonly target: LayerTarget | undefined } | undefined;
+  let lastRequest: { readonly wanted: RequestedLayer; readonly target: LayerTarget | undefined } | undefined;
   let offline = false;
 
   function turn(next: Stage): void {
@@ -66,12 +66,12 @@ export function createOpening(parts: {
     },
   });
 
-  const loading = (wanted: Wanted): Stage => ({
+  const loading = (wanted: RequestedLayer): Stage => ({
     is: 'loading',
     page: 'url' in wanted ? { layer: { id: '', ...wanted }, revision: 0, layout: null } : undefined,
   });
 
-  function ask(wanted: Wanted, target?: LayerTarget): Promise<boolean> {
+  function ask(wanted: RequestedLayer, target?: LayerTarget): Promise<boolean> {
     lastRequest = { wanted, target };
     offline = !parts.connected();
     return answer.refresh();

@@ -10,18 +10,18 @@ import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
 import type { Around, View } from './views.ts';
 
-type Wanted = Omit<MeetingActions['search']['in'], 'offset'>;
+type SearchQuery = Omit<MeetingActions['search']['in'], 'offset'>;
 
 /** The last search: anyone who opens a hit finds the others again, also when it led to another Second Layer. */
-interface Left {
+interface LastSearch {
   readonly profile: string;
-  readonly wanted: Wanted;
+  readonly wanted: SearchQuery;
   /** As they were filled in. */
   readonly fields: Readonly<Record<string, unknown>>;
   readonly page: Page<SearchHit>;
   readonly opened: string;
 }
-let lastSearch: Left | undefined;
+let lastSearch: LastSearch | undefined;
 
 const keyOf = ({ id, comment }: SearchHit) => comment ?? id;
 
@@ -37,12 +37,12 @@ const TYPES = {
 const PERIODS = { 0: 'Jeder Zeitraum', 1: 'Letzte 24 Stunden', 7: 'Letzte 7 Tage', 30: 'Letzte 30 Tage' } as const;
 
 /** The time is that of the press: further pages belong to the same question. */
-function wantedIn(form: FormData, layer: string): Wanted {
+function wantedIn(form: FormData, layer: string): SearchQuery {
   const days = Number(form.get('period'));
   return {
     query: String(form.get('query')),
-    type: form.get('type') as Wanted['type'],
-    sort: form.get('sort') as Wanted['sort'],
+    type: form.get('type') as SearchQuery['type'],
+    sort: form.get('sort') as SearchQuery['sort'],
     since: days ? Math.floor(Date.now() / 1000) - days * DAY : 0,
     ...(form.get('area') === 'current' ? { layer } : {}),
   };
@@ -61,7 +61,7 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: Aroun
     if (hit.layer !== layer.id) void openElsewhere(hit);
     else void navigate('detail', { type: 'layer', id: layer.id, item: id, ...(comment ? { comment } : {}) });
   }
-  function look(search: Wanted, fields: Left['fields'], page?: Page<SearchHit>): PagedList<SearchHit> {
+  function look(search: SearchQuery, fields: LastSearch['fields'], page?: Page<SearchHit>): PagedList<SearchHit> {
     const list = createPagedList<SearchHit>({
       load: (offset) => askServer('search', { ...search, offset }),
       key: keyOf,

@@ -13,17 +13,17 @@ import { openPublished } from '../ground/dialogues.ts';
 import { openRemoval, type RemovableItem } from './remove-dialog.ts';
 import { mayModerate, moderationRights, onRights } from './rights.ts';
 
-interface Wanted {
+interface ButtonParts {
   readonly kind: ModerationKind;
   readonly type: string | undefined;
   press(): void;
 }
 
 class ModeratorButton extends AsyncDirective {
-  #wanted: Wanted | undefined;
+  #wanted: ButtonParts | undefined;
   #stop = this.#follow();
 
-  render(wanted: Wanted): unknown {
+  render(wanted: ButtonParts): unknown {
     this.#wanted = wanted;
     return this.#content();
   }

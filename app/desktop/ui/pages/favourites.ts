@@ -29,10 +29,10 @@ export interface FavoriteChange {
   readonly value: boolean;
 }
 
-type Asked = 'favorites' | 'favorite-set';
+type FavouriteAction = 'favorites' | 'favorite-set';
 export interface FavouritesParts {
   state(): AppState | undefined;
-  ask<Name extends Asked>(action: Name, fields: PagesActions[Name]['in']): Promise<PagesActions[Name]['out']>;
+  ask<Name extends FavouriteAction>(action: Name, fields: PagesActions[Name]['in']): Promise<PagesActions[Name]['out']>;
   /** A guest is asked to sign in. */
   requireAccount(): boolean;
   openPage(page: { readonly url: string; readonly title: string }): Promise<unknown>;

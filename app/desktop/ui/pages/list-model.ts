@@ -22,14 +22,14 @@ export interface ListedGroup {
   readonly tabs: readonly BrowserTabRow[];
 }
 
-type Shown = { readonly url?: string; readonly title?: string };
+type ShownAddress = { readonly url?: string; readonly title?: string };
 type Rooms = AppState['rooms'];
 
 /** A row asks several times in one drawing, and a browser may have 500 of them. */
 const displays = remember((url: string) => remember((title: string) => format(url, title)));
 const indexes = new WeakMap<Rooms, ReadonlyMap<string, Rooms[number]>>();
 
-export const displayOf = ({ url = '', title = '' }: Shown): PageDisplay => displays(url)(title);
+export const displayOf = ({ url = '', title = '' }: ShownAddress): PageDisplay => displays(url)(title);
 
 type Named = Pick<PageDisplay, 'name' | 'fullAddress'>;
 

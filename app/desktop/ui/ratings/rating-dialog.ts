@@ -19,9 +19,9 @@ import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
 import { changedElsewhere } from '../writing/publishing.ts';
-import { type Rated, ratingWords, repaint } from '../writing/rated.ts';
+import { type RatedThing, ratingWords, repaint } from '../writing/rated.ts';
 
-type Known = MeetingActions['rating-get']['out'];
+type StoredRating = MeetingActions['rating-get']['out'];
 type Words = Omit<WrittenReview, 'id'>;
 
 /** As the form has them. */
@@ -30,7 +30,7 @@ const says = (review: WrittenReview | null, { title, body }: Words): boolean =>
 
 const levels = () => [t('Schwach'), t('Ausbaufähig'), t('Solide'), t('Gut'), t('Ausgezeichnet')];
 
-export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
+export interface RatingSaved extends Pick<RatedThing, 'kind' | 'target'> {
   /** What was said with the stars. */
   readonly reviewId: string | null;
   /** Its author has gone on before the answer was there. */
@@ -40,7 +40,7 @@ export interface RatingSaved extends Pick<Rated, 'kind' | 'target'> {
 const tell = (name: 'tivora-rating-saved' | 'tivora-review-open', detail: object) =>
   window.dispatchEvent(new CustomEvent(name, { detail }));
 
-function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: Known) {
+function criterion({ key, label, help, count: people, average }: RatedCriterion, { rating, canRate }: StoredRating) {
   const name = tAny(label);
   const othersAverage =
     people === 0
@@ -54,7 +54,7 @@ function criterion({ key, label, help, count: people, average }: RatedCriterion,
     <label class="none"><input type="radio" name=${key} value="0" ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
 }
 
-function words({ review, canRate }: Known, dismiss: () => void): TemplateResult {
+function words({ review, canRate }: StoredRating, dismiss: () => void): TemplateResult {
   const toReview = () => {
     // Anyone who only looks at what stands there goes on with their words afterwards.
     dismiss();
@@ -70,10 +70,10 @@ function words({ review, canRate }: Known, dismiss: () => void): TemplateResult 
   </section>`;
 }
 
-export async function openRating({ kind, target }: Rated, title: string): Promise<void> {
-  let loaded: Known | undefined;
+export async function openRating({ kind, target }: RatedThing, title: string): Promise<void> {
+  let loaded: StoredRating | undefined;
   /** What its author had written, as far as this form has heard. */
-  let storedReview: Known['review'] = null;
+  let storedReview: StoredRating['review'] = null;
   let failed = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: Words) {
@@ -97,7 +97,7 @@ export async function openRating({ kind, target }: Rated, title: string): Promis
     await commit({}, kind === 'website' ? { title: field?.value ?? '', body: '' } : undefined);
     form.close();
   }
-  const ownMenu = ({ rating, review, canRate, public: everybody }: Known) =>
+  const ownMenu = ({ rating, review, canRate, public: everybody }: StoredRating) =>
     review || Object.keys(rating.mine).length
       ? contentMenu({
           kind: `rating-${kind}`,

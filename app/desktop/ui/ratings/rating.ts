@@ -12,7 +12,7 @@ import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { openRating } from '../ground/dialogues.ts';
 import { moderatorRatingsButton } from '../moderation/moderator-button.ts';
-import { keyOf, leaveFrom, type Rated, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
+import { keyOf, leaveFrom, type RatedThing, ratingWords, refreshRating, showAt } from '../writing/rated.ts';
 
 /** `criteria` are the figures alone, for a place of their own. */
 type Look = 'full' | 'compact' | 'detailed' | 'criteria';
@@ -29,7 +29,7 @@ class Rating extends AsyncDirective {
   #summary: RatingSummary | undefined;
   #draw = () => {};
 
-  render(what: Rated, summary: RatingSummary | undefined, look: Look): unknown {
+  render(what: RatedThing, summary: RatingSummary | undefined, look: Look): unknown {
     // What the server says now counts more than what was seen at an earlier repaint.
     if (summary !== this.#given || keyOf(what) !== this.#key)
       this.#summary = summary && (since.get(summary) ?? summary);
@@ -54,7 +54,7 @@ class Rating extends AsyncDirective {
     showAt(this.#key, this);
   }
 
-  #content(what: Rated, look: Look): unknown {
+  #content(what: RatedThing, look: Look): unknown {
     const summary = this.#summary;
     const criteria = summary
       ? html`<dl class="criteria">${summary.dimensions.map(
@@ -75,12 +75,12 @@ class Rating extends AsyncDirective {
 }
 const rating = directive(Rating);
 
-export const ratingOf = (what: Rated, summary: RatingSummary | undefined, look: Look = 'full'): unknown =>
+export const ratingOf = (what: RatedThing, summary: RatingSummary | undefined, look: Look = 'full'): unknown =>
   rating(what, summary, look);
 
 /** A link led to the stars of something. */
 export function showSharedRating({ rating: shared }: Pick<LayerTarget, 'rating'>): void {
-  if (shared) void openRating(shared as Rated, t('Geteilte Bewertungen'));
+  if (shared) void openRating(shared as RatedThing, t('Geteilte Bewertungen'));
 }
 
 interface WidgetOptions {

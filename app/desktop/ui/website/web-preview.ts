@@ -7,7 +7,7 @@ import { t } from '../../../page/texts.ts';
 const TIMEOUT = 1700;
 const FRAME = 'iframe[data-tivora-website-preview]';
 
-interface Shown {
+interface PreviewFrame {
   readonly url: URL;
   readonly frame: string;
   covered: boolean;
@@ -19,7 +19,7 @@ export interface WebTarget {
 }
 
 /** Only the host's own wrapper, and only for this website. */
-function allowedTarget({ url, frameURL }: WebTarget): Shown | undefined {
+function allowedTarget({ url, frameURL }: WebTarget): PreviewFrame | undefined {
   const site = URL.parse(url);
   const frame = frameURL ? URL.parse(frameURL, location.href) : null;
   if (!site || !frame || !('credentialless' in HTMLIFrameElement.prototype)) return undefined;
@@ -36,7 +36,7 @@ function allowedTarget({ url, frameURL }: WebTarget): Shown | undefined {
 }
 
 export function createWebPreview(redraw: () => void) {
-  let current: Shown | undefined;
+  let current: PreviewFrame | undefined;
 
   function close(): void {
     if (!current) return;

@@ -3,14 +3,14 @@
 import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
-import type { Published, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
+import type { PublishedItem, Submission, WritingActions } from '../../../shared/layers/writing-actions.ts';
 import type { DraftOfRequest } from '../../../shared/requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 
 /** With the post's draft, which is over once the server has it. */
-export async function send(submission: Submission, draft: DraftOfRequest): Promise<Published> {
+export async function send(submission: Submission, draft: DraftOfRequest): Promise<PublishedItem> {
   const reply =
     'id' in submission
       ? await askServer('edit', { ...(submission as WritingActions['edit']['in']), draft })
@@ -31,7 +31,7 @@ export const isThere = (content: LayerContent, { title, body, quote = '' }: Subm
  * The server knows the request already. Two windows may have written on the same draft, and the other one published
  * first: then these words are still to be sent. `first`: they had never been on their way before.
  */
-export async function wasOurs({ id }: Published, submission: Submission, first: boolean): Promise<boolean> {
+export async function wasOurs({ id }: PublishedItem, submission: Submission, first: boolean): Promise<boolean> {
   try {
     const { content } = await askServer('get', { id });
     if (isThere(content, submission)) return true;

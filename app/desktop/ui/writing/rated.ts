@@ -5,7 +5,7 @@ import { t } from '../../../page/texts.ts';
 import type { RatedKind, RatingSummary } from '../../../shared/layers/ratings.ts';
 import { askServer } from '../ground/ask-server.ts';
 
-export interface Rated {
+export interface RatedThing {
   readonly kind: RatedKind;
   readonly target: string;
   /** Of the dialogue. */
@@ -24,7 +24,7 @@ interface Place {
   repaint(summary: RatingSummary): void;
 }
 const placesByKey = new Map<string, Set<Place>>();
-export const keyOf = ({ kind, target }: Rated): string => `${kind} ${target}`;
+export const keyOf = ({ kind, target }: RatedThing): string => `${kind} ${target}`;
 
 export function showAt(key: string, place: Place): void {
   const all = placesByKey.get(key) ?? new Set();
@@ -38,7 +38,7 @@ export function leaveFrom(key: string, place: Place): void {
 }
 
 /** The same everywhere on the page. */
-export function repaint(what: Rated, summary: RatingSummary): void {
+export function repaint(what: RatedThing, summary: RatingSummary): void {
   for (const place of placesByKey.get(keyOf(what)) ?? []) place.repaint(summary);
 }
 

@@ -67,14 +67,14 @@ const CATEGORIES: Readonly<Record<string, string>> = {
   xp: 'XP & Stufen',
 };
 
-export interface Shown {
+export interface FunctionCaption {
   readonly id: string;
   readonly caption: string;
   readonly category: string;
   readonly delegable: boolean;
 }
 
-const shownAs = ({ id, label, category, delegable }: ConsoleCapability): Shown => ({
+const shownAs = ({ id, label, category, delegable }: ConsoleCapability): FunctionCaption => ({
   id,
   caption: ownOf(CAPTIONS, id) ?? (label || id),
   category: category ? wordFor(CATEGORIES, category) : 'Allgemein',
@@ -82,5 +82,5 @@ const shownAs = ({ id, label, category, delegable }: ConsoleCapability): Shown =
 });
 
 /** In the server's order, without what reaches into conversations. */
-export const functionsOf = ({ capabilities }: Pick<AccessModel, 'capabilities'>): Shown[] =>
+export const functionsOf = ({ capabilities }: Pick<AccessModel, 'capabilities'>): FunctionCaption[] =>
   capabilities.filter(({ id }) => typeof id === 'string' && !isAboutConversations(id)).map(shownAs);

@@ -5,21 +5,21 @@ import { html, type TemplateResult } from 'lit-html';
 import { enterStays } from '../../../../page/kit/enter-to-send.ts';
 import { icon } from '../../../../page/kit/icon.ts';
 import { optionsOf } from '../blocks/follow.ts';
-import type { Shown } from './captions.ts';
+import type { FunctionCaption } from './captions.ts';
 
 const ALL = 'Alle Funktionsbereiche';
 
 export interface FunctionFilter {
-  shows(each: Shown): boolean;
+  shows(each: FunctionCaption): boolean;
   draw(redraw: () => void): TemplateResult;
 }
 
-export function functionFilter(offered: readonly Shown[]): FunctionFilter {
+export function functionFilter(offered: readonly FunctionCaption[]): FunctionFilter {
   const categories = [...new Set(offered.map(({ category }) => category))].sort();
   const options = { '': ALL, ...Object.fromEntries(categories.map((category) => [category, category])) };
   let search = '';
   let chosen = '';
-  const shows = ({ caption, category }: Shown) =>
+  const shows = ({ caption, category }: FunctionCaption) =>
     (!chosen || chosen === category) && `${caption} ${category}`.toLocaleLowerCase('de').includes(search);
   return {
     shows,

@@ -45,7 +45,7 @@ function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUs
   });
 }
 
-type Found = UsersActions['admin-users']['out'] & { readonly offset: number };
+type AccountPage = UsersActions['admin-users']['out'] & { readonly offset: number };
 
 const notices = (page: Page): TemplateResult =>
   panel(
@@ -65,7 +65,7 @@ export interface RoleSettings extends View<unknown> {
 /** `activation` says why roles can't be given right now, where that is known. */
 export function open(page: Page, activation?: () => Activation): RoleSettings {
   const query = { search: '', filter: 'admin' as keyof typeof FILTERS, offset: 0 };
-  let foundUsers: Found | undefined;
+  let foundUsers: AccountPage | undefined;
   let failure = '';
   const list = live({
     load: () => placed(query.offset, page.ask('admin-users', { ...query })),
@@ -100,7 +100,7 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
     };
     return pagerButton(words, go, { rests, begin: atPanel });
   }
-  const results = ({ items, more, offset }: Found) =>
+  const results = ({ items, more, offset }: AccountPage) =>
     html`${table(
       ['Konto', 'Aktuelle Rolle', 'Verwaltung'],
       items.map((row) => ({ key: row.id, cells: [html`<b>${row.username}</b>`, roleName(row.role), deed(row)] })),

@@ -4,7 +4,7 @@ import { UserError } from '../../../../shared/user-error.ts';
 import type { Edit, EditContent } from '../blocks/dialogs.ts';
 import { withOwnChoices } from '../blocks/own-choices.ts';
 import type { Page } from '../page.ts';
-import { functionsOf, type Shown } from './captions.ts';
+import { type FunctionCaption, functionsOf } from './captions.ts';
 
 export const CONFLICT = 'Deine Eingaben bleiben erhalten. Lade den aktuellen Stand, bevor du erneut speicherst.';
 
@@ -20,7 +20,7 @@ export interface Rights {
 }
 
 /** Nobody gives away what they don't have. */
-export const offeredBy = (model: AccessModel, page: Page): Shown[] =>
+export const offeredBy = (model: AccessModel, page: Page): FunctionCaption[] =>
   functionsOf(model).filter(({ id, delegable }) => delegable && page.may(id));
 
 /** After a conflict, the editor opens with what holds now. */

@@ -14,7 +14,7 @@ import { count } from './words.ts';
 const ANALYSES: Readonly<Record<string, string>> = { ...JOB_STATES, other: 'Anderer Zustand' };
 
 /** Hosts may send only some of it. */
-type Given = Partial<Omit<AiWorker, 'usage' | 'analyses' | 'health'>> & {
+type PartialWorker = Partial<Omit<AiWorker, 'usage' | 'analyses' | 'health'>> & {
   readonly health?: string;
   readonly usage?: Partial<AiWorker['usage']>;
   readonly analyses?: Partial<NonNullable<AiWorker['analyses']>>;
@@ -27,7 +27,7 @@ function quota(limit = 0, used = 0): TemplateResult {
 }
 
 export function workerPanel(page: Page, worker: AiWorker, accounting = ''): TemplateResult {
-  const { name, state, health, usage = {}, analyses = {}, lastRun, ...rest }: Given = worker;
+  const { name, state, health, usage = {}, analyses = {}, lastRun, ...rest }: PartialWorker = worker;
   const { model, enabled, configured, scope } = rest;
   const { states = {}, recordedJobs } = analyses;
   const service = configured ? (enabled ? 'Aktiviert' : 'Pausiert') : 'Nicht eingerichtet';

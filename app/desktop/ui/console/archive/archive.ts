@@ -60,10 +60,10 @@ function card(page: Page, item: ArchiveCard): TemplateResult {
     }</article>`;
 }
 
-type Wanted = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
+type ArchiveFilter = Pick<ArchiveActions['admin-archive']['in'], 'kind' | 'status'>;
 
 /** They outlive a visit of another page. */
-let chosenFilter: Wanted = { kind: 'all', status: 'all' };
+let chosenFilter: ArchiveFilter = { kind: 'all', status: 'all' };
 const pages = cursors();
 
 export const open: Open = (page) => {
@@ -87,12 +87,12 @@ export const open: Open = (page) => {
   function apply(event: SubmitEvent): void {
     event.preventDefault();
     const form = event.currentTarget as HTMLFormElement;
-    chosenFilter = Object.fromEntries(new FormData(form)) as unknown as Wanted;
+    chosenFilter = Object.fromEntries(new FormData(form)) as unknown as ArchiveFilter;
     settle(form);
     pages.first();
     void page.refresh();
   }
-  const list = (name: keyof Wanted, label: string, options: Readonly<Record<string, string>>) =>
+  const list = (name: keyof ArchiveFilter, label: string, options: Readonly<Record<string, string>>) =>
     html`<span class="pick"><select name=${name} aria-label=${label}>${optionsOf(options)}${chosen(chosenFilter[name])}</select>${icon('open', 's')}</span>`;
   const { chat, ...others } = KINDS;
   const tools = () => html`<form class="filters" novalidate @submit=${apply}>

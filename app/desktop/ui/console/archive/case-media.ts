@@ -30,7 +30,7 @@ const CHECKED: Readonly<Record<ArchivedFile['verification'], string>> = {
   error: 'Dateiprüfung fehlgeschlagen',
 };
 
-type Shown = Pick<ArchivedFile, 'mime' | 'url' | 'size' | 'name'>;
+type ShownFile = Pick<ArchivedFile, 'mime' | 'url' | 'size' | 'name'>;
 
 export interface Media {
   list(item: ArchiveItem): TemplateResult | typeof nothing;
@@ -46,14 +46,14 @@ const mayPreview = (page: Page, item: ArchiveItem, { available, previewAction, i
   previewAction.id === item.id &&
   previewAction.file === id;
 
-function isConfirmed(item: ArchiveItem, file: ArchivedFile, { url, mime, size }: Shown): boolean {
+function isConfirmed(item: ArchiveItem, file: ArchivedFile, { url, mime, size }: ShownFile): boolean {
   const path = archiveMediaPath(item.id, file.id);
   const isThis = isServerId(item.id) && isServerId(file.id) && url === path && file.url === path;
   return isThis && TYPES.includes(mime) && Number.isSafeInteger(size) && size >= 1;
 }
 
 export function createMedia(page: Page, dialog: () => Reading): Media {
-  let openedFiles: readonly (Shown & { readonly from: string })[] = [];
+  let openedFiles: readonly (ShownFile & { readonly from: string })[] = [];
   let failure = '';
 
   async function preview(item: ArchiveItem, file: ArchivedFile): Promise<void> {

@@ -6,9 +6,9 @@ import { failureWords } from '../blocks/attempt.ts';
 import { pick } from '../blocks/fields.ts';
 import type { Page } from '../page.ts';
 
-type Wanted = BillingActions['admin-billing-export']['in'];
+type ExportRequest = BillingActions['admin-billing-export']['in'];
 
-const SEGMENTS: Readonly<Record<Wanted['segment'], string>> = {
+const SEGMENTS: Readonly<Record<ExportRequest['segment'], string>> = {
   all: 'Privat und Unternehmen',
   private: 'Nur private Mitgliedschaften',
   organizations: 'Nur Unternehmen',
@@ -48,7 +48,7 @@ export function createExport(page: Page): () => TemplateResult {
     busy = true;
     page.redraw();
     try {
-      const segment = String(data.get('segment')) as Wanted['segment'];
+      const segment = String(data.get('segment')) as ExportRequest['segment'];
       const made = fileOf(await page.ask('admin-billing-export', { format: 'csv', from, to, segment }));
       release();
       file = made;

@@ -13,7 +13,7 @@ export interface Outlasting<Words> {
   bring(words: Words): void;
 }
 
-type Given = Readonly<Record<string, unknown>>;
+type WordsByPart = Readonly<Record<string, unknown>>;
 
 const parts = new Map<string, Outlasting<unknown>>();
 /** Some parts of the page load when somebody opens them. */
@@ -25,7 +25,7 @@ export function outlast<Words>(name: string, part: Outlasting<Words>): void {
   wordsForLaterParts.delete(name);
 }
 
-export function bringWords(windows: readonly Given[]): void {
+export function bringWords(windows: readonly WordsByPart[]): void {
   for (const words of windows) {
     for (const [name, given] of Object.entries(words)) {
       const part = parts.get(name);
@@ -35,7 +35,7 @@ export function bringWords(windows: readonly Given[]): void {
   }
 }
 
-const unsavedWords = (): Given =>
+const unsavedWords = (): WordsByPart =>
   Object.fromEntries(
     [
       ...Array.from(wordsForLaterParts, ([name, [words]]) => [name, words] as const),
@@ -49,16 +49,16 @@ export function worksHere(name: string): void {
   writer = name;
 }
 
-interface Asked {
-  readonly given?: Given[];
+interface AppQuestion {
+  readonly given?: WordsByPart[];
   /** Only what this account's owner has written. */
   readonly of?: string;
-  written?: Given;
+  written?: WordsByPart;
 }
 
 /** The app asks by this event, also in the protected window, where the page has no way to it. */
 export function answerTheApp(): void {
-  window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<Asked>) => {
+  window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<AppQuestion>) => {
     if (detail?.given) bringWords(detail.given);
     else if (detail && [undefined, writer].includes(detail.of)) detail.written = unsavedWords();
   });

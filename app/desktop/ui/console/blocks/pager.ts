@@ -81,10 +81,10 @@ export interface Cursors {
   on(next: string): void;
   pager(next: string | null | undefined, go: () => unknown, note?: unknown): TemplateResult;
   /** All ways at once: those that lead nowhere rest. */
-  ways(next: string | null | undefined, go: () => unknown, look?: Ways): TemplateResult;
+  ways(next: string | null | undefined, go: () => unknown, look?: PagerParts): TemplateResult;
 }
 
-interface Ways {
+interface PagerParts {
   /** To the next page. */
   readonly on?: string;
   /** Says which page it is. */

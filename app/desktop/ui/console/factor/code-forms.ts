@@ -10,14 +10,14 @@ import { messageLine, tell } from './parts.ts';
 const CODE = 'Sechsstelliger Code aus deiner Authenticator-App';
 const DIGITS = 6;
 
-interface Sent {
+interface CodeFormParts {
   readonly form: HTMLFormElement;
   readonly unexpected: string;
   submit(value: string): Promise<unknown>;
 }
 
 /** A refused code goes: the next one is typed in its place. */
-async function send({ form, unexpected, submit }: Sent): Promise<boolean> {
+async function send({ form, unexpected, submit }: CodeFormParts): Promise<boolean> {
   const [field, button] = [form.querySelector('input'), form.querySelector('button')];
   if (!field?.value || !button || button.disabled) return true;
   button.disabled = true;

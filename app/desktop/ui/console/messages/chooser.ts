@@ -7,17 +7,17 @@ import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import type { Page } from '../page.ts';
 
 /** What each is called, by its id, in the order in which they were chosen. */
-export type Chosen = ReadonlyMap<string, string>;
+export type ChosenAccounts = ReadonlyMap<string, string>;
 
 export interface Chooser {
-  readonly chosen: Chosen;
+  readonly chosen: ChosenAccounts;
   /** Those of a draft have no names here. */
   set(ids: readonly string[]): void;
   draw(): unknown;
 }
 
 /** `changed` hears of accounts that come and go, and not of the search. */
-export function createChooser(page: Page, changed: () => void, before: Chosen = new Map()): Chooser {
+export function createChooser(page: Page, changed: () => void, before: ChosenAccounts = new Map()): Chooser {
   let chosen = before;
   let foundUsers: readonly AdminUserRow[] | undefined;
   let failure = '';
@@ -37,7 +37,7 @@ export function createChooser(page: Page, changed: () => void, before: Chosen = 
     busy = false;
     page.redraw();
   }
-  const change = (next: Chosen) => {
+  const change = (next: ChosenAccounts) => {
     chosen = next;
     changed();
     page.redraw();

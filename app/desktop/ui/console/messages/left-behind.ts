@@ -1,11 +1,11 @@
 // What somebody was writing when they went to another page, such as to look up a name, or when their sign-in ended.
 import type { OperatorMessageDraft } from '../../../../shared/console/messages-actions.ts';
 import { outlast } from '../blocks/outlasting.ts';
-import type { Chosen } from './chooser.ts';
+import type { ChosenAccounts } from './chooser.ts';
 
 interface LeftBehind {
   readonly draft: OperatorMessageDraft;
-  readonly chosen: Chosen;
+  readonly chosen: ChosenAccounts;
 }
 
 let unsavedDraft: LeftBehind | undefined;

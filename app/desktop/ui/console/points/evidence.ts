@@ -5,7 +5,7 @@ import { LEDGER_PAGE, type XpLedgerItem, type XpOverview } from '../../../../sha
 import { atPanel, pagerButton } from '../blocks/pager.ts';
 import { fold, nothingHere, panel } from '../blocks/panel.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking, Overview } from './points-filter.ts';
+import type { Overview, PointsControls } from './points-filter.ts';
 
 const DIRECTLY = 3;
 const STATES: Readonly<Record<string, string>> = {
@@ -25,7 +25,11 @@ const origin = ({ provenance, identity }: XpLedgerItem) =>
     identity ? fold(`xp:sources:${identity}`, 'Beleg & Quellen', html`<p class="note">Beleg: ${identity}</p>`) : nothing
   }`;
 
-export function work({ change, page }: Asking, { ledger, moreLedger, target, ledgerOffset }: Overview, name: string) {
+export function work(
+  { change, page }: PointsControls,
+  { ledger, moreLedger, target, ledgerOffset }: Overview,
+  name: string,
+) {
   const credited = ledger.filter(({ status }) => status === 'credited').reduce((sum, { points }) => sum + points, 0);
   const heads = ['Zeit', 'Tätigkeit', XP, 'Status'];
   const rows = ledger.map((item) => ({ item, key: `${item.kind} ${item.identity}` }));

@@ -10,7 +10,7 @@ import { atPanel, pagerButton } from '../blocks/pager.ts';
 import { nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { badge } from '../blocks/signs.ts';
 import { num, table } from '../blocks/table.ts';
-import type { Asking, Overview } from './points-filter.ts';
+import type { Overview, PointsControls } from './points-filter.ts';
 
 const COLOUR = /^#[0-9a-f]{6}$/i;
 
@@ -20,7 +20,7 @@ function level({ calculatedProgress, progress }: XpAccountRow) {
 }
 
 export function holders(
-  { page, filter, change }: Asking,
+  { page, filter, change }: PointsControls,
   { users, moreUsers, target, offset }: Overview,
   choose: (row: XpAccountRow) => unknown,
 ) {

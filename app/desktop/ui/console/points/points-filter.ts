@@ -13,7 +13,7 @@ export interface PointsFilter {
 /** With the places of its lists: after a lost answer, a button that is pressed again leads to the same one. */
 export type Overview = XpOverview & Pick<PointsFilter, 'offset' | 'ledgerOffset'>;
 
-export interface Asking {
+export interface PointsControls {
   readonly page: Page;
   readonly filter: PointsFilter;
   change(next: Partial<PointsFilter>): unknown;

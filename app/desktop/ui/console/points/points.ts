@@ -7,7 +7,7 @@ import { type Open, view } from '../page.ts';
 import { community, learning, work } from './evidence.ts';
 import { holders } from './holders.ts';
 import { createLevelUps } from './level-ups.ts';
-import type { Asking, Overview, PointsFilter } from './points-filter.ts';
+import type { Overview, PointsControls, PointsFilter } from './points-filter.ts';
 import { sourceJob, summaryText } from './source-job.ts';
 import { createWeights } from './weights.ts';
 
@@ -31,7 +31,7 @@ export const open: Open = (page) => {
   if (page.role !== 'owner') filter.user = '';
   const weights = createWeights(page);
   const levelUps = createLevelUps(page);
-  const asking: Asking = {
+  const asking: PointsControls = {
     page,
     filter,
     change(next) {

@@ -6,7 +6,7 @@ import { type ConsolePage, PAGES } from '../../../../shared/console/pages.ts';
 import { USERS_SEARCH_LENGTH } from '../../../../shared/console/users-actions.ts';
 import { sign } from '../blocks/signs.ts';
 import { type NavigationLook, navigation } from './navigation.ts';
-import type { Shown } from './notice.ts';
+import type { NoticeContent } from './notice.ts';
 import type { Standing } from './standing.ts';
 import type { StorageWarning } from './storage-warning.ts';
 import { controlVersion, isConfirmed } from './version.ts';
@@ -17,7 +17,7 @@ export interface FrameLook extends NavigationLook {
   /** Of the app that has opened it. */
   readonly appVersion: string;
   readonly standing: Pick<Standing, 'state' | 'serverTime' | 'freshness' | 'stale'>;
-  readonly notice: Shown | undefined;
+  readonly notice: NoticeContent | undefined;
   readonly storage: StorageWarning | undefined;
   readonly maySearch: boolean;
   readonly mayRefreshAll: boolean;

@@ -1,7 +1,7 @@
 // The status line above each page: what went wrong, and which request takes long.
 import { failureText } from '../../../../page/kit/failure.ts';
 
-export interface Shown {
+export interface NoticeContent {
   readonly text: string;
   /** What it tells of, where something failed. */
   readonly error?: unknown;
@@ -10,7 +10,7 @@ export interface Shown {
 }
 
 export interface Notice {
-  readonly shown: Shown | undefined;
+  readonly shown: NoticeContent | undefined;
   say(text: string): void;
   fail(error: unknown): void;
   slow(call: number, seconds: number): void;
@@ -20,8 +20,8 @@ export interface Notice {
 }
 
 export function createNotice(redraw: () => void): Notice {
-  let current: Shown | undefined;
-  const show = (next: Shown | undefined) => {
+  let current: NoticeContent | undefined;
+  const show = (next: NoticeContent | undefined) => {
     if (!next && !current) return;
     current = next;
     redraw();

@@ -24,11 +24,11 @@ const retainedViews = {
   live: { search: '', kind: 'all' },
   preview: { search: '', kind: 'all' },
 };
-type Wanted = (typeof retainedViews)['live'];
+type BackupFilter = (typeof retainedViews)['live'];
 
 const lower = (text: string) => text.toLocaleLowerCase('de');
 
-export function findBackups(backups: StorageReport['backups'], { search, kind }: Wanted): BackupInventoryEntry[] {
+export function findBackups(backups: StorageReport['backups'], { search, kind }: BackupFilter): BackupInventoryEntry[] {
   const words = lower(search.trim());
   return BACKUP_KINDS.flatMap((each) => backups[each])
     .filter((entry) => kind === 'all' || entry.kind === kind)

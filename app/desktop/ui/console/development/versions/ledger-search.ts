@@ -10,7 +10,7 @@ export interface FoundRelease {
   readonly changes: readonly LedgerChange[] | undefined;
 }
 
-interface Known {
+interface SearchableRelease {
   readonly release: LedgerRelease;
   /** Its version and title: anyone who means the whole release sees all of it. */
   readonly name: string;
@@ -24,13 +24,13 @@ interface Known {
 const APART = '\n';
 const inGerman = (texts: readonly string[]) => texts.join(APART).toLocaleLowerCase('de-DE');
 
-const searchTexts = new WeakMap<ReviewWorkspace, readonly Known[]>();
+const searchTexts = new WeakMap<ReviewWorkspace, readonly SearchableRelease[]>();
 
-function knownIn(workspace: ReviewWorkspace): readonly Known[] {
+function knownIn(workspace: ReviewWorkspace): readonly SearchableRelease[] {
   const before = searchTexts.get(workspace);
   if (before) return before;
   const labels = new Map(workspace.release.areas.map(({ id, label }) => [id, label]));
-  const all = (workspace.versionHistory?.releases ?? []).map((release): Known => {
+  const all = (workspace.versionHistory?.releases ?? []).map((release): SearchableRelease => {
     const name = inGerman([release.version ?? '', release.title ?? '']);
     const named = release.changes.flatMap(({ text, areas }) => [text, ...areas.map((id) => labels.get(id) || id)]);
     return {
