@@ -1,5 +1,5 @@
 // The main window's page operates its website view: only it may, and an address is checked before it opens.
-import type { ShellWindow } from '../../../platform/shell/shell.ts';
+import type { Off, ShellWindow } from '../../../platform/shell/shell.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { PageCheckFailure } from '../../shared/website/page-check-result.ts';
 import type { SiteViewReply, SiteViewState } from '../../shared/website/site-view.ts';
@@ -40,19 +40,23 @@ const CHANGED: PageCheckFailure = {
 const OVERTAKEN: SiteViewReply = { ok: false, native: true, overtaken: true, error: CHANGED.error };
 
 export function createSiteView({ main, create, profile, turns, confirmPage, send, status }: SiteViewParts): SiteView {
-  let browserOfWindow: { readonly window: ShellWindow; readonly browser: SiteBrowser } | undefined;
+  let browserOfWindow:
+    | { readonly window: ShellWindow; readonly browser: SiteBrowser; readonly listeners: readonly Off[] }
+    | undefined;
   /** Grows whenever an address that is still being checked has lost its place. */
   let generation = 0;
 
   function browser(): SiteBrowser | undefined {
     const window = main();
     if (!window || browserOfWindow?.window === window) return window && browserOfWindow?.browser;
-    for (const event of ['navigated', 'crashed', 'closed'] as const) window.on(event, () => void generation++);
+    const listeners = (['navigated', 'crashed', 'closed'] as const).map((event) =>
+      window.on(event, () => void generation++),
+    );
     const made = create(window, (state) => {
       status?.changed(state);
       send(state);
     });
-    browserOfWindow = { window, browser: made };
+    browserOfWindow = { window, browser: made, listeners };
     return made;
   }
 
@@ -109,8 +113,9 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
     },
     async close() {
       generation++;
-      const browser = browserOfWindow?.browser;
+      const { browser, listeners = [] } = browserOfWindow ?? {};
       browserOfWindow = undefined;
+      for (const off of listeners) off();
       await browser?.dispose();
     },
   };
