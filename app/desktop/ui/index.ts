@@ -26,6 +26,7 @@ import { holdInput } from './ground/hold-input.ts';
 import { openPreferences } from './ground/preferences.ts';
 import { usePanes } from './ground/show-pane.ts';
 import { appState, followState, onState, takeState } from './ground/state.ts';
+import { tellWrittenAsGuest } from './ground/tell-unsent.ts';
 import { tellWriting } from './ground/tell-writing.ts';
 import { createFrameHost } from './layers/frame-host.ts';
 import { searchAll } from './layers/search-all.ts';
@@ -163,7 +164,10 @@ async function boot(): Promise<void> {
   window.dispatchEvent(new Event('tivora-drafts-ready'));
   performance.mark('tivora-ui-ready');
   window.dispatchEvent(new Event('tivora-ready'));
-  if (surface === 'main') await request('ui-ready');
+  if (surface === 'main') {
+    await request('ui-ready');
+    tellWrittenAsGuest();
+  }
   // Now there is time for them, and anyone who opens one doesn't wait.
   requestIdleCallback(() => void import('./dialogues.ts').catch(() => {}));
 }

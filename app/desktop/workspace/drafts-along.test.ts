@@ -49,6 +49,6 @@ test('whoever signs in to send what they wrote as a guest finds it there', async
   const { items = [] } = (await app.call('drafts')) as { items?: readonly { readonly value: unknown }[] };
   assert.deepEqual(
     items.map(({ value }) => value),
-    [{ text: 'Hallo zusammen' }],
+    [{ text: 'Hallo zusammen', asGuest: true }],
   );
 });

@@ -16,7 +16,10 @@ function splitDraft(value: unknown): { readonly written: unknown; readonly sent:
   return { written: isNothing(wordsIn(written)) ? undefined : written, sent: { text: '', sent } };
 }
 
-/** Only what was typed since the last such change, or the app's start: older drafts may be another guest's. */
+/**
+ * Only what was typed since the last such change, or the app's start: older drafts may be another guest's. The window
+ * tells once where the words are, by `asGuest`: the page that they belong to may not be open here.
+ */
 export function createDraftsAlong(
   vault: Pick<DraftVault, 'list' | 'write'>,
   now: () => number = Date.now,
@@ -28,13 +31,15 @@ export function createDraftsAlong(
       since = now();
       if (guest === undefined || guest === to) return;
       const own = new Set(vault.list(to).map(({ key }) => key));
-      for (const { key, value } of vault.list(guest).filter(({ at }) => at >= from)) {
+      // The newest last: they stay in their order.
+      const typed = vault.list(guest).filter(({ at }) => at >= from);
+      for (const { key, value } of typed.reverse()) {
         const { written, sent } = splitDraft(value);
         if (written === undefined) continue;
         // What the account has begun there itself stays. The other text waits among the drafts.
         const draft = own.has(key)
           ? { key: `editor:${randomUUID()}:0`, value: { kind: 'editor', text: wordsIn(written).text } }
-          : { key, value: written };
+          : { key, value: isRecord(written) ? { ...written, asGuest: true } : written };
         try {
           vault.write(to, draft);
           vault.write(guest, { key, value: sent });

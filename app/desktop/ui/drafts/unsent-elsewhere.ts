@@ -9,8 +9,9 @@ import { draftPlace } from './draft-place.ts';
 export function tellUnsentElsewhere({ key, reason, name = '' }: Omit<Unsent, 'field'>): void {
   const [, conversation = ''] = /^private:(.+)$/.exec(key) ?? [];
   const place = draftPlace(key, drafts.get(key), appState() ?? { rooms: [] }, new Map([[conversation, name]]));
+  const tone = reason ? ({ tone: 'bad' } as const) : {};
   if (!place) {
-    toast(reason, { tone: 'bad' });
+    if (reason) toast(reason, tone);
     return;
   }
   const text = place.name
@@ -21,5 +22,5 @@ export function tellUnsentElsewhere({ key, reason, name = '' }: Omit<Unsent, 'fi
       (reply) => reply.ok || toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' }),
       () => toast(t('Bitte erneut versuchen.'), { tone: 'bad' }),
     );
-  toast(`${text} ${reason}`, { tone: 'bad', action: { label: t('Weiterschreiben'), run: go } });
+  toast(`${text} ${reason}`.trim(), { ...tone, action: { label: t('Weiterschreiben'), run: go } });
 }

@@ -4,7 +4,10 @@ import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
+import { isRecord } from '../../../shared/is-record.ts';
 import { tellUnsentElsewhere } from './dialogues.ts';
+import { textOf } from './draft-cache.ts';
+import { drafts } from './drafts.ts';
 import { appState } from './state.ts';
 
 /** What goes out next has no use for the complaint about the words before. */
@@ -18,7 +21,7 @@ export function wentOut(): void {
 export interface Unsent {
   /** Of the draft. */
   readonly key: string;
-  /** Why. */
+  /** Why. Nothing where nobody has sent them yet. */
   readonly reason: string;
   /** The field in which they stand again, if it is on the page. */
   readonly field: string | undefined;
@@ -30,6 +33,21 @@ export function tellUnsent({ field = '', ...unsent }: Unsent): void {
   const isSeen = document.getElementById(field)?.checkVisibility() === true;
   if (isSeen) toast(unsent.reason, { tone: 'bad', until: goesAgain.signal });
   else void tellUnsentElsewhere(unsent);
+}
+
+/** Somebody wrote as a guest and signed in to send it. Unless the newest of these words are in view, they hear where. */
+export function tellWrittenAsGuest(): void {
+  const written = drafts
+    .entries()
+    .flatMap(([key, value]) => (isRecord(value) && value.asGuest ? [{ key, value }] : []));
+  for (const { key, value } of written) {
+    const { asGuest: _, ...rest } = value;
+    drafts.set(key, rest);
+  }
+  const [newest] = written;
+  const isSeen = (field: HTMLTextAreaElement) => field.value === textOf(newest?.value) && field.checkVisibility();
+  if (newest && ![...document.querySelectorAll('textarea')].some(isSeen))
+    void tellUnsentElsewhere({ key: newest.key, reason: '' });
 }
 
 export const isUnsent = (...keys: readonly string[]): boolean =>
