@@ -51,12 +51,12 @@ async function styles(page: Page) {
   await devtools.send('DOM.enable');
   const { nodes } = await devtools.send('DOM.getFlattenedDocument', { depth: -1, pierce: true });
   await devtools.detach();
-  const styleOf = (name: string, start: string) =>
-    nodes
-      .filter(({ nodeName }) => nodeName === name)
-      .flatMap(({ attributes = [] }) => attributes)
-      .find((value) => value.startsWith(start));
-  return { pointer: styleOf('TEXTAREA', 'cursor: ') ?? '', picture: styleOf('CANVAS', 'width: ') ?? '' };
+  const attributesOf = (name: string) =>
+    nodes.filter(({ nodeName }) => nodeName === name).flatMap(({ attributes = [] }) => attributes);
+  return {
+    pointer: attributesOf('TEXTAREA').find((value) => value.startsWith('cursor: ')),
+    picture: attributesOf('CANVAS').join(' '),
+  };
 }
 
 async function openWebsites(
@@ -177,12 +177,12 @@ test('a website is read and typed into in the window, gets nothing else, and lea
     await mouse.move(...at(500, 100));
     return (await styles(app.page)).pointer === 'cursor: pointer;';
   });
-  // On a sharper screen its picture still fills its place: clicks count from there.
+  // On a sharper screen its picture fills the same place, with more pixels.
   const screen = await app.page.context().newCDPSession(app.page);
   const sharper = { width: 1440, height: 900, deviceScaleFactor: 2, mobile: false };
   await screen.send('Emulation.setDeviceMetricsOverride', sharper);
   await view({ action: 'layout', bounds: { ...bounds, width: 900 } });
-  await until(async () => (await styles(app.page)).picture.startsWith('width: 600px;'));
+  await until(async () => /width 1800 .*width: 600px/.test((await styles(app.page)).picture));
   await keyboard.press('F6');
   await app.page.waitForSelector('#page-address:focus');
 

@@ -53,8 +53,11 @@ export function openView(viewParts: {
   let browser: SiteBrowserProcess | undefined;
   let surface: Surface | undefined;
   let closing = false;
+  /** Of the screen on which our window is. */
   let scale = 1;
   let viewport: Viewport = { width: 1280, height: 900, scale: 1 };
+  /** What was asked for last. The page may not have it yet. */
+  let nextViewport = viewport;
   /** Of the page's place in the window. */
   let placeSize: Size = viewport;
   let sized = '';
@@ -62,13 +65,16 @@ export function openView(viewParts: {
   let metrics: Message = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false };
   let up: Up | undefined;
 
-  async function start(): Promise<Up> {
+  async function screen(): Promise<{ readonly scale: number; readonly zoom: number }> {
     const ratio = { expression: 'devicePixelRatio', returnByValue: true };
     const [{ result }, zoom] = await Promise.all([
       around.devtools.send('Runtime.evaluate', ratio, around.session),
       around.zoom(),
     ]);
-    scale = result.value / zoom;
+    return { scale: result.value / zoom, zoom };
+  }
+  async function start(): Promise<Up> {
+    ({ scale } = await screen());
     if (closing) throw new Aborted();
     const { userAgent, languages } = options;
     const launched = launchSites({ dataDir, mapping, userAgent, languages, scale });
@@ -143,7 +149,10 @@ export function openView(viewParts: {
   }
 
   async function place({ surface, pictures }: Up, { clip, page, still }: ViewPlace): Promise<void> {
-    const zoom = await around.zoom();
+    const { zoom, ...now } = await screen();
+    // Rounding changes it a little with each zoom.
+    const isOtherScreen = Math.abs(now.scale - scale) > 0.01;
+    if (isOtherScreen) scale = now.scale;
     const inPage = ({ x, y, width, height }: Rect) => ({
       x: x / zoom,
       y: y / zoom,
@@ -154,17 +163,24 @@ export function openView(viewParts: {
     await surface.call('place', clip ? inPage(clip) : null, width, height, still, scale * zoom);
     placeSize = page;
     const pixels = { width: Math.round(page.width * scale), height: Math.round(page.height * scale) };
+    if (isOtherScreen) ignore(sizing(nextViewport));
     pictures.show(clip && !still ? pixels : undefined);
   }
 
-  async function emulate({ page }: Up, nextViewport: Viewport): Promise<boolean> {
-    const key = Object.values(nextViewport).join();
+  async function emulate({ page }: Up, wanted: Viewport): Promise<boolean> {
+    const key = [...Object.values(wanted), scale].join();
     if (key === sized) return true;
-    const { width, height } = nextViewport;
-    const screen = { screenWidth: width, screenHeight: height, mobile: false };
-    metrics = { width, height, deviceScaleFactor: nextViewport.scale * scale, ...screen };
+    const { width, height } = wanted;
+    metrics = {
+      width,
+      height,
+      deviceScaleFactor: wanted.scale * scale,
+      screenWidth: width,
+      screenHeight: height,
+      mobile: false,
+    };
     await page('Emulation.setDeviceMetricsOverride', metrics);
-    viewport = nextViewport;
+    viewport = wanted;
     sized = key;
     return true;
   }
@@ -179,7 +195,10 @@ export function openView(viewParts: {
     },
     on: (listener) => events.on('event', listener),
     place: (wanted) => ignore(placing(wanted)),
-    emulate: sizing,
+    emulate(wanted) {
+      nextViewport = wanted;
+      return sizing(wanted);
+    },
     load: async (url) => (await started).site.load(url),
     back: () => ignore(started.then(({ site }) => site.go(-1))),
     forward: () => ignore(started.then(({ site }) => site.go(1))),

@@ -131,7 +131,7 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
   }
 
   const offs = [
-    ...(['resized', 'minimised', 'maximised', 'restored', 'focus', 'blur'] as const).map((event) =>
+    ...(['resized', 'moved', 'minimised', 'maximised', 'restored', 'focus', 'blur'] as const).map((event) =>
       window.on(event, layOut),
     ),
     ...(['crashed', 'navigated'] as const).map((event) => window.on(event, () => close())),
