@@ -17,8 +17,8 @@ export interface InstallParts {
   check(): Promise<UpdateItem | undefined>;
   /** Proves the installer once more, and loads it anew when somebody changed it. */
   prove(item: StagedUpdate): Promise<string>;
-  /** Whether nothing would be lost that no draft keeps. */
-  mayRestart(): Promise<boolean>;
+  /** Whether nothing would be lost that no draft keeps. `unasked`: nobody has chosen this moment. */
+  mayRestart(unasked: boolean): Promise<boolean>;
   /** Nothing more can be typed, and what was is safe. Gives the way back. */
   prepareWindows(): Promise<() => void>;
   /** Kept until a start in this build or a newer one: an installer that fails tells nobody. */
@@ -128,7 +128,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
       },
       async install(item) {
         // Not before: while an installer loads, there is time to write something.
-        if (!(await parts.mayRestart())) {
+        if (!(await parts.mayRestart(unasked))) {
           automatic.defer(item.build);
           // A user who didn't ask needs no answer.
           if (unasked) return { ok: true };

@@ -81,7 +81,8 @@ export function openUpdates(app: App): Updates {
     t,
     save: () => app.save.quietly(),
   });
-  const mayRestart = () => app.console.mayGo();
+  const mayRestart = async (unasked = false) =>
+    !(unasked && (await app.website.isWritten())) && (await app.console.mayGo());
   const updates = createUpdates({
     config: app.config,
     preview: app.preview !== undefined,

@@ -222,6 +222,12 @@ test('what is half written in the Control Room holds the restart up, and whoever
   assert.deepEqual(await app.ask('install-update'), { ok: true });
   assert.deepEqual(app.done(), installs(1));
 
+  // Half a form in a website counts only where nobody has chosen the moment.
+  const website = openUpdates({ mayRestart: async (unasked) => !unasked });
+  await website.pass(600);
+  assert.deepEqual([website.state().status, website.done()], ['deferred', ['load 1.9.1']]);
+  assert.deepEqual(await website.ask('install-update'), { ok: true });
+
   const slow = openUpdates({
     updateFailed: true,
     mayRestart: async () => !written,
