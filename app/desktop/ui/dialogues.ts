@@ -6,7 +6,7 @@ export { openParticipants } from './chat/participants.ts';
 export { openChatSettings } from './conversations/chat-settings.ts';
 export { openMembers } from './conversations/members-dialog.ts';
 export { showSavedDrafts } from './drafts/saved-drafts.ts';
-export { tellUnsentElsewhere } from './drafts/unsent-elsewhere.ts';
+export { showUnsent } from './drafts/unsent-notice.ts';
 export { openAwards } from './levels/awards.ts';
 export { openRoadmap } from './levels/roadmap.ts';
 export { openPublished } from './moderation/published-dialog.ts';

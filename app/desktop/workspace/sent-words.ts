@@ -10,6 +10,7 @@ import { isServerId } from '../../shared/server-ids.ts';
 import {
   asValue,
   type SendingState,
+  settled,
   valueWithoutGone,
   type WordsDraft,
   wordsIn,
@@ -25,6 +26,10 @@ const REMEMBERED = 50;
 export interface SentWords {
   readonly requests: HandlersOf<'drafts' | 'save-draft' | 'words-arrived'>;
   state(): { readonly sending: SendingState };
+  /** Drafts with words that came back, as they stand in their fields now. */
+  returned(): readonly (readonly [key: string, draft: WordsDraft])[];
+  /** These are in their chat after all. */
+  arrived(key: string, ids: readonly string[]): void;
   /** The same requests, with their drafts in view. */
   follow(call: CallHandler): CallHandler;
 }
@@ -38,12 +43,16 @@ const isAccepted = (reply: unknown) => isRecord(reply) && reply.ok === true;
 export function createSentWords(vault: DraftVault, profile: () => string, push: () => void): SentWords {
   const underWay = new Map<string, Promise<unknown>>();
   let deliveredIds: readonly string[] = [];
+  /** The beginnings of drafts whose texts are published. */
+  let publishedDrafts: readonly string[] = [];
   /** By draft: the answer to what was sent there last. */
   const turns = new Map<string, Promise<unknown>>();
   /** The present profile's drafts of which something was sent. */
   let sentOf = '';
   const sentDrafts = new Map<string, WordsDraft>();
 
+  const fateOf = (id: string) =>
+    underWay.has(id) ? 'under way' : deliveredIds.includes(id) ? ('gone' as const) : undefined;
   const isUnsent = ({ sent: words, back }: WordsDraft) => back.length > 0 || words.some(({ id }) => !underWay.has(id));
 
   function note(key: string, value: unknown): void {
@@ -54,7 +63,9 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     else sentDrafts.delete(key);
   }
   function keep(owner: string, key: string, value: unknown): void {
-    const now = valueWithoutGone(value, deliveredIds);
+    // A window that closes in this moment saves once more what stands in it.
+    const isPublished = publishedDrafts.some((beginning) => key.startsWith(beginning));
+    const now = isPublished ? null : valueWithoutGone(value, deliveredIds);
     if (owner === profile()) note(key, now);
     vault.write(owner, { key, value: now });
   }
@@ -92,6 +103,11 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     });
   }
 
+  function arrived(key: string, ids: readonly string[]): void {
+    forget(profile(), key, ids);
+    push();
+  }
+
   function deliver({ key, id = '', value }: DraftOfRequest, run: () => unknown): unknown {
     // Two windows took up the same draft.
     if (underWay.has(id)) return underWay.get(id);
@@ -126,6 +142,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     const answer = await reply;
     // What the server has had before may have been other words.
     if (isAccepted(answer) && !(isRecord(answer) && (answer.repeated === true || answer.canceled === true))) {
+      if (key.endsWith(':')) publishedDrafts = [...publishedDrafts, key].slice(-REMEMBERED);
       quietly(() => {
         for (const draft of vault.list(owner))
           if (draft.key === key || (key.endsWith(':') && draft.key.startsWith(key))) keep(owner, draft.key, null);
@@ -152,8 +169,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
       'words-arrived': unchecked((value) => {
         const { key, ids } = fieldsOf(value);
         if (typeof key !== 'string' || !Array.isArray(ids) || !ids.every(isServerId)) return { ok: false };
-        forget(profile(), key, ids);
-        push();
+        arrived(key, ids);
         return { ok: true };
       }),
     },
@@ -164,6 +180,12 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
         unsent: unsent(),
       },
     }),
+    returned: () =>
+      (sentOf === profile() ? [...sentDrafts] : []).flatMap(([key, stored]) => {
+        const draft = settled(stored, fateOf);
+        return draft.back.length ? [[key, draft] as const] : [];
+      }),
+    arrived,
     follow: (call) => (name, value, from) => {
       const draft = draftIn(value);
       if (!draft) return call(name, value, from);

@@ -2,7 +2,7 @@
 // window and the app. What was sent has left the field at once, and stands above it until it is in the chat. Refused, or
 // without an answer, it comes back: nothing goes out by itself. `unsent-words.ts` in the shared rules draws the way.
 import {
-  beginsWith,
+  arrivedOf,
   countOf,
   type DeliveryState,
   isDelivered,
@@ -86,13 +86,8 @@ export function createUnsentWords(
   function draftOf(place: string): WordsDraft {
     const stored = drafts.get(place);
     const draft = settled(stored, fateOf);
-    const chatMessages = (draft.back.length && messages(place)) || [];
-    // Anyone who has written on in the same line has to see what is left: with the next press.
-    const arrived = draft.back
-      .filter((words) => beginsWith(draft, words) && isDelivered(words, chatMessages))
-      .map(({ id }) => id);
+    const arrived = arrivedOf(draft, (draft.back.length && messages(place)) || []);
     if (arrived.length) {
-      // Only its answer was lost.
       for (const id of arrived) acceptedIds.add(id);
       drafts.arrived(place, arrived);
       return draftOf(place);

@@ -6,6 +6,8 @@
 //
 // The main process knows which words are under way and which are gone, whatever window sent them. What a window still
 // has of them is put right by that: see `settled`.
+import type { ChatMessage } from '../chat/chat-protocol.ts';
+import type { ConversationMessage } from '../conversations/conversations.ts';
 import { isRecord } from '../is-record.ts';
 import { isServerId } from '../server-ids.ts';
 
@@ -153,6 +155,33 @@ export const countOf = (words: Words & Pick<SentWords, 'after' | 'by'>, messages
 /** They are there to read. Their sender may hear of that only later, or never. */
 export const isDelivered = (words: SentWords, messages: readonly StandingWords[]): boolean =>
   countOf(words, messages) > words.behind;
+
+/** What came back, and stands in the chat all the same: only its answer was lost. */
+export const arrivedOf = (draft: WordsDraft, messages: readonly StandingWords[]): readonly string[] =>
+  draft.back
+    // Anyone who has written on in the same line has to see what is left: with the next press.
+    .filter((words) => beginsWith(draft, words) && isDelivered(words, messages))
+    .map(({ id }) => id);
+
+/** Of a public chat. */
+export const standingIn = (
+  messages: readonly ChatMessage[] | undefined,
+  isOwn: (message: ChatMessage) => boolean,
+): readonly StandingWords[] =>
+  (messages ?? []).map((each) => ({ text: each.text, files: [], at: each.at, by: each.sender, own: isOwn(each) }));
+
+/** Of a conversation that this account is in. */
+export const standingInTalk = (
+  messages: readonly ConversationMessage[],
+  account: string | undefined,
+): readonly StandingWords[] =>
+  messages.map(({ sequence, author, body, files }) => ({
+    text: body,
+    files: files.map(({ id }) => id),
+    at: sequence,
+    by: author,
+    own: author === account,
+  }));
 
 /** What goes out now: what came back as it was, maybe only its answer was lost, and then the rest. */
 export function piecesOf(field: Words, [first, ...others]: readonly SentWords[]): readonly (Words | SentWords)[] {

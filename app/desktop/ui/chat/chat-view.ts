@@ -15,8 +15,7 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
-import { isBlank } from '../../../shared/workspace/unsent-words.ts';
-import { standingIn } from '../faces/own-words.ts';
+import { isBlank, standingIn } from '../../../shared/workspace/unsent-words.ts';
 import { banners } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
@@ -51,11 +50,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     length: TEXT_LENGTH,
     drafts: roomDrafts,
     send: (words, room) =>
-      delivered(
-        'send-message',
-        { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) },
-        () => (room === selected() ? 'message' : undefined),
-      ),
+      delivered('send-message', { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) }),
     messages: (room) => (room === selected() ? standingIn(appState()?.messages, guests.inList.isOwn) : []),
     self: () => appState()?.selfId ?? '',
     redraw,

@@ -86,12 +86,11 @@ export function createConversations(parts: {
       tellUnsent({
         key: keyOf(conversation),
         reason: failureText(error),
-        field: conversation === talk.id ? 'private-message' : undefined,
         name: item && conversationName(item, ownAccount()?.username),
       });
     },
     sent(conversation) {
-      wentOut();
+      wentOut(keyOf(conversation));
       void list.refresh();
       if (conversation === talk.id) void talk.toNewest();
     },

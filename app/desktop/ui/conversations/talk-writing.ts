@@ -10,7 +10,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import {
   isBlank,
   type SentWords,
-  type StandingWords,
+  standingInTalk,
   type Words,
   wordsIn,
 } from '../../../shared/workspace/unsent-words.ts';
@@ -66,14 +66,6 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
   /** Of files that were added here and whose draft isn't written yet. */
   const added = new Map<string, string>();
 
-  const standing = (messages: readonly ConversationMessage[]): readonly StandingWords[] =>
-    messages.map(({ sequence, author, body, files }) => ({
-      text: body,
-      files: files.map(({ id }) => id),
-      at: sequence,
-      by: author,
-      own: author === account(),
-    }));
   function namesIn(conversation: string): Readonly<Record<string, unknown>> {
     const value = drafts.get(keyOf(conversation));
     return { ...fieldsOf(fieldsOf(value).names), ...Object.fromEntries(added) };
@@ -89,11 +81,11 @@ export function createTalkWriting(parts: TalkWritingParts): TalkWriting {
     changed,
     messages(conversation) {
       const known = parts.messages(conversation);
-      return known && standing(known);
+      return known && standingInTalk(known, account());
     },
     async newest(conversation) {
       try {
-        return standing((await ask('messages', { conversation })).items ?? []);
+        return standingInTalk((await ask('messages', { conversation })).items ?? [], account());
       } catch (error) {
         failed(error, conversation);
         return undefined;

@@ -2,18 +2,10 @@
 // the earlier ones stays one's own all the same.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
-import type { StandingWords } from '../../../shared/workspace/unsent-words.ts';
 
 /** Only another one of these is somebody else; a missing `selfId` is not. */
 export const identityOf = ({ account, chatIdentity, config }: AppState): string =>
   [account?.id ?? '', chatIdentity, config.serverUrl].join('|');
-
-/** What stands in a public chat, for somebody who wonders whether their words are among it. */
-export const standingIn = (
-  messages: readonly ChatMessage[] | undefined,
-  isOwn: (message: ChatMessage) => boolean,
-): readonly StandingWords[] =>
-  (messages ?? []).map((each) => ({ text: each.text, files: [], at: each.at, by: each.sender, own: isOwn(each) }));
 
 export interface OwnWords {
   take(state: AppState): void;

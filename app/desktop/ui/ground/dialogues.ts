@@ -30,7 +30,7 @@ export const openParticipants = later((all) => all.openParticipants);
 export const openChatSettings = later((all) => all.openChatSettings);
 export const openMembers = later((all) => all.openMembers);
 export const showSavedDrafts = later((all) => all.showSavedDrafts);
-export const tellUnsentElsewhere = later((all) => all.tellUnsentElsewhere);
+export const showUnsent = later((all) => all.showUnsent);
 export const openAwards = later((all) => all.openAwards);
 export const openRoadmap = later((all) => all.openRoadmap);
 export const openPublished = later((all) => all.openPublished);

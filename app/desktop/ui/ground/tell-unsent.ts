@@ -2,37 +2,36 @@
 // `unsent` marks the way there until they went out or were deleted.
 import { html, type TemplateResult } from 'lit-html';
 import { icon } from '../../../page/kit/icon.ts';
-import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { isRecord } from '../../../shared/is-record.ts';
-import { tellUnsentElsewhere } from './dialogues.ts';
+import { showUnsent } from './dialogues.ts';
 import { textOf } from './draft-cache.ts';
 import { drafts } from './drafts.ts';
 import { appState } from './state.ts';
-
-/** What goes out next has no use for the complaint about the words before. */
-let goesAgain = new AbortController();
-
-export function wentOut(): void {
-  goesAgain.abort();
-  goesAgain = new AbortController();
-}
 
 export interface Unsent {
   /** Of the draft. */
   readonly key: string;
   /** Why. Nothing where nobody has sent them yet. */
   readonly reason: string;
-  /** The field in which they stand again, if it is on the page. */
-  readonly field: string | undefined;
   /** What a conversation is called. */
   readonly name?: string | undefined;
 }
 
-export function tellUnsent({ field = '', ...unsent }: Unsent): void {
-  const isSeen = document.getElementById(field)?.checkVisibility() === true;
-  if (isSeen) toast(unsent.reason, { tone: 'bad', until: goesAgain.signal });
-  else void tellUnsentElsewhere(unsent);
+/** By draft: what goes out next there has no use for the complaint about the words before. */
+const complaints = new Map<string, AbortController>();
+
+export function wentOut(key: string): void {
+  complaints.get(key)?.abort();
+  complaints.delete(key);
+}
+
+/** Also where the field is in sight: anyone who turns away from it now needs the way back. */
+export function tellUnsent(unsent: Unsent): void {
+  wentOut(unsent.key);
+  const complaint = new AbortController();
+  complaints.set(unsent.key, complaint);
+  void showUnsent(unsent, complaint.signal);
 }
 
 /** Somebody wrote as a guest and signed in to send it. Unless the newest of these words are in view, they hear where. */
@@ -46,8 +45,7 @@ export function tellWrittenAsGuest(): void {
   }
   const [newest] = written;
   const isSeen = (field: HTMLTextAreaElement) => field.value === textOf(newest?.value) && field.checkVisibility();
-  if (newest && ![...document.querySelectorAll('textarea')].some(isSeen))
-    void tellUnsentElsewhere({ key: newest.key, reason: '' });
+  if (newest && ![...document.querySelectorAll('textarea')].some(isSeen)) tellUnsent({ key: newest.key, reason: '' });
 }
 
 export const isUnsent = (...keys: readonly string[]): boolean =>

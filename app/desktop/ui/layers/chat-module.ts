@@ -9,10 +9,10 @@ import { unreadMark } from '../../../page/kit/unread.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
+import { standingIn } from '../../../shared/workspace/unsent-words.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { talkElsewhere } from '../chat/scope-texts.ts';
-import { standingIn } from '../faces/own-words.ts';
 import { request } from '../ground/bridge.ts';
 import { drafts } from '../ground/drafts.ts';
 import { appState } from '../ground/state.ts';
@@ -74,7 +74,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: Around, redra
       const reply = await request('send-layer-message', message).catch(() => undefined);
       if (reply?.ok) return true;
       const reason = tAny(reply?.error || t('Bitte erneut versuchen.'));
-      if (signal.aborted) tellUnsent({ key: message.draft.key, reason, field: undefined });
+      if (signal.aborted) tellUnsent({ key: message.draft.key, reason });
       else say(reason, 'bad');
       return false;
     },

@@ -1,4 +1,4 @@
-// Words that didn't go out stand where nobody looks by now: says where, and leads there.
+// Words that didn't go out may stand where nobody looks by now: says where, and leads there.
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { drafts } from '../ground/drafts.ts';
@@ -6,12 +6,14 @@ import { appState } from '../ground/state.ts';
 import type { Unsent } from '../ground/tell-unsent.ts';
 import { draftPlace } from './draft-place.ts';
 
-export function tellUnsentElsewhere({ key, reason, name = '' }: Omit<Unsent, 'field'>): void {
+/** `until`: they go out after all. */
+export function showUnsent({ key, reason, name = '' }: Unsent, until: AbortSignal): void {
+  if (until.aborted) return;
   const [, conversation = ''] = /^private:(.+)$/.exec(key) ?? [];
   const place = draftPlace(key, drafts.get(key), appState() ?? { rooms: [] }, new Map([[conversation, name]]));
   const tone = reason ? ({ tone: 'bad' } as const) : {};
   if (!place) {
-    if (reason) toast(reason, tone);
+    if (reason) toast(reason, { ...tone, until });
     return;
   }
   const text = place.name
@@ -22,5 +24,5 @@ export function tellUnsentElsewhere({ key, reason, name = '' }: Omit<Unsent, 'fi
       (reply) => reply.ok || toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' }),
       () => toast(t('Bitte erneut versuchen.'), { tone: 'bad' }),
     );
-  toast(`${text} ${reason}`.trim(), { ...tone, action: { label: t('Weiterschreiben'), run: go } });
+  toast(`${text} ${reason}`.trim(), { ...tone, until, action: { label: t('Weiterschreiben'), run: go } });
 }
