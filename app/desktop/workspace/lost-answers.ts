@@ -19,7 +19,7 @@ const BETWEEN_LOOKS = 5000;
 const MOST_ASKED = 200;
 
 export interface LostAnswerParts {
-  readonly config: Pick<AppSettings, 'account' | 'chatIdentity' | 'workspace'>;
+  readonly config: Pick<AppSettings, 'account' | 'chatIdentity'>;
   readonly sentWords: Pick<SentWords, 'returned' | 'arrived'>;
   /** What was said in a public chat, as far as the app has heard. */
   messagesIn(room: string): readonly ChatMessage[] | undefined;
@@ -42,8 +42,7 @@ export function watchLostAnswers(parts: LostAnswerParts, clock: Pick<Timers, 'ev
       // A guest's words are known by the connection that sent them.
       return standingIn(parts.messagesIn(room), ({ accountId }) => accountId !== undefined && accountId === account);
     }
-    // Its window looks itself, and what it hasn't shown yet mustn't count as read.
-    if (talk === config.workspace.conversation || ids.every((id) => askedIds.includes(id))) return [];
+    if (ids.every((id) => askedIds.includes(id))) return [];
     const account = config.account?.id;
     const { items = [] } = await parts.askTalk(talk).catch((error: unknown) => {
       if (isRefused(error)) return { items: [] };
@@ -53,9 +52,12 @@ export function watchLostAnswers(parts: LostAnswerParts, clock: Pick<Timers, 'ev
     return standingInTalk(items, account);
   }
 
-  async function look([key, draft]: readonly [string, WordsDraft]): Promise<void> {
-    const ids = draft.back.map(({ id }) => id);
-    const arrived = arrivedOf(draft, await standingAt(key, ids));
+  async function look(key: string, { back }: WordsDraft): Promise<void> {
+    const ids = back.map(({ id }) => id);
+    const messages = await standingAt(key, ids);
+    // Their author may have written on meanwhile.
+    const draft = sentWords.returned().get(key);
+    const arrived = draft ? arrivedOf(draft, messages) : [];
     if (arrived.length) sentWords.arrived(key, arrived);
   }
 
@@ -63,7 +65,7 @@ export function watchLostAnswers(parts: LostAnswerParts, clock: Pick<Timers, 'ev
     if (isLooking) return;
     isLooking = true;
     // Without a line, the next look tells.
-    void Promise.allSettled(sentWords.returned().map(look)).then(() => {
+    void Promise.allSettled([...sentWords.returned()].map(([key, draft]) => look(key, draft))).then(() => {
       isLooking = false;
     });
   });

@@ -6,7 +6,6 @@ import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { ChatMessage } from '../../shared/chat/chat-protocol.ts';
 import type { ConversationMessage } from '../../shared/conversations/conversations.ts';
 import type { DraftItem } from '../../shared/requests.ts';
-import { defaultWorkspace } from '../../shared/workspace/workspace.ts';
 import { watchLostAnswers } from './lost-answers.ts';
 import { createSentWords } from './sent-words.ts';
 
@@ -120,10 +119,9 @@ test('words whose answer was lost are known again in a chat that no window shows
   const chatMessages = new Map<string, readonly ChatMessage[]>();
   const talks = new Map<string, readonly ConversationMessage[]>();
   const asked: string[] = [];
-  const workspace = { ...defaultWorkspace(), conversation: 'open' };
   watchLostAnswers(
     {
-      config: { account: { id: 'mira' } as AccountRecord, chatIdentity: 'account', workspace },
+      config: { account: { id: 'mira' } as AccountRecord, chatIdentity: 'account' },
       sentWords,
       messagesIn: (room) => chatMessages.get(room),
       async askTalk(talk) {
@@ -154,18 +152,16 @@ test('words whose answer was lost are known again in a chat that no window shows
   talk('arrived', 'Kommst du?');
   talk('half', 'Kommst du?');
   talk('others', 'Kommst du?', 'jonas');
-  talk('open', 'Kommst du?');
   for (const room of ['arrived', 'others']) await send(`chat:${room}`, 'Moin');
-  for (const id of ['arrived', 'others', 'open']) await send(`private:${id}`, 'Kommst du?');
+  for (const id of ['arrived', 'others']) await send(`private:${id}`, 'Kommst du?');
   await send('private:half', 'Kommst du?', 'Um acht?');
-  assert.equal(sentWords.state().sending.unsent.length, 6);
+  assert.equal(sentWords.state().sending.unsent.length, 5);
   for (let looks = 0; looks < 2; looks++) {
     look();
     await new Promise(setImmediate);
   }
-  assert.deepEqual(sentWords.state().sending.unsent, ['chat:others', 'private:others', 'private:open', 'private:half']);
-  const [[, left] = []] = sentWords.returned().filter(([key]) => key === 'private:half');
-  assert.equal(left?.text, 'Um acht?');
-  // Each tells once, and the open one its window.
+  assert.deepEqual(sentWords.state().sending.unsent, ['chat:others', 'private:others', 'private:half']);
+  assert.equal(sentWords.returned().get('private:half')?.text, 'Um acht?');
+  // Each tells once.
   assert.deepEqual(asked, ['arrived', 'others', 'half']);
 });

@@ -27,7 +27,7 @@ export interface SentWords {
   readonly requests: HandlersOf<'drafts' | 'save-draft' | 'words-arrived'>;
   state(): { readonly sending: SendingState };
   /** Drafts with words that came back, as they stand in their fields now. */
-  returned(): readonly (readonly [key: string, draft: WordsDraft])[];
+  returned(): ReadonlyMap<string, WordsDraft>;
   /** These are in their chat after all. */
   arrived(key: string, ids: readonly string[]): void;
   /** The same requests, with their drafts in view. */
@@ -180,11 +180,11 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
         unsent: unsent(),
       },
     }),
-    returned: () =>
-      (sentOf === profile() ? [...sentDrafts] : []).flatMap(([key, stored]) => {
-        const draft = settled(stored, fateOf);
-        return draft.back.length ? [[key, draft] as const] : [];
-      }),
+    returned() {
+      const all = sentOf === profile() ? [...sentDrafts] : [];
+      const now = all.map(([key, draft]) => [key, settled(draft, fateOf)] as const);
+      return new Map(now.filter(([, { back }]) => back.length));
+    },
     arrived,
     follow: (call) => (name, value, from) => {
       const draft = draftIn(value);

@@ -49,7 +49,11 @@ export function toast(text: string, { tone, longer, until, action }: ToastOption
   };
   timer = setTimeout(
     () => {
-      const button = action && html`<button type="button" class="btn small" @click=${act}>${action.label}</button>`;
+      // It is gone with the press: anyone who is writing below it writes on.
+      const keepCursor = (event: Event) => event.preventDefault();
+      const button =
+        action &&
+        html`<button type="button" class="btn small" @mousedown=${keepCursor} @click=${act}>${action.label}</button>`;
       render(html`${tone ? icon('alert') : nothing}<span>${text}</span>${button ?? nothing}`, element);
       element.classList.toggle('err', tone === 'bad');
       place(element);

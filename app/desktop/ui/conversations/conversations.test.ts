@@ -545,3 +545,25 @@ test('there is no field for words to an account that is deleted', async () => {
   await page.getByText('Dieses Konto gibt es nicht.').waitFor();
   assert.equal(await page.locator('#private-message').count(), 0);
 });
+
+test('whoever chooses a conversation and clicks into the field before it is there writes in the chosen one', async () => {
+  const { page, answers } = alone;
+  for (const name of ['Edda', 'Nora']) {
+    const { token } = await person(name);
+    const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Mira' }, token);
+    await server.ask('message-send', { conversation: String(id), body: `Moin von ${name}`, files: [] }, token);
+  }
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  const choose = (name: string) => page.locator('#conversation-list .talk', { hasText: name }).click();
+  await choose('Edda');
+  await page.locator('#private-messages').getByText('Moin von Edda').waitFor();
+  const open = answers.workspace as (wish: unknown) => Promise<unknown>;
+  const { promise: clicked, resolve } = Promise.withResolvers<void>();
+  answers.workspace = (wish: unknown) => clicked.then(() => open(wish));
+  await choose('Nora');
+  await page.click('#private-message');
+  resolve();
+  await page.locator('#private-messages').getByText('Moin von Nora').waitFor();
+  await page.keyboard.type('Hallo Nora');
+  assert.equal(await page.inputValue('#private-message'), 'Hallo Nora');
+});

@@ -135,6 +135,8 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     enter(conversation) {
       shownConversation = conversation;
       if (conversationToFocus !== conversation) conversationToFocus = '';
+      // Anyone who chose it, and then clicked into the field before it was there, meant this one's.
+      else if (document.activeElement?.id === FIELD) cursorWish = wishForCursor();
       // Anyone who types at once does so here: what another window has written joins it.
       if (conversation) void writing.refresh(conversation);
     },
