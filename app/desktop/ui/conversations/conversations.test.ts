@@ -553,7 +553,8 @@ test('whoever chooses a conversation and clicks into the field before it is ther
     const { id } = await server.ask('conversation-create', { type: 'dm', username: 'Mira' }, token);
     await server.ask('message-send', { conversation: String(id), body: `Moin von ${name}`, files: [] }, token);
   }
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  await alone.push({ ...state('', account), layers: { unread: 4000 } as never });
   const choose = (name: string) => page.locator('#conversation-list .talk', { hasText: name }).click();
   await choose('Edda');
   await page.locator('#private-messages').getByText('Moin von Edda').waitFor();
