@@ -16,13 +16,13 @@ export interface ShareText {
 }
 
 /** The app around the page. */
-export interface AppAround {
+export interface HostApp {
   open(address: string): Promise<Answer>;
   copy(text: ShareText): Promise<Answer>;
 }
 
 /** Nothing in an ordinary web page. */
-export type FindApp = () => AppAround | undefined;
+export type FindApp = () => HostApp | undefined;
 
 const TIMEOUT = 8000;
 /** More of a title the app refuses. */
@@ -65,7 +65,7 @@ export async function copyText(app: FindApp, link: string, title: string, includ
   await bounded(navigator.clipboard.writeText(includeTitle ? `${title} ${url}` : url));
 }
 
-export async function openService(app: AppAround, address: string): Promise<void> {
+export async function openService(app: HostApp, address: string): Promise<void> {
   const answer = await bounded(app.open(address));
   if (!answer.ok) throw UserError.of(tAny(answer.error || t('Der Dienst konnte nicht geöffnet werden.')));
 }

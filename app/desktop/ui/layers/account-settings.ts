@@ -11,7 +11,7 @@ import { appState } from '../ground/state.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { staysHere } from './arrangement.ts';
 import { createTicks } from './ticks.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 /** Anyone who is heard again leaves their place, under the pointer, to the next one. */
 const firstClickOnly = ignoreDoubleClicks('button');
@@ -26,10 +26,10 @@ interface Blocked {
 
 /** Guests, and members who read anonymously, have none, and nothing is asked for them. */
 export function createAccountSettings(
-  around: Pick<Around, 'signal' | 'redraw' | 'say'>,
+  context: Pick<ViewContext, 'signal' | 'redraw' | 'say'>,
   notificationNames: NotificationNames,
 ): () => TemplateResult | '' {
-  const { signal, redraw } = around;
+  const { signal, redraw } = context;
   const ticks = createTicks<string>(redraw);
   let prefs: LayerPreferences | undefined;
   let blocked: readonly Blocked[] | undefined;
@@ -38,7 +38,7 @@ export function createAccountSettings(
     try {
       await work();
     } catch (error) {
-      if (!signal.aborted) sayWhy(around, error);
+      if (!signal.aborted) sayWhy(context, error);
     }
     if (!signal.aborted) redraw();
   }
@@ -59,7 +59,7 @@ export function createAccountSettings(
       const { prefs: stored } = await askServer('prefs', { prefs: { [key]: value } });
       // Answers to several changes come in any order.
       prefs = { ...stored, ...prefs, [key]: stored[key as keyof LayerPreferences] };
-      around.say(t('Einstellung gespeichert.'));
+      context.say(t('Einstellung gespeichert.'));
     });
   if (!staysHere(appState())) void act(load);
 

@@ -10,18 +10,18 @@ import { sayWhy } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
 import { createNotificationList, isOfLayers } from './notification-list.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
 const labelOf = ({ kind }: ActivityNotification) =>
   kind === 'replies' ? t('Neue Antwort') : kind === 'mentions' ? t('Erwähnung') : t('Aktivität');
 
-export function openActivity(around: Around): View {
-  const { layer, signal, redraw, navigate } = around;
+export function openActivity(context: ViewContext): View {
+  const { layer, signal, redraw, navigate } = context;
   async function open(notification: ActivityNotification): Promise<void> {
     try {
       await askServer('notification-read', { id: notification.id });
     } catch (error) {
-      if (!signal.aborted) sayWhy(around, error);
+      if (!signal.aborted) sayWhy(context, error);
       return;
     }
     if (signal.aborted) return;
@@ -31,7 +31,7 @@ export function openActivity(around: Around): View {
   }
   const news = createNotificationList({
     isOwn: isOfLayers,
-    failed: (error) => sayWhy(around, error),
+    failed: (error) => sayWhy(context, error),
     row: (notification) => {
       const { actor, username, created, seen } = notification;
       return html`<button type="button" class="found ${seen ? '' : 'new'}" @click=${() => open(notification)}>
@@ -54,7 +54,7 @@ export function openActivity(around: Around): View {
   }, signal);
 
   return {
-    draw: () => html`<section class="finding">${backToBoard(around)}<header><h2>${t('Deine Aktivität')}</h2>
+    draw: () => html`<section class="finding">${backToBoard(context)}<header><h2>${t('Deine Aktivität')}</h2>
         <button type="button" class="btn small quiet" aria-disabled=${news.marking} @click=${news.markAll}>${t('Alle als gelesen markieren')}</button></header>
       ${news.list.draw()}</section>`,
   };

@@ -12,16 +12,16 @@ export interface BoardScroll {
 }
 
 /** It isn't there any more when the reader comes back. */
-export function forget(left: BoardScroll, id: string): void {
-  left.item = undefined;
-  for (const [module, { sort, page }] of left.lists) {
+export function forget(scroll: BoardScroll, id: string): void {
+  scroll.item = undefined;
+  for (const [module, { sort, page }] of scroll.lists) {
     const items = page?.items.filter((item) => item.id !== id);
-    if (page && items) left.lists.set(module, { sort, page: { ...page, items } });
+    if (page && items) scroll.lists.set(module, { sort, page: { ...page, items } });
   }
 }
 
 /** Anyone who comes back from what they have just published finds it on the board. */
-export function beginWith(left: BoardScroll, module: LayerModule, id: string): void {
-  left.item = id;
-  left.lists.set(module, { sort: left.lists.get(module)?.sort ?? 'new' });
+export function beginWith(scroll: BoardScroll, module: LayerModule, id: string): void {
+  scroll.item = id;
+  scroll.lists.set(module, { sort: scroll.lists.get(module)?.sort ?? 'new' });
 }

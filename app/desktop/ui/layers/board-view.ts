@@ -17,20 +17,20 @@ import { MODULE_NAMES } from './modules.ts';
 import { createPresenceModule } from './presence-module.ts';
 import { createReadingPlace } from './reading-place.ts';
 import { fitTiles, tile } from './tile.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
 /** Pixels from its first line that still count as having seen it. */
 const AT_TOP = 40;
 
-export function openBoard(around: Around): View {
-  const { arrangement, signal } = around;
+export function openBoard(context: ViewContext): View {
+  const { arrangement, signal } = context;
   const lists = new Map<LayerModule, Contents>();
-  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(around, error));
+  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(context, error));
   let dragged: LayerModule | undefined;
   let board: HTMLElement | undefined;
   let fitted = '';
   /** Its parts come into sight at once, or each change of page would make the board jump with each of them. */
-  const arrival = createArrival(() => shownModules().map(listOf), around.redraw, signal);
+  const arrival = createArrival(() => shownModules().map(listOf), context.redraw, signal);
   /** All its parts have come: until then, nobody at its top reads what another part pushes away. */
   let complete = false;
   /** They don't show the layer's last change yet, say because only another one stood there when it came. */
@@ -42,12 +42,12 @@ export function openBoard(around: Around): View {
   function redraw(): void {
     // First what scrolls inside, then the board itself.
     if (board && (complete || board.scrollTop > 0))
-      keepScroll([...board.querySelectorAll('.inside'), board], around.redraw);
-    else around.redraw();
+      keepScroll([...board.querySelectorAll('.inside'), board], context.redraw);
+    else context.redraw();
   }
   function openPart(module: LayerModule, changed: () => void): Contents {
-    if (module === 'chat') return createChatModule(around, changed);
-    return module === 'presence' ? createPresenceModule(around, changed) : createContents(module, around, changed);
+    if (module === 'chat') return createChatModule(context, changed);
+    return module === 'presence' ? createPresenceModule(context, changed) : createContents(module, context, changed);
   }
   const listOf = (module: LayerModule): Contents => {
     const list = lists.get(module) ?? openPart(module, () => signal.aborted || redraw());
@@ -55,12 +55,12 @@ export function openBoard(around: Around): View {
     return list;
   };
 
-  const place = createReadingPlace({ slim: 640, rows: '.paged li', signal, resized: around.redraw });
+  const place = createReadingPlace({ slim: 640, rows: '.paged li', signal, resized: context.redraw });
 
   function toNews(module: LayerModule): void {
     listOf(module).seen();
     board?.querySelector(`[data-module="${module}"] li`)?.scrollIntoView({ block: 'center' });
-    around.redraw();
+    context.redraw();
   }
   function noticeSeen(): void {
     let changed = false;
@@ -73,7 +73,7 @@ export function openBoard(around: Around): View {
       listOf(module).seen();
       changed = true;
     }
-    if (changed) around.redraw();
+    if (changed) context.redraw();
   }
 
   // What comes later scrolls inside its tile: no other one moves because of it.
@@ -153,7 +153,7 @@ export function openBoard(around: Around): View {
       const away = hidden.length;
       const manage =
         away && !focus
-          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => around.navigate('settings')}>${counted(
+          ? html`<p class="away"><button type="button" class="btn small quiet" @click=${() => context.navigate('settings')}>${counted(
               away,
               '1 ausgeblendetes Modul verwalten',
               '{count} ausgeblendete Module verwalten',
@@ -173,9 +173,9 @@ export function openBoard(around: Around): View {
       fit();
       // Out of sight, it could not have the focus.
       if (!arrival.isOver()) return;
-      const back = around.left.item && board.querySelector(`[data-share-id="${around.left.item}"]`);
+      const back = context.boardScroll.item && board.querySelector(`[data-share-id="${context.boardScroll.item}"]`);
       if (!back) return;
-      around.left.item = undefined;
+      context.boardScroll.item = undefined;
       back.scrollIntoView({ block: 'center' });
       if (document.hasFocus())
         back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });

@@ -6,9 +6,9 @@ import type { LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
-export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: Around): View {
+export function openBookmarks({ layer: { layer }, signal, redraw, navigate }: ViewContext): View {
   const open = (item: LayerContent) =>
     item.layer === layer.id
       ? navigate('detail', { type: 'layer', id: layer.id, item: item.id })

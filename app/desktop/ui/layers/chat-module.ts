@@ -21,7 +21,7 @@ import { checkSharedFocus } from '../writing/linked-message.ts';
 import { linksInList } from '../writing/media-links.ts';
 import { watchChat } from './chat-in-view.ts';
 import type { Contents } from './contents.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 const NONE: LayerChatState['messages'] = [];
 
@@ -33,7 +33,7 @@ export function pageGuests(): Guests {
   return guests;
 }
 
-export function createChatModule({ layer, say, mayWrite, signal }: Around, redraw: () => void): Contents {
+export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, redraw: () => void): Contents {
   redrawShown = redraw;
   const guests = pageGuests();
   const chat = () => appState()?.layers.chat ?? undefined;

@@ -16,7 +16,7 @@ import { sendOnce } from '../ground/send-once.ts';
 import { moderatorBox, saysAsModerator } from '../moderation/moderator-box.ts';
 import { onRights } from '../moderation/rights.ts';
 import { whoWrote } from './comments.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 export interface CommentForm {
   /** The comment that is answered or changed. */
@@ -32,7 +32,7 @@ export interface WrittenComment {
 }
 
 export function createCommentForm(
-  around: Around,
+  context: ViewContext,
   content: string,
   done: (written: WrittenComment, wish?: CursorWish) => void,
 ): CommentForm {
@@ -56,14 +56,14 @@ export function createCommentForm(
   function close(wish = wishForCursor()): void {
     const opener = formState?.opener;
     formState = undefined;
-    around.redraw();
+    context.redraw();
     if (opener instanceof HTMLElement && opener.isConnected) wish.give(opener, { preventScroll: true });
   }
 
   const sending = createSending({
     element,
-    redraw: around.redraw,
-    gone: () => around.signal.aborted || !formState,
+    redraw: context.redraw,
+    gone: () => context.signal.aborted || !formState,
     meanwhile: t('Bitte warten …'),
     async send(data) {
       cursorWish = wishForCursor();
@@ -99,7 +99,7 @@ export function createCommentForm(
     },
   });
 
-  around.signal.addEventListener('abort', onRights(around.redraw), { once: true });
+  context.signal.addEventListener('abort', onRights(context.redraw), { once: true });
 
   /** Anyone who only looks something up elsewhere finds their words again, and so does anyone who pressed Escape. */
   function keepWords(): void {
@@ -107,7 +107,7 @@ export function createCommentForm(
     if (formState && !sending.busy && field?.value.trim() && field.value !== field.defaultValue)
       formState.kept.note(element());
   }
-  around.signal.addEventListener('abort', keepWords, { once: true });
+  context.signal.addEventListener('abort', keepWords, { once: true });
 
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || sending.busy) return;
@@ -158,7 +158,7 @@ export function createCommentForm(
       const isSame = formState && about?.id === formState.about?.id && change === formState.change;
       // What was typed to change one comment has no place at another.
       const stays = (formState?.change || change) && field?.value !== field?.defaultValue;
-      if (sending.busy || isSame || stays || !around.mayWrite()) return field?.focus();
+      if (sending.busy || isSame || stays || !context.mayWrite()) return field?.focus();
       // Anyone who answers another comment after all takes along what they have written.
       const words = formState && !formState.change && !change ? formState.words : {};
       const kept = keptWords(change && about ? `comment-edit:${about.id}` : `comment:${content}`);

@@ -5,7 +5,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { openEditor } from './editor.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 export interface ComposeTarget extends LayerTarget {
   readonly composePost?: boolean;
@@ -14,8 +14,8 @@ export interface ComposeTarget extends LayerTarget {
   readonly quote?: string;
 }
 
-export async function compose(around: Around, { editPost, quote }: ComposeTarget): Promise<void> {
-  const { id, url } = around.layer.layer;
+export async function compose(context: ViewContext, { editPost, quote }: ComposeTarget): Promise<void> {
+  const { id, url } = context.layer.layer;
   // Until the editor stands there, the wish is kept.
   const shown = () => void request('confirm-first-post', { url }).catch(() => {});
   try {
@@ -23,8 +23,8 @@ export async function compose(around: Around, { editPost, quote }: ComposeTarget
     if (item && (item.layer !== id || !item.canDelete)) {
       throw new UserError('Der Beitrag ist für dieses Konto nicht mehr bearbeitbar.');
     }
-    if (!around.signal.aborted) await openEditor(around, { ...(item ? { item } : {}), quote, shown });
+    if (!context.signal.aborted) await openEditor(context, { ...(item ? { item } : {}), quote, shown });
   } catch (error) {
-    if (!around.signal.aborted) sayWhy(around, error);
+    if (!context.signal.aborted) sayWhy(context, error);
   }
 }

@@ -16,7 +16,7 @@ import type { Sort } from './board-scroll.ts';
 import { contentCard, galleryPiece } from './content-card.ts';
 import { openEditor } from './editor.ts';
 import { CONTENTS } from './modules.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 export interface Contents {
   /** Whether it has come, and whether there is anything: then it takes another room on the board. */
@@ -36,12 +36,12 @@ export interface Contents {
   settle?(): void;
 }
 
-export function createContents(module: LayerModule, around: Around, redraw: () => void): Contents {
+export function createContents(module: LayerModule, context: ViewContext, redraw: () => void): Contents {
   const kind = CONTENTS[module];
   if (!kind) throw new Error(`${module} lists nothing`);
   const { type, look } = kind;
-  const { layer } = around.layer;
-  const { lists } = around.left;
+  const { layer } = context.layer;
+  const { lists } = context.boardScroll;
   const { sort: chosen = 'new', page: before } = lists.get(module) ?? {};
   let sort: Sort = chosen;
   let news = 0;
@@ -50,11 +50,11 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   const parts = {
     layer,
     open({ id }: LayerContent) {
-      around.left.item = id;
-      void around.navigate('detail', { type: 'layer', id: layer.id, item: id });
+      context.boardScroll.item = id;
+      void context.navigate('detail', { type: 'layer', id: layer.id, item: id });
     },
     async bookmark(item: LayerContent) {
-      const actions = await toggleBookmark(around, item, 'bookmark');
+      const actions = await toggleBookmark(context, item, 'bookmark');
       // Others may have written below it meanwhile.
       const now = list.shown.items.find(({ id }) => id === item.id);
       if (actions && now) list.change({ ...now, actions });
@@ -74,11 +74,13 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
     waiting: () => t('Inhalte werden geladen …'),
     before,
     redraw,
-    signal: around.signal,
+    signal: context.signal,
   });
   // It is asked for in the middle of drawing.
   queueMicrotask(before ? list.refresh : list.reload);
-  around.signal.addEventListener('abort', () => lists.set(module, list.loaded ? { sort, page: list.shown } : { sort }));
+  context.signal.addEventListener('abort', () =>
+    lists.set(module, list.loaded ? { sort, page: list.shown } : { sort }),
+  );
 
   const choose = ({ target }: Event) => {
     sort = (target as HTMLSelectElement).value as Sort;
@@ -92,9 +94,9 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
 
   async function upload(file?: File): Promise<boolean> {
     if (file) await checkMedium(file);
-    const published = around.mayWrite() && (await openUpload({ layer: layer.id }, file));
-    if (!published || around.signal.aborted) return false;
-    around.say(t('Upload erfolgreich.'));
+    const published = context.mayWrite() && (await openUpload({ layer: layer.id }, file));
+    if (!published || context.signal.aborted) return false;
+    context.say(t('Upload erfolgreich.'));
     await list.refresh();
     document.querySelector(`.board [data-share-id="${published.content}"]`)?.scrollIntoView({ block: 'center' });
     return true;
@@ -102,7 +104,7 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
   const isGallery = look === 'gallery';
   const write = () => {
     const rate = () => openRating({ kind: 'website', target: layer.id }, layer.title);
-    const begin = () => (isGallery ? upload() : type === 'review' ? rate() : openEditor(around));
+    const begin = () => (isGallery ? upload() : type === 'review' ? rate() : openEditor(context));
     return html`<button type="button" class="btn soft small" ?disabled=${appState()?.anonymous} @click=${begin}>${tAny(
       kind.write,
     )}</button>`;
@@ -110,12 +112,12 @@ export function createContents(module: LayerModule, around: Around, redraw: () =
 
   /** What the reviews are about, and what all who rated it think. */
   const page = { kind: 'website', target: layer.id, title: layer.title } as const;
-  const rated = () => html`<div>${ratingOf(page, around.layer.stars)}</div>
-    ${ratedAddress(layer.url)} ${ratingOf(page, around.layer.stars, 'criteria')}`;
+  const rated = () => html`<div>${ratingOf(page, context.layer.stars)}</div>
+    ${ratedAddress(layer.url)} ${ratingOf(page, context.layer.stars, 'criteria')}`;
 
   return {
     takesFiles(element) {
-      if (element && isGallery) dropTarget(element as HTMLElement, upload, { signal: around.signal, all: true });
+      if (element && isGallery) dropTarget(element as HTMLElement, upload, { signal: context.signal, all: true });
     },
     get filled() {
       if (list.loaded) filled = list.shown.items.length > 0;

@@ -24,13 +24,13 @@ import { openEditor } from './editor.ts';
 import { postArticle } from './post-article.ts';
 import { createReadNotifications } from './read-notifications.ts';
 import { createReadingPlace } from './reading-place.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
 /** So many comments are loaded on the way to one's own; beyond that, the discussion goes on at its page. */
 const MOST_BETWEEN = 150;
 
-export function openDetail(around: Around): View {
-  const { signal, target, redraw } = around;
+export function openDetail(context: ViewContext): View {
+  const { signal, target, redraw } = context;
   const id = target?.item ?? '';
   const { commentsOffset: part, comment: linked } = target ?? {};
   // A link that names its part of the list needs no other, though its comment may be gone.
@@ -70,9 +70,9 @@ export function openDetail(around: Around): View {
         const isNews = !whyGone;
         content = undefined;
         whyGone = failureText(error, '');
-        forget(around.left, id);
+        forget(context.boardScroll, id);
         // What was said about it before, such as that it is published, holds no longer.
-        if (isNews) around.say('');
+        if (isNews) context.say('');
         else redraw();
         return;
       }
@@ -115,7 +115,7 @@ export function openDetail(around: Around): View {
     focus = comment;
     void reload();
   }
-  const form = createCommentForm(around, id, show);
+  const form = createCommentForm(context, id, show);
 
   async function more(): Promise<void> {
     if (!content || busy) return;
@@ -131,25 +131,25 @@ export function openDetail(around: Around): View {
       content = { ...content, comments, commentsMore: next.commentsMore };
       shownPart = { offset: content.commentsOffset, least: comments.length };
     } catch (error) {
-      if (!signal.aborted) sayWhy(around, error);
+      if (!signal.aborted) sayWhy(context, error);
     } finally {
       busy = false;
       if (!signal.aborted) redraw();
     }
   }
   async function turn(kind: keyof ContentMarks): Promise<void> {
-    const actions = content && (await toggleBookmark(around, content, kind));
+    const actions = content && (await toggleBookmark(context, content, kind));
     if (!actions || !content) return;
     // Another one may have been turned meanwhile, and be answered already.
     content = { ...content, actions: { ...content.actions, [kind]: actions[kind] } };
     redraw();
   }
 
-  const edit = () => content && openEditor(around, { item: content });
+  const edit = () => content && openEditor(context, { item: content });
   async function leave(): Promise<void> {
-    forget(around.left, id);
+    forget(context.boardScroll, id);
     // Anyone who has gone on meanwhile stays where they are.
-    if (!signal.aborted) await around.navigate('board');
+    if (!signal.aborted) await context.navigate('board');
   }
   async function remove(): Promise<void> {
     await askServer('delete', { id });
@@ -191,7 +191,7 @@ export function openDetail(around: Around): View {
       ${form.draw()}</section>`;
   }
 
-  const back = () => backToBoard(around);
+  const back = () => backToBoard(context);
 
   return {
     draw() {
@@ -202,7 +202,7 @@ export function openDetail(around: Around): View {
       }
       const retry = html`<button type="button" class="btn soft small" @click=${reload}>${t('Erneut versuchen')}</button>`;
       return html`${problem ? statusLine({ text: problem, tone: 'bad', action: retry }) : nothing}
-        <div class="post" @scrollend=${scrolled}>${postArticle(content, around, back(), { turn, edit, remove, gone: leave, again: reload })}${comments(content)}</div>`;
+        <div class="post" @scrollend=${scrolled}>${postArticle(content, context, back(), { turn, edit, remove, gone: leave, again: reload })}${comments(content)}</div>`;
     },
     settle() {
       form.settle();

@@ -16,7 +16,7 @@ import { request } from '../ground/bridge.ts';
 import { dropTarget, shortName, uploadFile } from '../writing/drop-media.ts';
 import { openMediaPicker } from '../writing/media-picker.ts';
 import { type DraftFile, draftFileOf, type PostDraft } from './post-draft.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 /** Its author has chosen it, however large it is. */
 function drawAnyway({ currentTarget }: Event): void {
@@ -29,7 +29,7 @@ function drawAnyway({ currentTarget }: Event): void {
 const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface AttachmentParts {
-  readonly around: Around;
+  readonly context: ViewContext;
   /** What the post has already. It stays. */
   readonly published: readonly MediaFile[];
   draft(): PostDraft;
@@ -48,7 +48,7 @@ export interface Attachments {
 }
 
 export function createAttachments(parts: AttachmentParts): Attachments {
-  const { around, draft, keep, check, redraw, published } = parts;
+  const { context, draft, keep, check, redraw, published } = parts;
   const most = MOST_MEDIA - published.length;
   let busy = false;
   let status: { text: string; tone?: 'bad' } = { text: '' };
@@ -118,7 +118,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
 
   function choose(): void {
     if (busy || draft().submission) return;
-    const picker = openMediaPicker(around.layer.layer.id, {
+    const picker = openMediaPicker(context.layer.layer.id, {
       chosen: draft().attachments,
       room: most - draft().draftFiles.length,
       take(attachments) {

@@ -22,7 +22,7 @@ import { changedElsewhere, isThere, send, unconfirmed, wasOurs } from '../writin
 import { createAttachments } from './editor-media.ts';
 import { draftKey, isBlank, missingIn, type PostDraft, submissionOf, takeUp } from './post-draft.ts';
 import { confirmPublished } from './receipt.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 const QUOTE_FIELD = 4000;
 const TITLE_FIELD = 200;
@@ -36,32 +36,32 @@ export interface EditorOptions {
 
 let isEditorOpen = false;
 
-export async function openEditor(around: Around, options: EditorOptions = {}): Promise<void> {
+export async function openEditor(context: ViewContext, options: EditorOptions = {}): Promise<void> {
   if (isEditorOpen) return;
   const { account, anonymous } = appState() ?? {};
   if (!account && !anonymous && !options.item) {
-    return void requestOrTell('open-account', { intent: 'first-post', target: around.layer.layer.url });
+    return void requestOrTell('open-account', { intent: 'first-post', target: context.layer.layer.url });
   }
-  if (!account || !around.mayWrite()) return;
+  if (!account || !context.mayWrite()) return;
   isEditorOpen = true;
   try {
-    await write(around, options, account.id);
+    await write(context, options, account.id);
   } catch (error) {
-    if (!around.signal.aborted) sayWhy(around, error);
+    if (!context.signal.aborted) sayWhy(context, error);
   } finally {
     isEditorOpen = false;
   }
 }
 
-async function write(around: Around, { item, quote: given, shown }: EditorOptions, owner: string): Promise<void> {
-  const subject = { layer: around.layer.layer, item };
+async function write(context: ViewContext, { item, quote: given, shown }: EditorOptions, owner: string): Promise<void> {
+  const subject = { layer: context.layer.layer, item };
   const key = draftKey(subject);
   const isReview = item?.type === 'review';
   const passage = (!isReview && typeof given === 'string' && quoteIn(given)) || '';
 
   function check(): void {
     const now = appState();
-    if (!around.signal.aborted && now?.account?.id === owner && !now.anonymous) return;
+    if (!context.signal.aborted && now?.account?.id === owner && !now.anonymous) return;
     throw new UserError(
       'Das Konto oder die Zielseite wurde gewechselt. Dein Entwurf bleibt für die ursprüngliche Seite erhalten.',
     );
@@ -126,7 +126,7 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
   }
 
   const media = createAttachments({
-    around,
+    context,
     published: item?.files ?? [],
     draft: () => draft,
     keep,
@@ -247,10 +247,10 @@ async function write(around: Around, { item, quote: given, shown }: EditorOption
   media.takeDrops(dialog.signal);
   if (passage) keep({});
   shown?.();
-  around.signal.addEventListener('abort', dialog.close, { once: true, signal: dialog.signal });
+  context.signal.addEventListener('abort', dialog.close, { once: true, signal: dialog.signal });
   await new Promise<void>((closed) => dialog.signal.addEventListener('abort', () => closed(), { once: true }));
   void drafts.flush();
-  if (published && !around.signal.aborted) await confirmPublished(around, published.id, item !== undefined);
+  if (published && !context.signal.aborted) await confirmPublished(context, published.id, item !== undefined);
 }
 
 const STARS = ['★', '★★', '★★★', '★★★★', '★★★★★'];

@@ -12,7 +12,7 @@ import { openReport } from '../sharing/report-form.ts';
 import { medium, publicMedium } from '../writing/medium.ts';
 import { quotation, ratedAddress, richText } from '../writing/rich-text.ts';
 import { givenStars, isRepeated, menuOf } from './content-card.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 export interface ArticleParts {
   turn(kind: keyof ContentMarks): unknown;
@@ -26,18 +26,18 @@ export interface ArticleParts {
 
 export function postArticle(
   content: Discussion,
-  around: Around,
+  context: ViewContext,
   back: TemplateResult,
   { turn, edit, remove, gone, again }: ArticleParts,
 ): TemplateResult {
-  const { layer } = around.layer;
+  const { layer } = context.layer;
   const { id, author, username, created, edited, title, body, type, rating, files, attachments, actions } = content;
   const markButton = (kind: keyof ContentMarks, sign: string, off: string, on: string) =>
     html`<button type="button" class="btn small quiet" aria-pressed=${actions[kind]} @click=${() => turn(kind)}>${icon(sign, 's')}${
       actions[kind] ? on : off
     }</button>`;
   const attached = (item: LayerContent) => {
-    const open = () => around.navigate('detail', { type: 'layer', id: layer.id, item: item.id });
+    const open = () => context.navigate('detail', { type: 'layer', id: layer.id, item: item.id });
     const [file] = item.files;
     return html`<div class="more-media">${file ? medium(file, item.title) : nothing}<button type="button" class="link" @click=${open}>${t(
       '{title} · Medienkommentare öffnen',

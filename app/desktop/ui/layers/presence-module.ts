@@ -10,13 +10,13 @@ import { askServer } from '../ground/ask-server.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState } from '../ground/state.ts';
 import type { Contents } from './contents.ts';
-import type { Around } from './views.ts';
+import type { ViewContext } from './views.ts';
 
 type People = MeetingActions['people']['out']['people'];
 
 const POLL_INTERVAL = 5000;
 
-export function createPresenceModule({ layer: { layer }, signal }: Around, redraw: () => void): Contents {
+export function createPresenceModule({ layer: { layer }, signal }: ViewContext, redraw: () => void): Contents {
   let people: People | undefined;
   let problem = '';
   /** Guests ask for nobody. */

@@ -8,7 +8,7 @@ import { askServer } from '../ground/ask-server.ts';
 import { profileNow } from '../ground/state.ts';
 import { backToBoard } from './back-to-board.ts';
 import { foundRow, openElsewhere } from './found-rows.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
 type SearchQuery = Omit<MeetingActions['search']['in'], 'offset'>;
 
@@ -48,7 +48,7 @@ function wantedIn(form: FormData, layer: string): SearchQuery {
   };
 }
 
-export function openSearch({ layer: { layer }, signal, redraw, navigate }: Around): View {
+export function openSearch({ layer: { layer }, signal, redraw, navigate }: ViewContext): View {
   let hits: PagedList<SearchHit> | undefined;
   let needsFocus = true;
   let opened = '';

@@ -11,18 +11,18 @@ import { createAccountSettings } from './account-settings.ts';
 import { type Change, pressed, staysHere } from './arrangement.ts';
 import { MODULE_NAMES } from './modules.ts';
 import { createTicks } from './ticks.ts';
-import type { Around, View } from './views.ts';
+import type { View, ViewContext } from './views.ts';
 
 const NOTICES = {
   replies: 'Antworten auf meine Inhalte und gefolgte Diskussionen',
   mentions: 'Erwähnungen',
 } as const;
 
-export function openSettings(around: Around): View {
-  const { arrangement } = around;
-  const ofAccount = createAccountSettings(around, NOTICES);
-  const ticks = createTicks<LayerModule>(around.redraw);
-  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(around, error));
+export function openSettings(context: ViewContext): View {
+  const { arrangement } = context;
+  const ofAccount = createAccountSettings(context, NOTICES);
+  const ticks = createTicks<LayerModule>(context.redraw);
+  const arrange = (to: Change) => arrangement.change(to).catch((error) => sayWhy(context, error));
 
   function row(module: LayerModule, place: number, all: readonly LayerModule[]) {
     const name = tAny(MODULE_NAMES[module]);
@@ -57,7 +57,7 @@ export function openSettings(around: Around): View {
           (module) => module,
           (module, place) => row(module, place, modules),
         )}</ul>
-        <div class="acts"><button type="button" class="btn line" @click=${() => around.navigate('board')}>${t('Zurück zur Übersicht')}</button>
+        <div class="acts"><button type="button" class="btn line" @click=${() => context.navigate('board')}>${t('Zurück zur Übersicht')}</button>
           <button type="button" class="btn quiet out" @click=${() => arrange(() => null)}>${t('Standardanordnung wiederherstellen')}</button></div>
         ${ofAccount()}
       </section>`;

@@ -29,7 +29,7 @@ import { isProtected, layerHead, nameOf, readingNote } from './layer-head.ts';
 import { keepCurrent } from './live-refresh.ts';
 import { createOpening, type Opening, type Stage } from './opening.ts';
 import { viewControls } from './view-controls.ts';
-import { type Around, VIEWS, type View, type ViewName } from './views.ts';
+import { VIEWS, type View, type ViewContext, type ViewName } from './views.ts';
 
 export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   /** A new snapshot. */
@@ -66,7 +66,12 @@ export function createSurface(ownWindow: boolean): Surface {
   let turns = 0;
   const cameFor = createCameFor();
   let view:
-    | { readonly name: ViewName; readonly content: View; readonly around: Around; readonly ended: AbortController }
+    | {
+        readonly name: ViewName;
+        readonly content: View;
+        readonly context: ViewContext;
+        readonly ended: AbortController;
+      }
     | undefined;
 
   function say(text: string, tone?: 'bad', action?: TemplateResult): void {
@@ -78,11 +83,11 @@ export function createSurface(ownWindow: boolean): Surface {
 
   writeAbout(() => {
     const { stage } = opening;
-    return stage.is === 'open' ? { url: stage.layer.layer.url, content: view?.around.target?.item } : undefined;
+    return stage.is === 'open' ? { url: stage.layer.layer.url, content: view?.context.target?.item } : undefined;
   });
 
   /** Anyone who reads a post goes on with it, also as somebody else. */
-  const readPost = () => (view?.name === 'detail' ? view.around.target : undefined);
+  const readPost = () => (view?.name === 'detail' ? view.context.target : undefined);
 
   const opening = createOpening({ connected: () => state?.connected === true, changed, say });
 
@@ -106,7 +111,7 @@ export function createSurface(ownWindow: boolean): Surface {
     say('');
     if (stage.is === 'open' && stage.target !== lastTarget) {
       lastTarget = stage.target;
-      if (lastTarget?.composePost && view) void compose(view.around, lastTarget);
+      if (lastTarget?.composePost && view) void compose(view.context, lastTarget);
       if (lastTarget) showSharedRating(lastTarget);
     }
     if (wasClosed && root.open) void request('layer-shown').catch(() => {});
@@ -129,19 +134,19 @@ export function createSurface(ownWindow: boolean): Surface {
     leave();
     const ended = new AbortController();
     const { layer } = stage;
-    const around: Around = {
+    const context: ViewContext = {
       layer,
       target,
       arrangement,
-      left: boardScroll,
+      boardScroll: boardScroll,
       signal: ended.signal,
       redraw: draw,
       navigate,
       mayWrite,
       say,
     };
-    const content = VIEWS[name].open(around);
-    view = { name, content, around, ended };
+    const content = VIEWS[name].open(context);
+    view = { name, content, context, ended };
     // Anyone who opens a post with a double click presses nothing in it.
     ignoreSecondClick();
   }
@@ -201,8 +206,8 @@ export function createSurface(ownWindow: boolean): Surface {
     const closed = t('Geschützter Bereich · Second Layer und Chats bleiben hier deaktiviert.');
     if (!view) return html`${layerHead(stage.layer)}${statusLine(status)}${empty({ sign: 'lock', text: closed })}`;
     const entries = ways();
-    const { around } = view;
-    return html`${layerHead(stage.layer, now.anonymous ? undefined : () => openEditor(around))} ${readingNote(now)}
+    const { context } = view;
+    return html`${layerHead(stage.layer, now.anonymous ? undefined : () => openEditor(context))} ${readingNote(now)}
       ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
       <div class="said">${statusLine(status)}</div> ${view.content.draw()}`;
   }

@@ -13,13 +13,13 @@ import { openSearch } from './search-view.ts';
 import { openSettings } from './settings-view.ts';
 
 /** What a view finds around it. It lives from the moment somebody turns to it until the signal ends. */
-export interface Around {
+export interface ViewContext {
   readonly layer: OpenedLayer;
   /** What the user came for, such as one post. */
   readonly target: LayerTarget | undefined;
   readonly signal: AbortSignal;
   readonly arrangement: Arrangement;
-  readonly left: BoardScroll;
+  readonly boardScroll: BoardScroll;
   redraw(): void;
   navigate(to: ViewName, target?: LayerTarget): Promise<void>;
   /** Asked before every write: anyone who can't is told why. */
@@ -43,7 +43,7 @@ export interface ViewKind {
   readonly label?: Text;
   /** Guests are asked to sign in. */
   readonly for: 'anybody' | 'member';
-  open(around: Around): View;
+  open(context: ViewContext): View;
 }
 
 export type ViewName = 'board' | 'detail' | 'search' | 'bookmarks' | 'activity' | 'settings';

@@ -1,5 +1,5 @@
 // Giving links away and inviting friends, from inside the app.
-import type { AppAround } from '../../../page/sharing/handing-over.ts';
+import type { HostApp } from '../../../page/sharing/handing-over.ts';
 import { copyText } from '../../../page/sharing/handing-over.ts';
 import {
   defaultMessage,
@@ -14,12 +14,12 @@ import { request } from '../ground/bridge.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 
-const around: AppAround = {
+const hostApp: HostApp = {
   open: (address) => request('open-share-service', address),
   copy: (text) => request('copy-share-text', text),
 };
 /** The web app shows the same page, in an ordinary browser. */
-const app = () => (appState()?.capabilities.platform === 'web' ? undefined : around);
+const app = () => (appState()?.capabilities.platform === 'web' ? undefined : hostApp);
 
 export const TivoraInvitations = {
   open(parts: InvitationParts) {

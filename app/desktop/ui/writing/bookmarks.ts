@@ -6,28 +6,28 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { ContentMarks, LayerContent } from '../../../shared/layers/layer-contents.ts';
 import { askServer } from '../ground/ask-server.ts';
-import type { Around } from '../layers/views.ts';
+import type { ViewContext } from '../layers/views.ts';
 
 /** What the user did can fail: the line below the head says why. */
-export function sayWhy(around: Pick<Around, 'say'>, error: unknown): void {
-  around.say(failureText(error), 'bad');
+export function sayWhy(context: Pick<ViewContext, 'say'>, error: unknown): void {
+  context.say(failureText(error), 'bad');
 }
 
 /** Gives the marks as they are now, or nothing when it didn't work. */
 export async function toggleBookmark(
-  around: Around,
+  context: ViewContext,
   { id, actions }: LayerContent,
   kind: keyof ContentMarks,
 ): Promise<ContentMarks | undefined> {
-  if (!around.mayWrite()) return undefined;
+  if (!context.mayWrite()) return undefined;
   const value = !actions[kind];
   try {
     const reply = await askServer('edge', { content: id, kind, value });
-    if (around.signal.aborted) return undefined;
-    if (kind === 'bookmark') around.say(value ? t('Als Lesezeichen gespeichert.') : t('Lesezeichen entfernt.'));
+    if (context.signal.aborted) return undefined;
+    if (kind === 'bookmark') context.say(value ? t('Als Lesezeichen gespeichert.') : t('Lesezeichen entfernt.'));
     return reply.actions;
   } catch (error) {
-    if (!around.signal.aborted) sayWhy(around, error);
+    if (!context.signal.aborted) sayWhy(context, error);
     return undefined;
   }
 }
