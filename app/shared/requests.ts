@@ -62,7 +62,8 @@ export interface Requests {
   'save-settings': { in: SettingsRequest; out: Done };
   'preview-tone': { in: string; out: Done };
   'main-view': { in: string; out: Done };
-  'toggle-pause': { in: undefined; out: undefined };
+  /** What the pressed button said. Without it, the other state. */
+  'toggle-pause': { in: boolean | undefined; out: undefined };
   'hide-window': { in: undefined; out: undefined };
   'dismiss-error': { in: undefined; out: undefined };
   'open-in-browser': { in: undefined; out: Done };

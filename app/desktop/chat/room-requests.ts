@@ -108,9 +108,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
       },
     },
     'toggle-pause': {
-      check: nothing,
-      run() {
-        Object.assign(config, RESUMED, { paused: !config.paused });
+      check: (paused) => (typeof paused === 'boolean' ? paused : undefined),
+      // Pressed again while nothing seems to happen, "pause" makes nobody visible.
+      run(paused = !config.paused) {
+        Object.assign(config, RESUMED, { paused });
         save();
         rooms.rebuild();
         parts.refreshLayers();

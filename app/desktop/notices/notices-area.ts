@@ -85,7 +85,7 @@ export function createNotices(parts: NoticeParts): Notices {
       } else parts.comeForward();
       parts.push();
     },
-    togglePause: () => void chat.requests['toggle-pause'].run(undefined, 'main'),
+    setPaused: (paused) => void chat.requests['toggle-pause'].run(paused, 'main'),
   });
 
   const open = (target: NotificationTarget) =>

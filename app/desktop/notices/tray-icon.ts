@@ -20,7 +20,7 @@ export interface TrayParts {
   showMain(): void;
   openUpdates(): void;
   openUnread(): void;
-  togglePause(): void;
+  setPaused(paused: boolean): void;
   quit(): void;
 }
 
@@ -46,6 +46,7 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
 
   function menu(unread: number): TrayMenuItem[] {
     const version = parts.newVersion();
+    const paused = parts.isPaused();
     return [
       { label: t('Tivora öffnen'), run: parts.showMain },
       {
@@ -57,7 +58,7 @@ export function createTrayIcon(parts: TrayParts): TrayIcon {
         enabled: unread > 0,
         run: parts.openUnread,
       },
-      { label: parts.isPaused() ? t('Chats fortsetzen') : t('Alle Chats pausieren'), run: parts.togglePause },
+      { label: paused ? t('Chats fortsetzen') : t('Alle Chats pausieren'), run: () => parts.setPaused(!paused) },
       {},
       { label: t('Beenden'), run: parts.quit },
     ];

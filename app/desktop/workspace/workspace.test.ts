@@ -321,7 +321,9 @@ test('a page for this run gives way when nothing shows it any more', async () =>
   await call('open-page', { url: SOCKS }, 'main');
   const socks = roomFor(SOCKS)?.id ?? '';
   assert.deepEqual(chat.rooms.catalogue.get(socks)?.sources, ['Diese Sitzung']);
-  await call('toggle-pause', undefined, 'main');
+  await call('toggle-pause', true, 'main');
+  await call('toggle-pause', true, 'main');
+  assert.equal(chat.rooms.catalogue.size, 0, 'a second press on the same button makes nobody visible');
   await act({ close: 'layer' });
   await call('toggle-pause', undefined, 'main');
   assert.equal(chat.rooms.selected, socks, 'its chat is back after the pause');

@@ -35,7 +35,7 @@ export const pauseBanner = ({ error, paused, signInEnd }: AppState): TemplateRes
   !error && paused && signInEnd
     ? html`<div id="own-pause" class="status trouble" role="status" ?hidden=${isRead}>
     <p>${PAUSES()[signInEnd]}</p>
-    <button type="button" class="btn small line" @click=${() => request('toggle-pause')}>${label(t('▶ Fortsetzen'))}</button>
+    <button type="button" class="btn small line" @click=${() => request('toggle-pause', false)}>${label(t('▶ Fortsetzen'))}</button>
     <button type="button" class="btn icon small" title=${t('Hinweis schließen')} aria-label=${t('Hinweis schließen')}
       @click=${closeOwnPause}>${icon('close')}</button>
   </div>`

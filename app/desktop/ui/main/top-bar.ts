@@ -40,7 +40,7 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
     <div class="readout" @click=${firstClickOnly}>
       <div>${surface === 'main' ? pluginButton(state) : nothing}${surface === 'main' ? updateButton(state) : nothing}</div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
-        @click=${() => request('toggle-pause')}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
+        @click=${() => request('toggle-pause', !paused)}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
       ${frame.hideButton('top')}
     </div>
   </header>`;
