@@ -159,7 +159,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (next.openLayer) tabs.openBehind(config.workspace, layerTarget(next, value.publication));
     rememberPage(next);
     rooms.rebuild();
-    parts.save();
+    // Otherwise its tab would go with the next pause, or with the app.
+    rooms.rememberChats();
     parts.push();
     return { ...openedReply(next, pageCheck), ...(value.replaceURL === undefined ? { behind: true as const } : {}) };
   }

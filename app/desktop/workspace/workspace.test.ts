@@ -142,7 +142,11 @@ test('a slow website that was to open in both panes takes neither from who has t
   assert.deepEqual([config.workspace.layerTarget?.page?.url, chat.rooms.selected], [SHOES, roomFor(SHOES)?.id]);
   assert.equal(main.visible, false, 'nor does its window come forward');
   assert.ok(config.workspace.layerTabs?.some(({ page }) => page?.url === url));
-  assert.ok(chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id));
+  for (const paused of [true, false]) await call('toggle-pause', paused, 'main');
+  assert.ok(
+    chat.rooms.tabs.all().some(({ page }) => page === roomFor(url)?.id),
+    'and its tab outlives a pause',
+  );
   // The one that was asked for last still comes to the front, also when the one before has just come.
   const [, last] = [call('open-page', { url: SHOES }, 'main'), call('open-page', { url }, 'main')];
   await last;
