@@ -228,6 +228,12 @@ test('an address that is refused leaves the website there, and tells why until s
       (globalThis as never as { TivoraSiteView: { currentURL(): string } }).TivoraSiteView.currentURL(),
     );
   assert.equal(await stagedAddress(), PAGE);
+  alone.answers['site-view'] = ({ action }: SiteViewCommand) =>
+    action === 'open'
+      ? { ok: false, native: true, overtaken: true, error: refusal }
+      : { ok: true, native: true, state: view };
+  await enter('intern.example');
+  await until(async () => (await told()) === '');
   // Its reader, or the site itself, goes on: what was typed stays.
   await page.focus('#page-address-close');
   for (const next of ['https://shop.example/socken', 'https://shop.example/hosen'])

@@ -88,7 +88,12 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
         let reply: object = {};
         if (site && view === 'website' && !keepAddress) {
           const state = await site.open(address, { mode: 'website' });
-          if (!state || !isSame()) return false;
+          if (!isSame()) return false;
+          if (!state) {
+            // Its reader has gone on in the website that stands there.
+            bar.status = '';
+            return false;
+          }
           result = site.currentURL();
           // All panes would go, also the one in which somebody writes by now.
           if (!wish.hasWritten()) await site.show('website');
