@@ -78,12 +78,14 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: `https://example.org/#${part}`,
     page: home,
   })),
-  ...['invite/how-it-works-in-2026', 'reset/iPhone15ProMax'].map((path) => ({
-    raw: `https://example.org/${path}`,
-    reason: 'public',
-    url: `https://example.org/${path}`,
-    page: `https://example.org/${path}`,
-  })),
+  ...['invite/how-it-works-in-2026', 'reset/iPhone15ProMax', 'password-box/main/src/sha256Base64Test.ts'].map(
+    (path) => ({
+      raw: `https://example.org/${path}`,
+      reason: 'public',
+      url: `https://example.org/${path}`,
+      page: `https://example.org/${path}`,
+    }),
+  ),
   {
     raw: 'https://example.org/liste?continuationToken=2',
     reason: 'public',
@@ -166,7 +168,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   ...[
     'invite/8fK2mQ7xLpZt',
     'reset/MQ/c1b2d3-4f5e6a7b8c9d0e1f',
-    'confirm-email/8fK2mQ7xLpZt',
+    'registration/confirm-email/8fK2mQ7xLpZt',
     'schuhe;jsessionid=0001Ab',
   ].map((path) => ({
     raw: `https://example.org/${path}`,

@@ -17,15 +17,18 @@ const isNumberedName = (text: string) => /^[a-z]*(?:[A-Z][a-z]{2,})*\d+[a-z]*(?:
 /** "Spiel_2B4vs3A1" says what it is about: only the rest may be a key. */
 const withoutWords = (text: string) => text.replace(/(?<![^_-])[A-Z][a-z]{3,}(?:[_-]|$)/g, '');
 
-/** What a mail leads its one reader to, also as "confirm-email" or "setPassword". */
-const STEPS =
-  '(?:accept(?![a-z])|activat|confirm|invit|unsubscri|(?<!p)reset|recover|verif|regist(?:er|rat|rier)|sign-?up|magic-?link|opt-?in|passw|kennwort|aktivier|best(?:ae|ä)tig|einladung|abmeld)[^/]*';
-const PERSONAL_STEP = new RegExp(`${STEPS}/(.+)`, 'i');
+/** What a mail leads its one reader to. */
+const PERSONAL_STEP =
+  /\/(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))\/(.+)/i;
+/** The same as "confirm-email" or "setPassword". */
+const STEP_WORD =
+  'accept(?![a-z])|activat|confirm|invit|unsubscri|(?<!p)reset|recover|verif|regist(?:er|rat|rier)|sign-?up|magic-?link|opt-?in|passw|kennwort|aktivier|best(?:ae|ä)tig|einladung|abmeld';
+const NAMED_STEP = new RegExp(STEP_WORD, 'i');
 
 /** Some sites have their pages behind the "#": what stands there opens nothing, unless something is handed over. */
 const ROUTE = /^#!?\//;
 const HANDS_OVER = new RegExp(
-  `(?:/(?:send|share[ds]?|sharing|files?|folders?|downloads?|uploads?|transfers?|drop|receive|secrets?|notes?|paste|pads?|whiteboards?|docs?|documents?|edit|view|join|rooms?|meet(?:ing)?s?|calls?|conferences?|keys?|unlock|links?|[dfks]|teilen|freigaben?|dateien?|dokumente?|konferenz(?:en)?)|${STEPS})(?:/|$)`,
+  `(?:/(?:send|share[ds]?|sharing|files?|folders?|downloads?|uploads?|transfers?|drop|receive|secrets?|notes?|paste|pads?|whiteboards?|docs?|documents?|edit|view|join|rooms?|meet(?:ing)?s?|calls?|conferences?|keys?|unlock|links?|[dfks]|teilen|freigaben?|dateien?|dokumente?|konferenz(?:en)?)|(?:${STEP_WORD})[^/]*)(?:/|$)`,
   'i',
 );
 
@@ -50,10 +53,18 @@ export const holdsKey = (fragment: string): boolean =>
 /** Where a browser takes no cookies, some shops keep its session there. */
 const SESSION = /;[a-z]*sess(?:ion)?id=/i;
 
+const isKey = (part: string) =>
+  part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part);
+
+const LONGEST_ID = 8;
+/** Other things are called so, too: there the key comes at once, or after its reader's short id. */
+function followsNamedStep(place: number, parts: readonly string[]): boolean {
+  const { [place - 1]: before = '', [place - 2]: earlier = '' } = parts;
+  return NAMED_STEP.test(before) || (before.length <= LONGEST_ID && NAMED_STEP.test(earlier));
+}
+
 /** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
 export const isForOne = (path: string): boolean =>
   SESSION.test(path) ||
-  (PERSONAL_STEP.exec(path)?.[1]
-    ?.split('/')
-    .some((part) => part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part)) ??
-    false);
+  PERSONAL_STEP.exec(path)?.[1]?.split('/').some(isKey) === true ||
+  path.split('/').some((part, place, parts) => isKey(part) && followsNamedStep(place, parts));
