@@ -77,7 +77,9 @@ export function activityArea({ search, scan, clock }: Ground): Area<ActivityActi
       return read(sought.length > 0 ? SEARCHED : LISTED, ...reader, ...narrowed, most + 1, ...sought);
     };
     const numbers: unknown[] = [];
-    let from = cursor ? Number(cursor) - 1 : Number((await search(NEWEST))[0]?.number);
+    const newest = Number((await search(NEWEST))[0]?.number);
+    // A number that somebody made up would keep both threads at work for years.
+    let from = cursor ? Math.min(Number(cursor) - 1, newest) : newest;
     // Two threads look, each into a part of its own.
     for (; from > 0 && numbers.length <= most; from -= 2 * SLICE) {
       const parts = await Promise.all([rowsFrom(from, search), rowsFrom(from - SLICE, scan)]);

@@ -152,6 +152,8 @@ test('pages hold their place while newer entries come, and a file tells what it 
     all.slice(1),
   );
   assert.deepEqual([secondPage.more, lastPage.more, lastPage.cursor], [true, false, null]);
+  // It answers also where no entry has ever been.
+  assert.equal((await read({ cursor: '9'.repeat(15) })).items.length, all.length);
 
   const exported = async () => {
     const { items, truncated, nextCursor } = await ask('admin-activity-export', {}, owner);
