@@ -20,6 +20,8 @@ export interface Row {
   readonly cells: readonly unknown[];
   /** What a dialogue beside the list is about. */
   readonly chosen?: boolean;
+  /** Nobody has to do anything about it any more. */
+  readonly done?: boolean;
 }
 
 export interface TableLook {
@@ -42,8 +44,8 @@ export function table(
 ): TemplateResult {
   const head = (given: Head) =>
     html`<th scope="col" class=${lookOf(given)}>${typeof given === 'string' ? given : given.label}</th>`;
-  const row = ({ cells, chosen, key }: Row) =>
-    html`<tr data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
+  const row = ({ cells, chosen, done, key }: Row) =>
+    html`<tr class=${done ? 'settled' : nothing} data-dashboard-key=${key} aria-selected=${chosen ? 'true' : nothing}>${cells.map(
       (cell, at) => html`<td class=${lookOf(heads[at])} data-head=${nameOf(heads[at])}>${cellContent(cell)}</td>`,
     )}</tr>`;
   return html`<div class="table-wrap ${look ?? ''}"><table aria-label=${label ?? nothing}>

@@ -32,9 +32,7 @@ const cells = (page: Page, ticket: FeedbackTicket): unknown[] => {
     categoryName(category),
     body.slice(0, BEGINNING),
     PRIORITIES[analysis?.priority ?? ''] ?? 'Auswertung offen',
-    status === 'resolved'
-      ? html`<span class="done">${TICKET_STATE_NAMES.resolved}</span>`
-      : badge(TICKET_STATE_NAMES[status] ?? status, SIGNS[status]),
+    status === 'resolved' ? TICKET_STATE_NAMES.resolved : badge(TICKET_STATE_NAMES[status] ?? status, SIGNS[status]),
     html`<button type="button" class="btn line small" @click=${() => openTicket(page, ticket)}>Öffnen</button>`,
   ];
 };
@@ -42,7 +40,7 @@ const cells = (page: Page, ticket: FeedbackTicket): unknown[] => {
 const list = (page: Page, items: readonly FeedbackTicket[]): TemplateResult =>
   table(
     ['Zeit', 'Bereich', 'Nachricht', 'Priorität', 'Status', 'Aktion'],
-    items.map((ticket) => ({ key: ticket.id, cells: cells(page, ticket) })),
+    items.map((ticket) => ({ key: ticket.id, cells: cells(page, ticket), done: ticket.status === 'resolved' })),
     { look: 'list dense' },
   );
 
