@@ -1,8 +1,9 @@
 // What a connection may do, and how many of them a network may hold. Anyone who takes more loses them: no answer waits
 // for what strangers send as fast as they can.
-import { IncomingMessage, type ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { TLSSocket } from 'node:tls';
+import { http } from '../platform/network/node-http.ts';
 import { lineOf, type NetworkOf } from './networks.ts';
 
 /** Apps and browsers wait for an answer before they ask again. */
@@ -121,7 +122,7 @@ export function readInSteps(socket: TLSSocket): void {
 }
 
 /** What arrives in one piece may be cut up by its sender, too. Its reader would get all that by the thousand. */
-export class Incoming extends IncomingMessage {
+export class Incoming extends http.IncomingMessage {
   readonly #pieces = new Pieces();
 
   override push(piece: Uint8Array | null): boolean {

@@ -1,10 +1,11 @@
 // The chat server that the app runs on the user's own machine: everything in memory, no accounts.
 import { timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import http from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { http } from '../../platform/network/node-http.ts';
 import { type Clock, systemClock } from '../../platform/time/clock.ts';
 import { LOCAL_RELAY } from '../shared/build-settings.ts';
 import { createFanOut } from './fan-out.ts';
@@ -55,7 +56,7 @@ export async function createRelay(options: RelayOptions = {}, clock: RelayClock 
   /** Connections that have answered the last ping. */
   const alive = new WeakSet<WebSocket>();
 
-  const refusal = ({ url, headers }: http.IncomingMessage, address: string): string | undefined => {
+  const refusal = ({ url, headers }: IncomingMessage, address: string): string | undefined => {
     // A browser names the page that connects. No page may read or write here; the app's own client names none.
     if (headers.origin !== undefined) return '403 Forbidden';
     if (url !== '/') return '404 Not Found';
@@ -118,7 +119,7 @@ export async function createRelay(options: RelayOptions = {}, clock: RelayClock 
   };
 }
 
-function answer({ url }: http.IncomingMessage, response: http.ServerResponse): void {
+function answer({ url }: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Cache-Control', 'no-store');
   response.setHeader('X-Content-Type-Options', 'nosniff');
   if (url === '/health') {

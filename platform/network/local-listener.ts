@@ -1,9 +1,10 @@
 // A listener for programs on this machine: WebSocket connections on one side, small questions over HTTP on the other.
 // Any page in any browser can knock here too. It is told by its origin, or by the host name that it came under.
 import { once } from 'node:events';
-import http from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { http } from './node-http.ts';
 
 const ADDRESS = '127.0.0.1';
 const TIMEOUT = 10_000;
@@ -46,7 +47,7 @@ export async function listenLocally(parts: ListenerParts): Promise<LocalListener
   let closing: Promise<void> | undefined;
 
   /** Nothing when it asks for another host: a foreign name that was made to lead here. */
-  const knockOf = ({ method = '', url = '', headers, socket }: http.IncomingMessage): Knock | undefined => {
+  const knockOf = ({ method = '', url = '', headers, socket }: IncomingMessage): Knock | undefined => {
     const ours = headers.host === `${ADDRESS}:${port}` || headers.host === `localhost:${port}`;
     return ours ? { method, path: url, origin: headers.origin, peerPort: socket.remotePort ?? 0 } : undefined;
   };

@@ -1,10 +1,11 @@
 // Hands one file to the browser piece by piece. Over its pipe the browser takes an answer only whole, so for this long
 // there is a port: on this machine alone, for anyone who knows the address, and once.
 import { randomBytes } from 'node:crypto';
-import http from 'node:http';
+import type { ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { http } from '../network/node-http.ts';
 import type { NewFile } from './shell.ts';
 
 export interface Outlet {
@@ -20,7 +21,7 @@ export async function openOutlet({ type, parts }: NewFile, placed: Promise<void>
   let isServed = false;
   let failure: unknown;
 
-  async function* pieces(response: http.ServerResponse) {
+  async function* pieces(response: ServerResponse) {
     try {
       for await (const part of parts) yield part;
     } catch (error) {

@@ -7,11 +7,11 @@ const FOUND = `SELECT id, username FROM accounts WHERE id IN (SELECT value FROM 
   UNION SELECT id, username FROM accounts WHERE username IN (SELECT value FROM json_each(?))`;
 
 export function createAvatars(ground: Ground) {
-  const { search, accounts, blockedPeople, people, layers, membership, levels } = ground;
+  const { read, accounts, blockedPeople, people, layers, membership, levels } = ground;
   return async (targets: readonly AvatarTarget[], reader: string | undefined): Promise<AvatarRecord[]> => {
     const ids = targets.flatMap(({ user }) => user || []);
     const names = targets.flatMap(({ user, username }) => (user ? [] : username || []));
-    const rows = await search(FOUND, JSON.stringify(ids), JSON.stringify(names));
+    const rows = await read(FOUND, JSON.stringify(ids), JSON.stringify(names));
     return rows.flatMap((row) => {
       const account = accounts.find(String(row.id));
       if (!account) return [];
