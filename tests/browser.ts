@@ -4,11 +4,11 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type Browser, chromium } from 'playwright-core';
 import { findBrowser } from '../platform/shell/find-browser.ts';
-import { ADDRESS_BAR } from '../platform/shell/launch.ts';
+import { NEEDLESS_PROCESSES } from '../platform/shell/launch.ts';
 
 const SHARED = 'TIVORA_TEST_BROWSER';
 /** For every browser that a test starts. */
-export const TEST_FLAGS = ['--no-sandbox', `--disable-features=${ADDRESS_BAR}`];
+export const TEST_FLAGS = ['--no-sandbox', `--disable-features=${NEEDLESS_PROCESSES}`];
 const how = () => ({
   executablePath: findBrowser(),
   args: [...TEST_FLAGS, '--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],

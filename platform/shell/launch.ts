@@ -45,16 +45,16 @@ export const NOWHERE = `${ORIGIN}:1/`;
 const TIMEOUT = 60_000;
 const PORT_FILE = 'DevToolsActivePort';
 
-/** Pages of the browser's own address bar, which no window of ours has: a process, and a second or two of its work. */
-export const ADDRESS_BAR = [
+/** Processes that a page of ours never needs, each with up to a second or two of its work. */
+export const NEEDLESS_PROCESSES = [
+  // The browser's own address bar, which no window of ours has.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
   'PreloadTopChromeWebUI',
+  // For whatever page may come next: it would come up beside the first one's, and hold it up.
+  'SpareRendererForSitePerProcess',
 ];
-
-/** A process for whatever page may come next would come up beside the first one's, and hold it up. */
-const SPARE = 'SpareRendererForSitePerProcess';
 
 /** They ask the browser's maker: what a form is for, what is known about a page, and what time it is. */
 const ASKING = [
@@ -69,7 +69,7 @@ const NOBODY = '127.0.0.1:1';
 
 const QUIET = [
   // The browser heeds the last one alone.
-  `--disable-features=${[...ADDRESS_BAR, SPARE, ...ASKING]}`,
+  `--disable-features=${[...NEEDLESS_PROCESSES, ...ASKING]}`,
   // Whatever asks its maker all the same.
   `--gaia-url=https://${NOBODY}/`,
   `--component-updater=url-source=https://${NOBODY}/`,
