@@ -68,6 +68,65 @@ test('an accepted text leaves the drafts of who has sent it, and nothing else do
   );
 });
 
+test('a comment whose answer was lost with its window is the same one when its words are taken from the drafts', async () => {
+  const { vault, storedDrafts } = openVault();
+  const request = (id: string) => id.repeat(32);
+  const asked: unknown[] = [];
+  let ok = false;
+  /** Each time the app has ended meanwhile. */
+  function openAgain() {
+    const { follow, requests } = createSentWords(
+      vault,
+      () => 'mira',
+      () => {},
+    );
+    const call = follow((_, value) => {
+      asked.push((value as { readonly requestId?: string }).requestId);
+      return Promise.resolve({ ok });
+    });
+    const save = (form: string, text: string) =>
+      requests['save-draft'].run({ profile: 'mira', key: `editor:${form}:0`, value: { text } }, 'main');
+    const publish = (form: string, comment: object) =>
+      call(
+        'layer-request',
+        {
+          action: 'comment',
+          content: 'post',
+          parent: null,
+          body: 'Danke!',
+          ...comment,
+          draft: { key: `editor:${form}:` },
+        },
+        'main',
+      ) as Promise<unknown>;
+    return { call, save, publish };
+  }
+  const before = openAgain();
+  before.save('first', 'Danke!');
+  await before.publish('first', { parent: 'jonas', requestId: request('a') });
+  // The last that its window does.
+  before.save('first', 'Danke!');
+
+  const { call, save, publish } = openAgain();
+  const others = [{ content: 'other' }, { parent: 'tomek' }, { body: 'Danke dir!' }];
+  for (const other of others) await publish('new', { ...other, requestId: request('b') });
+  assert.deepEqual(asked.splice(0), ['a', 'b', 'b', 'b'].map(request));
+  save('second', 'Danke!');
+  await publish('second', { requestId: request('c') });
+  ok = true;
+  await openAgain().publish('third', { requestId: request('d') });
+  assert.deepEqual(asked.splice(0), ['a', 'a'].map(request));
+  assert.equal(storedDrafts.size, 0);
+
+  // Its author has found it there and deleted it: the server would leave the same one away.
+  ok = false;
+  save('fourth', 'Danke!');
+  await publish('fourth', { requestId: request('e') });
+  await call('layer-request', { action: 'comment-delete', id: 'comment' }, 'main');
+  await publish('fifth', { requestId: request('f') });
+  assert.deepEqual([asked[0], asked.at(-1)], ['e', 'f'].map(request));
+});
+
 test('what was sent just before its window went is in the chat, once, and in no draft', async (t) => {
   const server = await openServer(t);
   const mira = await openApp(t, { server, name: 'Mira' });

@@ -19,6 +19,7 @@ import type { CallHandler } from '../windows/gate.ts';
 import { type Failure, type HandlersOf, unchecked } from '../windows/handlers.ts';
 import { createDraftRequests } from './draft-requests.ts';
 import type { DraftVault } from './draft-vault.ts';
+import { createLostComments, isSentBy } from './lost-comments.ts';
 
 /** A window learns of them with the next push, and what it saves meanwhile is put right. */
 const REMEMBERED = 50;
@@ -34,6 +35,8 @@ export interface SentWords {
   follow(call: CallHandler): CallHandler;
 }
 
+type Fields = Readonly<Record<string, unknown>>;
+
 const draftIn = (value: unknown): DraftOfRequest | undefined =>
   isRecord(value) && isRecord(value.draft) && typeof value.draft.key === 'string' && value.draft.key
     ? (value.draft as unknown as DraftOfRequest)
@@ -41,6 +44,7 @@ const draftIn = (value: unknown): DraftOfRequest | undefined =>
 const isAccepted = (reply: unknown) => isRecord(reply) && reply.ok === true;
 
 export function createSentWords(vault: DraftVault, profile: () => string, push: () => void): SentWords {
+  const lostComments = createLostComments(vault);
   const underWay = new Map<string, Promise<unknown>>();
   let deliveredIds: readonly string[] = [];
   /** The beginnings of drafts whose texts are published. */
@@ -67,7 +71,7 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     const isPublished = publishedDrafts.some((beginning) => key.startsWith(beginning));
     const now = isPublished ? null : valueWithoutGone(value, deliveredIds);
     if (owner === profile()) note(key, now);
-    vault.write(owner, { key, value: now });
+    vault.write(owner, { key, value: lostComments.noted(key, now) });
   }
   const unsent = (): readonly string[] =>
     sentOf === profile() ? [...sentDrafts].flatMap(([key, draft]) => (isUnsent(draft) ? [key] : [])) : [];
@@ -138,14 +142,20 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     return answer;
   }
 
-  async function finish({ key }: DraftOfRequest, reply: unknown, owner: string): Promise<unknown> {
-    const answer = await reply;
+  async function finish({ key }: DraftOfRequest, words: Fields, run: (words: Fields) => unknown): Promise<unknown> {
+    const owner = profile();
+    let request = words;
+    quietly(() => {
+      request = lostComments.sent(owner, key, words);
+    });
+    const answer = await run(request);
     // What the server has had before may have been other words.
     if (isAccepted(answer) && !(isRecord(answer) && (answer.repeated === true || answer.canceled === true))) {
       if (key.endsWith(':')) publishedDrafts = [...publishedDrafts, key].slice(-REMEMBERED);
       quietly(() => {
         for (const draft of vault.list(owner))
-          if (draft.key === key || (key.endsWith(':') && draft.key.startsWith(key))) keep(owner, draft.key, null);
+          if (draft.key === key || (key.endsWith(':') && draft.key.startsWith(key)) || isSentBy(draft.value, request))
+            keep(owner, draft.key, null);
       });
     }
     return answer;
@@ -187,11 +197,12 @@ export function createSentWords(vault: DraftVault, profile: () => string, push: 
     },
     arrived,
     follow: (call) => (name, value, from) => {
+      if (fieldsOf(value).action === 'comment-delete') quietly(() => lostComments.forget(profile()));
       const draft = draftIn(value);
       if (!draft) return call(name, value, from);
-      const { draft: _, ...words } = value as Readonly<Record<string, unknown>>;
-      const run = () => call(name, words, from);
-      return isServerId(draft.id) ? deliver(draft, run) : finish(draft, run(), profile());
+      const { draft: _, ...words } = value as Fields;
+      const run = (request = words) => call(name, request, from);
+      return isServerId(draft.id) ? deliver(draft, run) : finish(draft, words, run);
     },
   };
 }

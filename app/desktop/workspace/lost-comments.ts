@@ -1,0 +1,64 @@
+// A comment whose answer was lost may be published, and its words still lie among the drafts. So they keep the request
+// that sent them: published once more from there, from whatever window, it is that request again, and the server
+// answers with the comment that it has.
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
+import { isServerId } from '../../shared/server-ids.ts';
+import type { DraftVault } from './draft-vault.ts';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** A window may go on writing in so many of them. */
+const REMEMBERED = 50;
+
+export interface LostComments {
+  /** The same request, or the earlier one that these words have been. */
+  sent(owner: string, draft: string, request: Fields): Fields;
+  /** A draft as it is to be stored, whatever its window knows. */
+  noted(key: string, value: unknown): unknown;
+  /** What was deleted may be written again: as the request that had arrived after all, it would stay away. */
+  forget(owner: string): void;
+}
+
+const requestIn = (value: unknown): Fields => fieldsOf(fieldsOf(value).comment);
+/** Its draft has done its work, too. */
+export const isSentBy = (value: unknown, { requestId }: Fields): boolean =>
+  isServerId(requestId) && requestIn(value).requestId === requestId;
+
+export function createLostComments(vault: Pick<DraftVault, 'list' | 'write'>): LostComments {
+  /** By the beginnings of their drafts, which may be stored only after the request. */
+  let requests: readonly (readonly [beginning: string, request: Fields])[] = [];
+
+  function noted(key: string, value: unknown): unknown {
+    const [, comment] = requests.find(([beginning]) => key.startsWith(beginning)) ?? [];
+    return comment && isRecord(value) ? { ...value, comment } : value;
+  }
+
+  return {
+    sent(owner, draft, request) {
+      const { action, content, parent, body, requestId } = request;
+      if (action !== 'comment' || !isServerId(requestId)) return request;
+      const drafts = vault.list(owner);
+      const before = drafts.find(({ value }) => {
+        const lost = requestIn(value);
+        const isSame = lost.content === content && String(fieldsOf(value).text).trim() === String(body).trim();
+        // The drafts don't say whom it answered. Anyone who chooses somebody else there means another comment.
+        return isSame && (parent === null || lost.parent === parent);
+      });
+      const comment = { content, parent, requestId, ...requestIn(before?.value) };
+      const others = requests.filter(([beginning]) => beginning !== draft);
+      requests = [...others, [draft, comment] as const].slice(-REMEMBERED);
+      for (const { key, value } of drafts)
+        if (key.startsWith(draft)) vault.write(owner, { key, value: noted(key, value) });
+      return { ...request, requestId: comment.requestId };
+    },
+    noted,
+    forget(owner) {
+      requests = [];
+      for (const { key, value } of vault.list(owner)) {
+        if (!isRecord(value) || !value.comment) continue;
+        const { comment: _, ...rest } = value;
+        vault.write(owner, { key, value: rest });
+      }
+    },
+  };
+}
