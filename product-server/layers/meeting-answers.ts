@@ -1,7 +1,13 @@
 import { boolean, exactOptional, literal, maxLength, object, picklist, pipe, record, string, union } from 'valibot';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
-import { CRITERIA, type RatingSummary, type WrittenReview } from '../../app/shared/layers/ratings.ts';
-import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
+import { CRITERIA, type RatingSummary, reviewHash, type WrittenReview } from '../../app/shared/layers/ratings.ts';
+import {
+  BODY_LENGTH,
+  CHANGED_ELSEWHERE,
+  pointsIn,
+  SUBJECT_LENGTH,
+  subjectOf,
+} from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createFairQueue } from '../fair-queue.ts';
@@ -148,8 +154,9 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         ...rated,
         values: record(string(), whole(1, 5)),
         review: exactOptional(object({ title: string(), body: pipe(string(), maxLength(BODY_LENGTH)) })),
+        since: exactOptional(string()),
       }),
-      async run({ values, review, ...what }, caller) {
+      async run({ values, review, since, ...what }, caller) {
         const { member } = caller;
         if (!mayRate(ownerOf(what, member.id), caller)) {
           throw new Refused('Was von dir ist oder nicht mehr da ist, kannst du nicht bewerten.', 403);
@@ -159,6 +166,12 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         }
         const title = review ? subjectOf(review.title, review.body) : '';
         if (pointsIn(title) > SUBJECT_LENGTH) throw new Refused('Der Beitrag ist zu lang.');
+        if (review && since !== undefined) {
+          const now = reviewOf(what, member.id);
+          // After a lost answer, they are these.
+          const isThere = (now?.title ?? '') === title && (now?.body ?? '') === review.body;
+          if (since !== reviewHash(now) && !isThere) throw new Refused(CHANGED_ELSEWHERE, 409);
+        }
         inTransaction(database, () => {
           if (Object.keys(values).length === 0) return withdraw(what, member);
           ratings.rate(what, member.id, values);

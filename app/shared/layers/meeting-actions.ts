@@ -73,6 +73,11 @@ export interface MeetingActions {
       /** By criterion, 1 to 5. */
       readonly values: Readonly<Record<string, number>>;
       readonly review?: Omit<WrittenReview, 'id'>;
+      /**
+       * The `reviewHash` of what the author had in view. If it has changed on another device since, the words are
+       * refused with 409; without this they take its place.
+       */
+      readonly since?: string;
     };
     out: { readonly rating: RatingSummary; readonly review: WrittenReview | null };
   };

@@ -1,4 +1,5 @@
 // What people think of pages, posts and each other, in stars.
+import { sha256 } from '../sha256.ts';
 import type { Text } from '../texts/sources.ts';
 
 export type RatedKind = 'website' | 'content' | 'user' | 'profile-post';
@@ -55,3 +56,7 @@ export interface WrittenReview {
   readonly title: string;
   readonly body: string;
 }
+
+/** Tells two states of a member's review apart, also from none. */
+export const reviewHash = (review: WrittenReview | null): string =>
+  sha256(JSON.stringify(review && [review.id, review.title, review.body]));

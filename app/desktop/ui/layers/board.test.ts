@@ -11,6 +11,8 @@ import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
+import { reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
+import { CHANGED_ELSEWHERE } from '../../../shared/layers/submission.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
 
@@ -433,11 +435,12 @@ test('nobody is offered to save stars that they may not give', async () => {
 test('a heading without a review is given back, and stars alone leave a review as it is', async () => {
   const rating = unrated();
   const saved: unknown[] = [];
-  let review: object | null = null;
+  let review: WrittenReview | null = null;
   Object.assign(server.answers, {
     'rating-get': () => ({ rating, canRate: true, review, public: true }),
-    'rating-set': ({ review }: { review?: unknown }) => {
-      saved.push(review);
+    'rating-set': ({ review: words, since }: { review?: unknown; since?: string }) => {
+      if (since && since !== reviewHash(review)) return { ok: false, status: 409, error: CHANGED_ELSEWHERE };
+      saved.push(words);
       return { rating, review: null };
     },
   });
@@ -460,6 +463,8 @@ test('a heading without a review is given back, and stars alone leave a review a
   await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
   await frame.getByLabel('Deine Erfahrung').fill('Vom Rechner');
   review = { id: id(1), title: 'Vom Handy', body: 'Vom Handy' };
+  // What is pressed leaves at once: the window may close before anything else is answered.
+  Object.assign(server.answers, { 'rating-get': () => ({ ok: false, error: 'Bitte später noch einmal.' }) });
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
   assert.equal(saved.length, 1);

@@ -10,15 +10,15 @@ import { starField, stars } from '../../../page/kit/stars.ts';
 import { loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
-import type { RatedCriterion, WrittenReview } from '../../../shared/layers/ratings.ts';
-import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
+import { type RatedCriterion, reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
+import { BODY_LENGTH, CHANGED_ELSEWHERE, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed, hostWrittenAbout, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
-import { changedElsewhere } from '../writing/publishing.ts';
 import { type RatedThing, ratingWords, repaint } from '../writing/rated.ts';
 
 type StoredRating = MeetingActions['rating-get']['out'];
@@ -72,16 +72,17 @@ function words({ review, canRate }: StoredRating, dismiss: () => void): Template
 
 export async function openRating({ kind, target }: RatedThing, title: string): Promise<void> {
   let loaded: StoredRating | undefined;
-  /** What its author had written, as far as this form has heard. */
-  let storedReview: StoredRating['review'] = null;
+  /** What its author had written when the form opened. Nothing once they know that there is something newer. */
+  let since: string | undefined;
   let failed = false;
 
-  async function commit(values: Readonly<Record<string, number>>, review?: Words) {
+  async function commit(values: Readonly<Record<string, number>>, review?: Words, expected?: string) {
     const saved = await askServer('rating-set', {
       kind,
       target,
       values,
       ...(review ? { review } : {}),
+      ...(expected ? { since: expected } : {}),
       ...sentFrom(form.element),
     });
     repaint({ kind, target }, saved.rating);
@@ -149,22 +150,23 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
       if (!review || says(loaded.review, review)) return commit(values);
-      const { review: now } = await askServer('rating-get', { kind, target });
-      const isNews = JSON.stringify(now) !== JSON.stringify(storedReview);
-      storedReview = now;
-      // After a lost answer, they are these.
-      if (isNews && !says(now, review)) return { ok: false, field: null, error: changedElsewhere() };
-      return commit(values, review);
+      try {
+        // At once, and with one request: the window may close in the next moment.
+        return await commit(values, review, since);
+      } catch (error) {
+        if (error instanceof UserError && error.message === CHANGED_ELSEWHERE) since = undefined;
+        throw error;
+      }
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
   try {
     loaded = await askServer('rating-get', { kind, target });
-    storedReview = loaded.review;
+    since = reviewHash(loaded.review);
     form.redraw();
     // In the place of a review that was changed since, they would take that away. The drafts still have them.
-    const name = `rating:${kind}:${target}:${JSON.stringify(storedReview)}`;
+    const name = `rating:${kind}:${target}:${JSON.stringify(loaded.review)}`;
     if (kind === 'website') form.element.dataset.keptAs = name;
     keepWords(form, name);
   } catch (error) {

@@ -19,10 +19,6 @@ export async function send(submission: Submission, draft: DraftOfRequest): Promi
   return reply;
 }
 
-/** On another device. That is told once: anyone who saves again then has decided. */
-export const changedElsewhere = (): string =>
-  t('Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.');
-
 /** These very words are published. */
 export const isThere = (content: LayerContent, { title, body, quote = '' }: Submission): boolean =>
   content.title === title && content.body === body && (content.quote ?? '') === quote;
