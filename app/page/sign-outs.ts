@@ -9,10 +9,14 @@ export interface SignOuts {
   hear(react: () => void): void;
 }
 
+/** One for each page: what it tells by another, it would hear itself. */
+let channel: BroadcastChannel | undefined;
+
 export function signOuts(): SignOuts {
-  const channel = new BroadcastChannel(CHANNEL);
+  channel ??= new BroadcastChannel(CHANNEL);
+  const shared = channel;
   return {
-    tell: () => channel.postMessage(null),
-    hear: (react) => channel.addEventListener('message', react),
+    tell: () => shared.postMessage(null),
+    hear: (react) => shared.addEventListener('message', react),
   };
 }
