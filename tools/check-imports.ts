@@ -97,6 +97,7 @@ function forbiddenImports(file: string, text: string): string[] {
   return importsIn(file, text)
     .filter(
       ({ target, onlyTypes }) =>
+        // `platform/network/node-http.ts` gives it without what it would load along.
         (target === 'node:http' && !onlyTypes) ||
         crossesAreas(file, target, onlyTypes) ||
         !rule.may.some((allowed) => within(target, allowed)) ||

@@ -1,5 +1,5 @@
 /**
  * Node's own HTTP module. Whoever imports it by its name reads Node's WebSocket along, which nobody here uses: that takes
- * 14 MB and a tenth of a second, at every start.
+ * up to 14 MB, and 30 ms of every start.
  */
 export const http = process.getBuiltinModule('node:http');
