@@ -131,3 +131,18 @@ test('what refuses says why; a bug doesn’t show its own words, and is reported
   await page.getByText('Bitte erneut versuchen.').waitFor();
   assert.match((await reported()).join(), /x is undefined/);
 });
+
+test('a refusal in the very moment in which Escape closes its form is still told', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { openForm } from './app/page/kit/form.ts';
+    document.body.insertAdjacentHTML('beforeend', '<div id="toast" popover="manual"></div>');
+    let refuse;
+    const { element } = openForm({
+      heading: 'Beitrag', send: 'Senden', fields: () => '', submit: () => new Promise((answer) => (refuse = answer)),
+    });
+    new MutationObserver(() => refuse({ ok: false, error: 'Schon gesperrt.' })).observe(element, { attributeFilter: ['open'] });`);
+  t.after(close);
+  await page.getByRole('button', { name: 'Senden' }).click();
+  await page.keyboard.press('Escape');
+  await page.locator('#toast', { hasText: 'Schon gesperrt.' }).waitFor();
+});

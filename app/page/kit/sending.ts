@@ -73,6 +73,9 @@ export function complaint(field: Field): string {
   return field.dataset.rule ?? t('Bitte prüfen: {field}', { field: name });
 }
 
+/** The browser tells of a closed dialogue only with its next frame. */
+const hasJustClosed = (place: Element) => place.closest('dialog')?.open === false;
+
 export function createSending(parts: SendingParts): Sending {
   const { element, redraw, send, done, meanwhile = '' } = parts;
   let status: Status = { text: '' };
@@ -97,7 +100,7 @@ export function createSending(parts: SendingParts): Sending {
     busy = false;
     const refused = answer && !answer.ok ? tAny(answer.error || t('Bitte erneut versuchen.')) : undefined;
     // Anyone who has gone on believes it done.
-    if (parts.gone?.()) {
+    if (parts.gone && (parts.gone() || hasJustClosed(place))) {
       if (refused === undefined) return;
       // Code that keeps the words listens for this.
       place.dispatchEvent(new Event('refused'));
