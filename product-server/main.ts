@@ -7,6 +7,7 @@ import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 
 // Each module is compiled once, and not at every start and in every thread anew. It has to be on before they are read.
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, '../.cache/compiled');
@@ -46,6 +47,9 @@ const server = await startProductServer({
 }).catch(endWithout);
 // The room for what is new would grow with every crowd, and stay: some 50 MB that make nobody's answer quicker.
 setFlagsFromString('--semi-space-growth-factor=1');
+// What the start has left would stay for long, and V8 lets more lie beside it the more there is: some 28 MB.
+setFlagsFromString('--expose-gc');
+runInNewContext('gc')();
 try {
   writeFileSafely(join(values.data, 'hosts.json'), JSON.stringify(server.mapping));
 } catch (error) {
