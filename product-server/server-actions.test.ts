@@ -119,6 +119,11 @@ test('somebody shows only where they want to, and for half a minute', async () =
     [() => tell(), [1, 1]],
     [() => server.ask('presence', { device, website: [], layer: [] }, token), [0, 0]],
     [() => tell(), [1, 1]],
+    // Where they are, they hide; where they don't, they aren't.
+    [() => wish({ websiteVisible: false }), [1, 1]],
+    [() => tell({ layer: [] }), [0, 0]],
+    [() => wish({ websiteVisible: true }), [1, 0]],
+    [() => tell(), [1, 1]],
     // Their app pauses.
     [() => tell({ chatOnline: false, website: [], layer: [] }), [0, 0]],
     [() => tell(), [1, 1]],

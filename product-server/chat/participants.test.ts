@@ -16,9 +16,9 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
     server.connections.join(connection, 'room');
     return connection;
   };
-  const names = ['Mira', 'Jonas', 'Lea', 'Ben', 'Ada'];
+  const names = ['Mira', 'Jonas', 'Lea', 'Ben', 'Ada', 'Kim'];
   const accounts = await Promise.all(names.map((name) => layAccount(server, name)));
-  const [mira, jonas, lea, ben, ada] = accounts.map(({ id, username }) => join(`u:${id}`, username));
+  const [mira, jonas, lea, ben, ada, kim] = accounts.map(({ id, username }) => join(`u:${id}`, username));
   const guest = join(undefined, 'Paula');
   // Twice there, and still one person.
   join(mira?.person, 'Mira');
@@ -26,14 +26,12 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   server.people.relationships.change(idOf(jonas), idOf(mira), 'request');
   server.layers.preferences.change(idOf(lea), { websiteVisible: false });
   server.blockedPeople.set(`u:${idOf(ben)}`, `u:${idOf(mira)}`, true);
-  // Her other app, which isn't here, hides nothing.
-  for (const [device, anonymous] of [
-    ['Ada', true],
-    ['other', false],
-  ] as const) {
-    const report = { device, chatOnline: true, website: [], layer: [] };
-    server.layers.presence.report(idOf(ada), report, anonymous, device);
-  }
+  const tell = (who: typeof mira, device = who?.name ?? '', anonymous = false) =>
+    server.layers.presence.report(idOf(who), { device, chatOnline: true, website: [], layer: [] }, anonymous, device);
+  for (const who of [mira, jonas, lea, ben]) tell(who);
+  tell(ada, 'Ada', true);
+  // Another app, which isn't here, hides nothing. Kim's app here has only begun, and may be about to hide.
+  for (const who of [ada, kim]) tell(who, 'other');
 
   const list = createParticipants(server);
   const seenBy = (reader = guest) => {
@@ -43,8 +41,11 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
     );
     return [told, total, guests, unlisted];
   };
-  assert.deepEqual(seenBy(mira), [['Mira  false false', 'Jonas incoming false true', 'Paula'], 6, 1, 3]);
-  assert.deepEqual(seenBy(guest), [['Mira', 'Jonas', 'Ben', 'Paula'], 6, 1, 2]);
+  assert.deepEqual(seenBy(mira), [['Mira  false false', 'Jonas incoming false true', 'Paula'], 7, 1, 4]);
+  assert.deepEqual(seenBy(guest), [['Mira', 'Jonas', 'Ben', 'Paula'], 7, 1, 3]);
   const [first] = list(server.connections.members('room'), guest).members;
   assert.deepEqual(first?.fields, { displayName: 'Mira' });
+  // Their apps are still in the chat, but nobody hears any more whether they hide.
+  server.pass(30_000);
+  assert.deepEqual(seenBy(guest), [['Paula'], 7, 1, 6]);
 });

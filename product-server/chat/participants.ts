@@ -20,7 +20,7 @@ export function createParticipants(ground: Ground): Participants {
     const id = person.slice(2);
     const { visible, websiteVisible } = preferences.of(id);
     // A member who reads anonymously with one app may be seen elsewhere with another.
-    return visible && websiteVisible && !apps.every(({ signIn }) => presence.isHiding(id, signIn));
+    return visible && websiteVisible && apps.some(({ signIn }) => presence.showsItself(id, signIn));
   }
   function member(id: string, name: string, reader: string): Participant {
     const account = accounts.find(id);

@@ -30,8 +30,8 @@ export interface Presence {
   of(account: string): PublicPresence | undefined;
   /** What it does where, as far as others may see it. */
   activity(account: string): PresenceActivity;
-  /** The app of this sign-in reads anonymously, pauses or ends. One that hasn't told yet is as all others are. */
-  isHiding(account: string, signIn: string): boolean;
+  /** The app of this sign-in lets others see it. One that hasn't told lately may be hiding. */
+  showsItself(account: string, signIn: string): boolean;
   /** Accounts that let others see them. */
   online(): Set<string>;
   /** Accounts that let others see them at some time of the last minute, and didn't hide since. */
@@ -85,9 +85,12 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
   function reports(account: string, devices = accounts.get(account)): readonly PresenceReport[] {
     if (!devices) return [];
     const { visible, websiteVisible, layerVisible } = preferences.of(account);
-    // Members who hide in both places are online for nobody.
-    if (!visible || !(websiteVisible || layerVisible)) return [];
-    return [...devices.values()].flatMap(({ report, until }) => (report && until > clock.steady() ? report : []));
+    // Members are online for nobody while they are only where they hide.
+    const isSeen = ({ website, layer, chatOnline }: PresenceReport) =>
+      visible && ((websiteVisible && (chatOnline || website.length > 0)) || (layerVisible && layer.length > 0));
+    return [...devices.values()].flatMap(({ report, until }) =>
+      report && until > clock.steady() && isSeen(report) ? report : [],
+    );
   }
   const allReports = () =>
     Array.from(accounts.all(), ([account, devices]) => ({ account, told: reports(account, devices) }));
@@ -121,12 +124,10 @@ export function createPresence(preferences: Preferences, clock: Clock): Presence
       const seen = all.filter(({ place }) => (place === 'layer' ? layerVisible : websiteVisible));
       return [...new Map(seen.map((each) => [`${each.place} ${each.layer}`, each])).values()];
     },
-    isHiding(account, signIn) {
-      const devices = [...(accounts.get(account)?.values() ?? [])].filter(({ until }) => until > clock.steady());
-      const own = devices.filter((device) => device.signIn === signIn);
-      const asked = own.length > 0 ? own : devices;
-      return asked.length > 0 && asked.every(({ report }) => !report);
-    },
+    showsItself: (account, signIn) =>
+      [...(accounts.get(account)?.values() ?? [])].some(
+        (device) => device.signIn === signIn && device.report && device.until > clock.steady(),
+      ),
     online: () => new Set(allReports().flatMap(({ account, told }) => (told.length > 0 ? account : []))),
     lately: () =>
       new Set(Array.from(recentlySeen.all(), ([account]) => account).filter((id) => preferences.of(id).visible)),
