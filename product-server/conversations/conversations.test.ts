@@ -235,3 +235,15 @@ test('nobody drowns in one person’s invitations, and who is blocked has none',
   server.blockedPeople.set(`u:${jonas.id}`, `u:${mira.id}`, true);
   assert.deepEqual(await jonas.all(), []);
 });
+
+test('who is blocked comes into no group any more by an invitation from before', async () => {
+  const { server, mira, jonas, lea } = await openTalks();
+  const group = String((await mira.ask('conversation-create', { type: 'group', name: 'Chor' })).id);
+  for (const { username } of [jonas, lea]) await mira.manage(group, 'invite', { username });
+  await lea.manage(group, 'accept');
+  for (const { id } of [jonas, lea]) server.blockedPeople.set(`u:${mira.id}`, `u:${id}`, true);
+  assert.deepEqual([await jonas.manage(group, 'accept'), await jonas.all()], [404, []]);
+  assert.equal((await jonas.ask('notifications')).unread, 0);
+  // Members stay: the group is theirs, too.
+  assert.equal((await lea.page(group)).status, 200);
+});

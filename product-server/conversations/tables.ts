@@ -47,6 +47,14 @@ const STEPS = [
     WHEN old.author IS NOT NULL AND new.author IS NULL BEGIN
     UPDATE conversations SET erased = erased + 1 WHERE id = new.conversation;
   END;`,
+
+  `-- Anyone whom a group's leader blocks has no invitation to it any more.
+  CREATE TRIGGER conversation_members_blocked AFTER INSERT ON chat_blocks BEGIN
+    DELETE FROM notices WHERE account = substr(new.target, 3) AND kind = 'invitations'
+      AND conversation IN (SELECT id FROM conversations WHERE owner = substr(new.owner, 3));
+    DELETE FROM conversation_members WHERE account = substr(new.target, 3) AND status = 'invited'
+      AND conversation IN (SELECT id FROM conversations WHERE owner = substr(new.owner, 3));
+  END;`,
 ];
 
 export const migrateConversations = (database: DatabaseSync): void => migrate(database, 'conversations', STEPS);
