@@ -14,7 +14,14 @@ export const withoutWww = (host: string): string => (host.startsWith('www.') ? h
 const OWN_NETWORK =
   /(?:^|\.)(?:localhost|fritz\.box|speedport\.ip|easy\.box)$|\.(?:local|localdomain|internal|intranet|corp|lan|home|home\.arpa|onion)$/;
 /** Names under which somebody reaches their own devices from outside: they lead others to the door. */
-const OWN_DOOR = /\.(?:myfritz\.net|ts\.net|plex\.direct)$/;
+const OWN_DOOR =
+  /(?<!^www)\.(?:myfritz\.net|ts\.net|plex\.direct|quickconnect\.to|synology\.me|myds\.me|myqnapcloud\.com|ui\.nabu\.casa|duckdns\.org|ngrok(?:-free)?\.(?:app|dev|io)|trycloudflare\.com)$/;
+
+const FOR_MEMBERS =
+  /(?:^|\.)(?:intern|intranet|vpn|kundenbereich|kundenportal|mychart|patientenportal|roundcube|webmailer)\./;
+
+/** `parts` stand before the site's name, each with its dot: there a company, a clinic or a shop is at home with its own. */
+export const isForMembers = (parts: string): boolean => FOR_MEMBERS.test(parts);
 
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {

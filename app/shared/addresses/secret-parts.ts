@@ -4,8 +4,19 @@
 const SECRET_NAME =
   /(?:(?<!^jsc|page|pagination|continuation|resumption|cursor|next)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
 
+/** Parcels, orders and journeys show themselves to whoever knows their number. */
+const NUMBER_NAME =
+  /^(?:piececode|tracknum|trackingnumber|sendungsnummer|orderid|auftragsnummer|buchungs(?:code|nummer)|pnr)$/;
+
 /** A parameter's name in lower case, without anything between its words. */
-export const namesSecret = (name: string): boolean => SECRET_NAME.test(name);
+export const namesSecret = (name: string): boolean => SECRET_NAME.test(name) || NUMBER_NAME.test(name);
+
+/** What advertisements, shared links and newsletters add: another for each reader, and the page is the same. */
+const CLICK_ID =
+  /^(?:[gw]braid|gad_(?:source|campaignid)|gclsrc|srsltid|ttclid|twclid|yclid|li_fat_id|igsh(?:id)?|mkt_tok|_hsenc|_hsmi|mc_cid|vero_id)$/;
+
+/** A parameter's name in lower case. */
+export const isClickId = (name: string): boolean => CLICK_ID.test(name);
 
 /** Where letters and digits, or small letters and capitals, follow each other as in no word. */
 const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
@@ -18,8 +29,11 @@ const isNumberedName = (text: string) => /^[a-z]*(?:[A-Z][a-z]{2,})*\d+[a-z]*(?:
 const withoutWords = (text: string) => text.replace(/(?<![^_-])[A-Z][a-z]{3,}(?:[_-]|$)/g, '');
 
 /** What a mail leads its one reader to. */
-const PERSONAL_STEP =
-  /\/(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))\/(.+)/i;
+const STEP =
+  '(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))';
+const PERSONAL_STEP = new RegExp(`/${STEP}/(.+)`, 'i');
+/** The key stands in the query. */
+const LAST_STEP = new RegExp(`/(?:[a-z]+-)?${STEP}(?:-[a-z]+)?(?:\\.[a-z]+)?/?$`, 'i');
 /** The same as "confirm-email" or "setPassword". */
 const STEP_WORD =
   'accept(?![a-z])|activat|confirm|invit|unsubscri|(?<!p)reset|recover|verif|regist(?:er|rat|rier)|sign-?up|magic-?link|opt-?in|passw|kennwort|aktivier|best(?:ae|ä)tig|einladung|abmeld';
@@ -53,6 +67,13 @@ export const holdsKey = (fragment: string): boolean =>
 /** Where a browser takes no cookies, some shops keep its session there. */
 const SESSION = /;[a-z]*sess(?:ion)?id=/i;
 
+/** Files that somebody shares from a cloud of their own. */
+const SHARED = /\/s\/([a-z\d]{15})(?:\/|$)/i;
+
+/** What common programs call the door to an account, one's mail, and what one has bought. */
+const OWN_PAGE =
+  /^\/owa\/|\/(?:sign_in|log_in|wp-login\.php|kundenbereich|order[-_](?:details|history|status)|(?:meine|my|your)[-_]?(?:bestellungen|bookings|buchungen|orders|trips))(?:\/|$)/i;
+
 const isKey = (part: string) =>
   part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part);
 
@@ -64,7 +85,10 @@ function followsNamedStep(place: number, parts: readonly string[]): boolean {
 }
 
 /** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
-export const isForOne = (path: string): boolean =>
+export const isForOne = (path: string, query: readonly (readonly [key: string, value: string])[]): boolean =>
   SESSION.test(path) ||
+  OWN_PAGE.test(path) ||
+  borders(SHARED.exec(path)?.[1] ?? '') >= 3 ||
+  (LAST_STEP.test(path) && query.some(([, value]) => isKey(value))) ||
   PERSONAL_STEP.exec(path)?.[1]?.split('/').some(isKey) === true ||
   path.split('/').some((part, place, parts) => isKey(part) && followsNamedStep(place, parts));
