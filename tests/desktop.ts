@@ -103,6 +103,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     turns,
     browsers: { pageAllowed: () => true, visibleRow: () => undefined, dropFollowProposal: nothing },
     main: () => main,
+    whenShown: async () => {},
     createWindow: shell.open,
     pathOf: (surface) => `/?surface=${surface}`,
     pointer: shell.pointer,

@@ -1,6 +1,7 @@
 // Whole apps with windows that exist only in memory: the real start, settings, chats and server, and no browser.
 // Two of them talk to each other in a tenth of a second.
 import type { TestContext } from 'node:test';
+import { asItWas } from '../app/desktop/startup/as-it-was.ts';
 import { realEnvironment } from '../app/desktop/startup/environment.ts';
 import type { Failures } from '../app/desktop/startup/failures.ts';
 import { start } from '../app/desktop/startup/start.ts';
@@ -40,6 +41,8 @@ export interface MemoryApp {
   readonly restarts: readonly (readonly string[])[];
   /** Something fails, and nobody catches it. */
   readonly failures: Failures;
+  /** Somebody starts the app that runs already. */
+  startAgain(args: readonly string[]): void;
   /** The orderly end. */
   quit(): Promise<number>;
 }
@@ -89,7 +92,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
   const { promise: ended, resolve: exit } = Promise.withResolvers<number>();
   const realSystem = await desktop;
   const startParts = {
-    options: startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']),
+    options: asItWas(startOptions([...args, '--headless', '--bridge-port=0', '--relay-port=0']), dataDir),
     // It is no part of anybody's desktop.
     system: {
       ...withoutDesktop(realSystem, dataDir),
@@ -162,6 +165,7 @@ export async function openApp(t: TestContext, options: MemoryOptions): Promise<M
       return 'from' in reply ? '' : Buffer.from(reply.body ?? '').toString();
     },
     until: (find) => until(async () => find(await app.state())),
+    startAgain: (args) => startAgain(args),
     quit() {
       startAgain(['--quit-for-update']);
       return ended;

@@ -3,8 +3,10 @@ import assert from 'node:assert/strict';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { openApp, openServer } from './memory-app.ts';
+import { layAccount } from './accounts.ts';
+import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { temporary } from './temporary.ts';
+import { settled, until } from './waiting.ts';
 
 const diary = (dataDir: string) => readFileSync(join(dataDir, 'update-lifecycle.jsonl'), 'utf8');
 
@@ -52,4 +54,43 @@ test('a forgotten promise is written down; after an exception the app ends in or
   second.failures.thrown(new RangeError());
   await second.ended;
   assert.deepEqual([second.told.length, second.restarts.length], [1, 0]);
+});
+
+test('an app that nobody sees stays out of sight, with all its windows, until somebody opens it', async (t) => {
+  const server = await openServer(t);
+  const { email, password, id } = await layAccount(server, 'Mira');
+  const inSight = ({ shell }: MemoryApp) =>
+    shell?.windows.filter(({ closed, visible }) => !closed && visible).map(({ path }) => path.split('&')[1]);
+  const hasBoth = async (app: MemoryApp) => {
+    await until(() => app.shell?.windows.filter(({ closed }) => !closed).length === 2);
+    await settled();
+  };
+
+  const first = await openApp(t, { server });
+  await first.call('workspace', { detach: 'inbox', enabled: true });
+  await until(() => inSight(first)?.length === 2);
+  await through(first, () => first.call('sign-in', { action: 'login', email, password }));
+  await first.window.hide();
+  const pages = first.window.loaded.length;
+  server.accounts.signOutEverywhere(id, {});
+  await until(() => first.window.loaded.length > pages);
+  await hasBoth(first);
+  assert.deepEqual(inSight(first), [], 'the guest’s windows are back');
+  first.failures.thrown(new RangeError());
+  await first.ended;
+
+  // Started anew by itself, by an update, and by the computer.
+  const { dataDir } = first;
+  for (const args of [first.restarts[0] ?? [], ['--updated'], ['--hidden']]) {
+    const app = await openApp(t, { server, dataDir, args });
+    await hasBoth(app);
+    assert.deepEqual(inSight(app), [], args.join());
+    await app.quit();
+  }
+  const last = await openApp(t, { server, dataDir, args: ['--hidden'] });
+  last.startAgain([]);
+  await until(() => inSight(last)?.length === 2);
+  await last.quit();
+  const updated = await openApp(t, { server, dataDir, args: ['--updated'] });
+  await until(() => inSight(updated)?.length === 2);
 });

@@ -5,9 +5,10 @@ import { findBrowser } from '../../platform/shell/find-browser.ts';
 import { type Browser, launchBrowser } from '../../platform/shell/launch.ts';
 import { openSystem, withDesktop, withoutDesktop } from '../../platform/system/open-system.ts';
 import { relaunch } from '../../platform/system/relaunch.ts';
+import { asItWas } from './startup/as-it-was.ts';
 import { chooseProfile } from './startup/choose-profile.ts';
 import { nativeTranslator, preferredSystemLanguage } from './startup/native-ui-language.ts';
-import { startOptions } from './startup/start-options.ts';
+import { type StartOptions, startOptions } from './startup/start-options.ts';
 import { recover } from './updates/startup-recovery.ts';
 import { likesDark } from './windows/first-paint.ts';
 
@@ -24,8 +25,7 @@ async function giveUp(title: string, text: string, detail = ''): Promise<never> 
 }
 
 /** It takes longer to come up than the whole app to be read. */
-function launchEarly(dataDir: string): Browser | undefined {
-  const { headless, hidden, debuggingPort } = options;
+function launchEarly(dataDir: string, { headless, hidden, debuggingPort }: StartOptions): Browser | undefined {
   try {
     const dark = likesDark(dataDir);
     return launchBrowser({ dataDir, headless, withWindow: !hidden, dark, debuggingPort, mapping: readHostMapping() });
@@ -79,7 +79,8 @@ else if (profile.kind === 'repair') {
     receive = react;
     early.splice(0).forEach(react);
   };
-  const browser = launchEarly(dataDir);
+  const finalOptions = asItWas(options, dataDir);
+  const browser = launchEarly(dataDir, finalOptions);
   const { start } = await import('./startup/start.ts');
-  await start({ options, system, systemLanguage, dataDir, preview, showBox, browser, onSecondStart });
+  await start({ options: finalOptions, system, systemLanguage, dataDir, preview, showBox, browser, onSecondStart });
 }

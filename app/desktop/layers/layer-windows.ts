@@ -24,7 +24,7 @@ export interface LayerWindowParts
 /** A window is known by the id of its layer. */
 export interface LayerWindows extends Pick<KeyedWindows<WindowKey>, 'get' | 'key' | 'comeForward' | 'destroy'> {
   /** Opens the layer's window, or brings it forward, and gives its key. */
-  open(target: LayerTarget): WindowKey;
+  open(target: LayerTarget, inSight?: Promise<void>): WindowKey;
   /** What the window was opened with. */
   target(key: WindowKey): LayerTarget | undefined;
   targets(): LayerTarget[];
@@ -91,7 +91,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
     destroy,
     close,
     focus,
-    open(target) {
+    open(target, inSight) {
       const id = layerOf(target);
       if (!id) throw new UserError('Bitte einen gültigen Second Layer wählen.');
       const open = entries.get(id);
@@ -108,7 +108,7 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
       }
       entries.set(id, { target, latest: target, ...nameOf(target) });
       // Its browser died: whoever replaces it opens the saved windows anew.
-      unawaited(windows.open(id));
+      unawaited(windows.open(id, inSight));
       parts.onChange();
       return id;
     },

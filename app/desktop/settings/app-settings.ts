@@ -31,6 +31,8 @@ export interface GlobalSettings {
   accountServer: string;
   account: AccountRecord | null;
   autoStart: boolean;
+  /** Nobody saw the app when it ended. Where it starts again by itself, it stays like that. */
+  endedHidden: boolean;
   pairingToken: string;
   /** Credentials that can't be read now, and must not be lost for that. */
   lockedCredentials: LockedCredentials;
@@ -90,6 +92,7 @@ export function globalSettings(
     accountServer: text(storedSettings.accountServer),
     account,
     autoStart: Boolean(storedSettings.autoStart),
+    endedHidden: storedSettings.endedHidden === true,
     // An older version kept it in the clear.
     pairingToken:
       normalizePairing(unsealValue(pairing, storedSettings.pairingToken)) ??

@@ -1,6 +1,7 @@
 // The settings file as the whole app sees it: one way to write it, and the requests that change what stands there.
 import { markSessionWorkspace } from '../../shared/workspace/session-pages.ts';
 import type { App } from '../startup/app.ts';
+import { isInSight } from '../windows/open.ts';
 import { createSave, type SaveSettings } from './save-settings.ts';
 import { createSettingsRequests } from './settings-requests.ts';
 import { write } from './settings-store.ts';
@@ -33,7 +34,10 @@ export function openSave(app: App): SaveSettings {
     },
     app.clock,
   );
-  shutdown.add('settings', save);
+  shutdown.add('settings', () => {
+    config.endedHidden = app.appWindows.main?.visible === false && !isInSight(app);
+    save();
+  });
   return save;
 }
 

@@ -9,6 +9,7 @@ export async function startAreas(app: App): Promise<void> {
   app.layers.start();
   entries.startWithSystem(config.autoStart);
   entries.takeLinks();
+  config.endedHidden = false;
   // A full disk is no reason to stay away.
   app.save.quietly();
 

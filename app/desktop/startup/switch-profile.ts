@@ -1,6 +1,6 @@
 // Somebody else is at this computer now, or nobody who is signed in.
 import type { SignInEnd } from '../../shared/account/sign-in-end.ts';
-import { isInOwnWindow } from '../windows/open.ts';
+import { isInOwnWindow, isInSight } from '../windows/open.ts';
 import type { App } from './app.ts';
 
 /**
@@ -8,6 +8,7 @@ import type { App } from './app.ts';
  * window ever sees half of it. Afterwards the app stands as if it had just been started with that profile.
  */
 export function switchProfile(app: App, end?: SignInEnd): void {
+  const wasInSight = isInSight(app);
   const wasInOwnWindow = isInOwnWindow(app);
   app.console.giveUp();
   app.browsers.profileChanged();
@@ -25,5 +26,5 @@ export function switchProfile(app: App, end?: SignInEnd): void {
   app.appWindows.renew();
   // That window goes. The main one tells why, and may be hidden.
   if (wasInOwnWindow) app.front.main();
-  app.workspace.restore();
+  app.workspace.restore(wasInSight);
 }

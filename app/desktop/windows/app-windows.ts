@@ -45,6 +45,8 @@ export interface AppWindows {
   show(): Promise<void>;
   /** The main window is hidden or minimised. */
   readonly isAway: boolean;
+  /** Once the main window shows: now, or when somebody opens the app. */
+  whenShown(): Promise<void>;
   /** Shows it for something that came by itself. */
   attend(): Promise<void>;
   /** To the main window's page, when there is one. */
@@ -75,6 +77,8 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
   let shell: Shell | undefined;
   let main: ShellWindow | undefined;
   let leaving: ShellWindow | undefined;
+  /** They wait for the main window to show. */
+  const awaiting: (() => void)[] = [];
 
   async function open(atOnce = false): Promise<void> {
     // From now on, not from when the browser is up: meanwhile nobody is there to take a link.
@@ -155,6 +159,7 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
   async function show(): Promise<void> {
     if (!main || main.closed || parts.isQuitting()) return;
     await main.show();
+    for (const goOn of awaiting.splice(0)) goOn();
     await main.focus();
     await comeIntoSight(main);
     parts.push();
@@ -162,6 +167,7 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
   async function attend(): Promise<void> {
     if (!main || main.closed || parts.isQuitting()) return;
     await comeUnasked(main);
+    for (const goOn of awaiting.splice(0)) goOn();
     await comeIntoSight(main);
     parts.push();
   }
@@ -189,6 +195,7 @@ export function createAppWindows(parts: AppWindowsParts): AppWindows {
       return main?.closed === false && isAway(main);
     },
     attend,
+    whenShown: () => (main?.visible ? Promise.resolve() : new Promise((goOn) => void awaiting.push(goOn))),
     send: (event, value) => main?.send(event, value),
     renew() {
       const window = main;

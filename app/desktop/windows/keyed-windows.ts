@@ -22,7 +22,8 @@ export interface KeyedWindowParts<Key extends string> {
 }
 
 export interface KeyedWindows<Key extends string> {
-  open(key: Key): Promise<ShellWindow>;
+  /** Or brings it forward. A new one that nobody asked for shows only once the app is in sight. */
+  open(key: Key, inSight?: Promise<void>): Promise<ShellWindow>;
   get(key: Key): ShellWindow | undefined;
   key(window: ShellWindow): Key | undefined;
   close(key: Key, redock?: boolean): void;
@@ -72,7 +73,6 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
       if (!ending) parts.onClosed(key, redocking.delete(key));
     });
     if (savedBounds?.maximized) await window.maximise();
-    await window.show();
     return window;
   }
 
@@ -92,13 +92,16 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
   }
 
   return {
-    async open(key) {
+    async open(key, inSight) {
       const there = windows.get(key);
       if (there) {
         await there.focus();
         return there;
       }
-      return opening.get(key) ?? start(key);
+      const window = await (opening.get(key) ?? start(key));
+      await inSight;
+      if (windows.get(key) === window) await window.show();
+      return window;
     },
     get: (key) => windows.get(key),
     key: (window) => [...windows].find(([, known]) => known === window)?.[0],

@@ -17,6 +17,7 @@ export function openWorkspace(app: App): Workspace {
     layerWindows: app.layers.windows,
     turns: app.turns,
     main: () => app.appWindows.main,
+    whenShown: () => app.appWindows.whenShown(),
     createWindow: (wanted) => app.appWindows.shell?.open(wanted) ?? Promise.reject(new Error('The browser is gone')),
     pathOf: (surface) => `${app.mainPage}&surface=${surface}`,
     pointer: async () => app.appWindows.shell?.pointer(),

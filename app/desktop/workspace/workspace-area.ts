@@ -35,6 +35,8 @@ export interface WorkspaceParts {
   readonly layerWindows: LayerWindows;
   readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
   main(): ShellWindow | undefined;
+  /** Once the main window shows. */
+  whenShown(): Promise<void>;
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   pathOf(surface: Surface): string;
   pointer(): Promise<Point | undefined>;
@@ -68,8 +70,8 @@ export interface Workspace {
   keyOf(window: ShellWindow): WindowKey | undefined;
   /** Let go over the dock, the window goes back into it. */
   attach(window: ShellWindow, key: WindowKey): void;
-  /** Opens the windows that were open last time. */
-  restore(): void;
+  /** Opens the windows that were open last time. Where the app was hidden, they show together with the main one. */
+  restore(wasInSight: boolean): void;
 }
 
 export function createWorkspace(parts: WorkspaceParts): Workspace {
@@ -156,11 +158,14 @@ export function createWorkspace(parts: WorkspaceParts): Workspace {
     },
     keyOf: (window) => (window === parts.main() ? 'main' : (windows.key(window) ?? layerWindows.key(window))),
     attach: docking.attach,
-    restore() {
-      for (const surface of SURFACES) if (config.workspace.detached[surface]) unawaited(windows.open(surface));
+    restore(wasInSight) {
+      const inSight = wasInSight ? undefined : parts.whenShown();
+      for (const surface of SURFACES) {
+        if (config.workspace.detached[surface]) unawaited(windows.open(surface, inSight));
+      }
       for (const target of config.workspace.layerWindows ?? []) {
         try {
-          layerWindows.open(target);
+          layerWindows.open(target, inSight);
         } catch (error) {
           // By today's rules its page may have no Second Layer.
           if (!(error instanceof UserError)) throw error;

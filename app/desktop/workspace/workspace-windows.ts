@@ -17,9 +17,9 @@ export function createWorkspaceWindows(parts: Omit<KeyedWindowParts<Surface>, 's
   });
   return {
     ...windows,
-    async open(surface) {
+    async open(surface, inSight) {
       if (!isSurface(surface)) throw new UserError('Unbekannte Ansicht.');
-      return windows.open(surface);
+      return windows.open(surface, inSight);
     },
   };
 }
