@@ -1,6 +1,18 @@
 // Days and times in the words of the server, for people in Germany: it may stand anywhere, and its clock runs as there.
+import { monthsAfter } from '../app/shared/months-after.ts';
+
 export const inBerlin = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>
   new Intl.DateTimeFormat('de-DE', { timeZone: 'Europe/Berlin', ...options });
 
 const hourOfDay = inBerlin({ hour: 'numeric', hourCycle: 'h23' });
 export const hourInBerlin = (time: number): number => Number.parseInt(hourOfDay.format(time), 10);
+
+const HOUR = 3_600_000;
+/** By how much Berlin's clock is ahead of Greenwich's. */
+const aheadAt = (time: number) => ((hourInBerlin(time) - new Date(time).getUTCHours() + 24) % 24) * HOUR;
+
+/** As `monthsAfter`, by Berlin's calendar: half past midnight there, Greenwich may still be in a shorter month. */
+export function monthsAfterInBerlin(time: number, months: number): number {
+  const onItsClock = monthsAfter(time + aheadAt(time), months);
+  return onItsClock - aheadAt(onItsClock - HOUR);
+}

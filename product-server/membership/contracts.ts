@@ -7,8 +7,8 @@
 //   resting: nothing is charged, and nothing counts as paid ──(ended)──▶ canceled: over at once
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
-import { monthsAfter } from '../../app/shared/months-after.ts';
 import { type Ground, Refused } from '../endpoint.ts';
+import { monthsAfterInBerlin } from '../in-berlin.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
@@ -20,7 +20,7 @@ export interface Contract extends Payer {
   readonly provider: Provider;
   readonly monthly: number;
   readonly currency: string;
-  /** Its months are counted from its first day. */
+  /** Its months are counted from its first day, by the calendar of the invoices. */
   readonly began: number;
   readonly months: number;
   readonly paidUntil: number;
@@ -148,7 +148,7 @@ export function createContracts(
     begin(order, remote) {
       const { account, institution, organization, provider, cents } = order;
       const [id, from] = [newId(), clock.now()];
-      const until = monthsAfter(from, 1);
+      const until = monthsAfterInBerlin(from, 1);
       return inTransaction(database, () => {
         insert.run(id, account, institution, organization, provider, cents, from, until);
         if (!institution) choose.run(account, id);
@@ -188,7 +188,7 @@ export function createContracts(
 
 /** It rests since before a backup came into the place of a lost server. That one may have let its payer in, and charged. */
 const mayBePaid = ({ state, paidUntil }: Contract, restored: number, now: number) =>
-  state === 'resting' && paidUntil <= restored && now < monthsAfter(restored, 1);
+  state === 'resting' && paidUntil <= restored && now < monthsAfterInBerlin(restored, 1);
 
 interface Month {
   readonly began: number;
@@ -207,11 +207,11 @@ function nextMonth(
   const [began, from] = since === undefined ? [first, paidUntil] : [since, since];
   let months = since === undefined ? before + 1 : 1;
   // The server was off for several months: nobody pays for those.
-  if (isCharged && monthsAfter(began, months) <= now) {
-    return { began: now, months: 1, from: now, until: monthsAfter(now, 1) };
+  if (isCharged && monthsAfterInBerlin(began, months) <= now) {
+    return { began: now, months: 1, from: now, until: monthsAfterInBerlin(now, 1) };
   }
-  while (monthsAfter(began, months) <= now) months++;
-  return { began, months, from, until: monthsAfter(began, months) };
+  while (monthsAfterInBerlin(began, months) <= now) months++;
+  return { began, months, from, until: monthsAfterInBerlin(began, months) };
 }
 
 /** Refuses a second one beside one that runs, or rests. */

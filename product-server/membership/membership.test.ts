@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { test } from 'node:test';
 import { OFFICIAL_CHAT } from '../../app/shared/build-settings.ts';
+import { timeText } from '../../app/shared/formats.ts';
 import type { InvoiceRecord } from '../../app/shared/membership/invoices.ts';
 import type { MembershipStatus } from '../../app/shared/membership/memberships.ts';
 import { createFetch, jsonOf } from '../../platform/network/client.ts';
@@ -144,6 +145,41 @@ test('a membership is renewed every month until it is ended; invoices stay, and 
   assert.deepEqual(left.map(({ name }) => name).sort(), ['bookings', 'contracts', 'invoices']);
 });
 
+test('each month is a whole one of the calendar by which invoices are dated', async () => {
+  const server = openAlone(openAccount);
+  const { clock, membership, pass } = server;
+  const { contracts, invoices } = membership;
+  const { id } = await layAccount(server, 'Mira');
+  const day = (seconds = 0) => timeText(seconds * 1000, 'invoice', 'de');
+  for (const [ordered, ...expected] of [
+    // Half past midnight in Berlin: in Greenwich it is still the day before, and maybe a shorter month.
+    ['2027-01-30T23:30:00Z', '31.01.2027 – 28.02.2027', '28.02.2027 – 31.03.2027'],
+    ['2027-09-30T22:30:00Z', '01.10.2027 – 01.11.2027', '01.11.2027 – 01.12.2027'],
+    ['2031-02-28T23:30:00Z', '01.03.2031 – 01.04.2031', '01.04.2031 – 01.05.2031'],
+    // The clocks change in that hour: it is skipped, or comes twice.
+    ['2032-02-28T01:30:00Z', '28.02.2032 – 28.03.2032', '28.03.2032 – 28.04.2032'],
+    ['2032-08-31T00:30:00Z', '31.08.2032 – 30.09.2032', '30.09.2032 – 31.10.2032'],
+  ] as const) {
+    pass(Date.parse(ordered) - clock.now());
+    pay(server, id);
+    const { id: contract, paidUntil } = contracts.of(id) ?? assert.fail();
+    pass(paidUntil - 1 - clock.now());
+    assert.equal(contracts.renewNext(), false, 'paid to its last moment');
+    pass(1);
+    assert.equal(contracts.renewNext(), true);
+    contracts.end(contract);
+    const months = invoices
+      .of(id)
+      .slice(0, 2)
+      .reverse()
+      .map((document) => {
+        const { period_start, period_end } = invoices.find(id, document.id);
+        return `${day(period_start)} – ${day(period_end)}`;
+      });
+    assert.deepEqual(months, expected, ordered);
+  }
+});
+
 test('killed in between, the server has charged once or not at all', async () => {
   const server = openAlone(openAccount);
   const { database, membership, restrictions, clock, pass } = server;
@@ -229,8 +265,8 @@ test('memberships and invoices from before are contracts and bookings; what had 
   });
   const { contracts, invoices, subscriptions } = membership;
   assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false]);
-  // Counted from its first day, the 31st.
-  assert.equal(contracts.find('runs')?.paidUntil, day('2999-03-31'));
+  // Counted from its first day, the 31st. Summer time has begun.
+  assert.equal(contracts.find('runs')?.paidUntil, day('2999-03-31') - 3_600_000);
   assert.deepEqual([contracts.find('lapsed')?.state, contracts.runs(contracts.find('lapsed'))], ['past_due', false]);
   contracts.end('lapsed');
   assert.equal(contracts.find('lapsed')?.state, 'canceled');
