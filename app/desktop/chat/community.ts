@@ -33,8 +33,8 @@ export function createCommunity(parts: {
         push();
         return;
       }
-      // It has no place then: another pane would go for nothing.
     } else if (config.chatDisabled) {
+      // It has no place then: another pane would go for nothing.
       parts.showInbox();
       return;
     }

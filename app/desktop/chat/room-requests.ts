@@ -69,8 +69,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     if (rooms.tabs.all().length === 0) {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
-      // Anyone who tidies up beside something else doesn't want a chat to open.
-    } else if (nextTab && inView) rooms.selectTab(nextTab.room, nextTab.page);
+    } else if (nextTab && inView) {
+      // Only there: anyone who tidies up beside something else doesn't want a chat to open.
+      rooms.selectTab(nextTab.room, nextTab.page);
+    }
     rooms.pruneSession();
     push();
     return { ok: true } as const;

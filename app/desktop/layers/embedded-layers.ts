@@ -96,8 +96,10 @@ export function createEmbeddedLayers(parts: {
     if (turn > inFront) {
       inFront = turn;
       if (section) wish = { number: ++wishes, section };
+    } else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) {
       // A slow website was confirmed after its reader had turned to another one.
-    } else if (tabs.list(workspace).some(({ key }) => key === tabs.key(front))) workspace.layerTarget = front;
+      workspace.layerTarget = front;
+    }
     workspace.lastLayerTarget = workspace.layerTarget;
     place(workspace, 'layer', position);
     parts.errors.forgetError(problem);

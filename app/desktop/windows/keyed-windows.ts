@@ -110,8 +110,10 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
       if (window) {
         if (redock) redocking.add(key);
         void window.close();
+      } else if (opening.delete(key)) {
         // It isn't there yet, and never will be.
-      } else if (opening.delete(key)) parts.onClosed(key, redock);
+        parts.onClosed(key, redock);
+      }
     },
     async comeForward() {
       for (const window of windows.values()) await window.focus();

@@ -155,8 +155,10 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
       Object.assign(workspace, { lastConversation: id, lastInbox: 'messages' });
       rooms.closeGlobal();
       place(workspace, 'inbox');
-      // In a window of its own, the list of all others stands beside it.
-    } else if (!rooms.communityOpen && !workspace.detached.inbox) surfaces.close('inbox');
+    } else if (!rooms.communityOpen && !workspace.detached.inbox) {
+      // In a window of its own it stays: the list of all conversations stands there as well.
+      surfaces.close('inbox');
+    }
   }
 
   function setChatMode(mode: unknown): void {

@@ -173,8 +173,11 @@ export function createSurface(ownWindow: boolean): Surface {
     if (reviewId && !late) {
       await navigate('detail', { type: 'layer', id: target, item: reviewId });
       beginWith(boardScroll, 'reviews', reviewId);
+    } else {
+      const isRefreshed = await view?.content.refresh?.();
       // Anyone who took back their review may be just reading it.
-    } else if (!(await view?.content.refresh?.()) && view?.name === 'detail') await navigate('board');
+      if (!isRefreshed && view?.name === 'detail') await navigate('board');
+    }
     say(t('Bewertung gespeichert.'));
   }
 
