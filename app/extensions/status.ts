@@ -1,4 +1,5 @@
 // The state of the connection, as the popup reads it and the toolbar button tells it.
+import { createSerialQueue } from '../shared/serial-queue.ts';
 import type { BrowserApi } from './browser-api.ts';
 import type { I18n } from './i18n.ts';
 import type { Link } from './link.ts';
@@ -25,12 +26,9 @@ export type WriteStatus = (value: Status, tabCount?: number) => Promise<void>;
 
 export function createStatus(api: BrowserApi, i18n: I18n, link: Link) {
   // One after another, or a slow "connected" could overwrite the pause that came after it.
-  let queue = Promise.resolve();
-  const enqueue = (task: () => Promise<void>): Promise<void> => {
-    // The next event writes it again.
-    queue = queue.then(task).catch(() => undefined);
-    return queue;
-  };
+  const inTurn = createSerialQueue();
+  // The next event writes again what failed.
+  const enqueue = (task: () => Promise<void>): Promise<void> => inTurn(task).catch(() => undefined);
 
   async function show(value: Status, tabCount: number): Promise<void> {
     await Promise.all([

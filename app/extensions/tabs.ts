@@ -1,4 +1,5 @@
 // What leaves the browser: its tabs, each cleaned, and which of them the user looks at.
+import { createSerialQueue } from '../shared/serial-queue.ts';
 import type { BrowserApi, BrowserTab } from './browser-api.ts';
 import type { Build } from './builds.ts';
 import { cleanTab, createCleaner, isShown } from './clean-tabs.ts';
@@ -38,7 +39,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
   let sequence = 0;
   let takenAt = Number.NEGATIVE_INFINITY;
   let stopPending: (() => void) | undefined;
-  let visibilityQueue: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
   let focusKey = '';
   let focus = { revision: 0, at: 0 };
 
@@ -185,18 +186,14 @@ export function createTabs(parts: TabParts, environment: Environment) {
     },
     /** One after another; false when the tab is gone or private, or the change can't be stored. */
     setVisibility(id: unknown, visible: unknown): Promise<boolean> {
-      const outcome = visibilityQueue
-        .then(() => change(id, visible))
-        .then(
-          () => true,
-          () => {
-            // A report that was under way is dropped, or told what couldn't be stored.
-            schedule();
-            return false;
-          },
-        );
-      visibilityQueue = outcome;
-      return outcome;
+      return inTurn(() => change(id, visible)).then(
+        () => true,
+        () => {
+          // A report that was under way is dropped, or told what couldn't be stored.
+          schedule();
+          return false;
+        },
+      );
     },
   };
 }

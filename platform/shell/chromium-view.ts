@@ -1,5 +1,6 @@
 // A website in a window of ours: a second browser shows it unseen, its picture is drawn into our page, and pointer,
 // keys and text go back to it.
+import { createSerialQueue } from '../../app/shared/serial-queue.ts';
 import type { HostMapping } from '../network/host-mapping.ts';
 import type { DevTools, Message } from './devtools-pipe.ts';
 import { Events } from './events.ts';
@@ -140,12 +141,8 @@ export function openView(viewParts: {
   );
   /** One after another: the last word counts. */
   function inOrder<Order, Result>(run: (up: Up, order: Order) => Promise<Result>): (order: Order) => Promise<Result> {
-    let orders: Promise<unknown> = started;
-    return (order) => {
-      const done = orders.then(async () => run(await started, order));
-      orders = done.catch(() => {});
-      return done;
-    };
+    const inTurn = createSerialQueue(started);
+    return (order) => inTurn(async () => run(await started, order));
   }
 
   async function place({ surface, pictures }: Up, { clip, page, still }: ViewPlace): Promise<void> {

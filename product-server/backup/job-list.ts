@@ -5,6 +5,7 @@ import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SystemBackupJob } from '../../app/shared/console/storage-actions.ts';
 import { recordIn } from '../../app/shared/is-record.ts';
+import { createSerialQueue } from '../../app/shared/serial-queue.ts';
 import { makeFolder, moveFile } from '../../platform/files/long-file.ts';
 
 const KEPT = 50;
@@ -26,7 +27,7 @@ export interface JobList {
 export function openJobList(folder: string): JobList {
   const file = join(folder, 'backups', 'jobs.json');
   let jobs = jobsIn(file);
-  let turn: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
 
   async function write(line: string): Promise<void> {
     await makeFolder(join(folder, 'backups'));
@@ -36,9 +37,7 @@ export function openJobList(folder: string): JobList {
   }
   function keep({ id, state, updated, error = '' }: SystemBackupJob): Promise<void> {
     const line = [new Date(updated * 1000).toISOString(), id, state, error].join('  ').trim();
-    const own = turn.then(() => write(line));
-    turn = own.catch(() => {});
-    return own;
+    return inTurn(() => write(line));
   }
   function tell(id: string, changes: Changes): void {
     jobs = jobs.map((job) => (job.id === id ? ({ ...job, ...changes } as SystemBackupJob) : job));

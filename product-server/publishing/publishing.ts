@@ -9,6 +9,7 @@
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ExactState, PublishedState } from '../../app/shared/console/review-actions.ts';
+import { createSerialQueue } from '../../app/shared/serial-queue.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
@@ -72,16 +73,10 @@ export function openPublishing(ground: Needs, pages?: string, givenWork?: FileWo
   const working = createWorkingState(states, pages && join(dirname(pages), 'candidate'));
   const start = createStartPages(ground, pages, states, work);
   const review = createReview({ clock, states, approvals, publication, working, work });
-  let lastTurn: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
   let closed = false;
   let nextLook: Promise<void> | undefined;
   const audits = createAudits(work);
-
-  function inTurn<T>(run: () => Promise<T>): Promise<T> {
-    const mine = lastTurn.then(run);
-    lastTurn = mine.catch(() => {});
-    return mine;
-  }
 
   async function lookOnce(): Promise<void> {
     if (closed) return;

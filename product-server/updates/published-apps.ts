@@ -5,6 +5,7 @@ import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import type { PackageKind } from '../../app/shared/console/downloads-actions.ts';
+import { createSerialQueue } from '../../app/shared/serial-queue.ts';
 import { ensureFolder, entryAt, namesIn } from '../../platform/files/folders.ts';
 import { ReadError, readRegularFile } from '../../platform/files/read-regular.ts';
 import { removePatiently, writeFileSafely } from '../../platform/files/safe-write.ts';
@@ -43,7 +44,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
   const pathOf = ({ version, build }: Pick<KeptApp, 'version' | 'build'>) => join(place, `${version}-${build}.exe`);
   let list = readList(join(place, LIST));
   let latest: SignedInstaller | undefined;
-  let working = Promise.resolve();
+  const inTurn = createSerialQueue();
 
   const damaged = new Set<KeptApp>();
   const isWhole = (app: KeptApp) => !damaged.has(app) && entryAt(pathOf(app))?.size === app.installer.bytes;
@@ -77,9 +78,7 @@ export function openPublishedApps({ folder, clock }: Pick<Ground, 'folder' | 'cl
     isWhole,
     publish(installer) {
       latest = installer;
-      const kept = working.then(() => keep(installer));
-      working = kept.catch(() => {});
-      return kept;
+      return inTurn(() => keep(installer));
     },
     read(app, kind) {
       const path = pathOf(app);

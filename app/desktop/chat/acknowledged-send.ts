@@ -2,6 +2,7 @@
 // its room, and a refusal names no message. So they go out one after another, and what is heard belongs to the last.
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import { isRecord, recordIn } from '../../shared/is-record.ts';
+import { createSerialQueue } from '../../shared/serial-queue.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type ChatTransport, isOpen } from './chat-transport.ts';
 import type { DesktopTransport } from './desktop-transport.ts';
@@ -18,12 +19,8 @@ export interface OutgoingMessage {
 const TIMEOUT = 3000;
 
 export function createAcknowledgedSend(clock: Timers = timers): (spoken: OutgoingMessage) => Promise<void> {
-  let before: Promise<void> = Promise.resolve();
-  return (spoken) => {
-    const answer = before.then(() => waitForEcho(spoken, clock));
-    before = answer.catch(() => {});
-    return answer;
-  };
+  const inTurn = createSerialQueue();
+  return (spoken) => inTurn(() => waitForEcho(spoken, clock));
 }
 
 function waitForEcho({ socket, room, isOwn, send }: OutgoingMessage, clock: Timers): Promise<void> {

@@ -5,6 +5,7 @@ import type { AppState } from '../../shared/app-state.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { CONSOLE_SIGN_IN, PREVIEWS, type ProtectedPage } from '../../shared/console/served.ts';
 import type { Reply } from '../../shared/requests.ts';
+import { createSerialQueue } from '../../shared/serial-queue.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { installAdminDownloads, ownURL } from './admin-downloads.ts';
@@ -40,7 +41,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   let window: SiteWindow | undefined;
   /** Others after each closing: what was on its way belongs to the user who was here before. */
   let owner = {};
-  let lastOpening: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
 
   const mayGo = async () => !window || window.agrees('tivora-admin-may-close').catch(() => true);
 
@@ -99,12 +100,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     isOpen: () => window !== undefined,
     // Somebody else may have signed in there since: what they write isn't this account's.
     words: () => window?.hand(WORDS, { of: parts.state().account?.username ?? '' }),
-    open(page) {
-      // One after another: a page that is on its way would be lost, and its ticket with it.
-      const opening = lastOpening.then(() => openAt(page));
-      lastOpening = opening.catch(() => {});
-      return opening;
-    },
+    // One after another, or a page that is on its way would be lost, and its ticket with it.
+    open: (page) => inTurn(() => openAt(page)),
     mayGo,
     async close() {
       owner = {};

@@ -1,5 +1,6 @@
 // Reports which public pages are open here, so that others who read them learn that they aren't alone.
 import type { PageNames } from '../../shared/browsers/site-activity.ts';
+import { createSerialQueue } from '../../shared/serial-queue.ts';
 import type { BrowserApi } from '../browser-api.ts';
 import type { Environment } from '../environment.ts';
 import { createSessionMap } from '../session-map.ts';
@@ -25,7 +26,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 
   const { api, server, switches, epoch } = parts;
   /** When the last report went, and of how many pages the server knows since then. */
   const lastReport = createSessionMap<'at' | 'pages', number>(api, 'presence');
-  let queue: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
 
   async function sendReport(startEpoch: number, force: boolean): Promise<void> {
     if (startEpoch !== epoch()) return;
@@ -51,9 +52,7 @@ export function createPresence(parts: PresenceParts, { now }: Pick<Environment, 
     /** Unless it is forced, only now and then. */
     pulse(force = false): Promise<void> {
       const mine = epoch();
-      const done = queue.then(() => sendReport(mine, force)).catch(() => undefined);
-      queue = done;
-      return done;
+      return inTurn(() => sendReport(mine, force)).catch(() => undefined);
     },
     /** The browser shows other pages now: the next report waits for nothing. */
     outdated: () => void lastReport.known.then(() => lastReport.delete('at')),

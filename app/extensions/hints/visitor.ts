@@ -1,4 +1,5 @@
 // Under which id this browser asks and reports: another one every day, that nothing else knows.
+import { createSerialQueue } from '../../shared/serial-queue.ts';
 import type { BrowserApi } from '../browser-api.ts';
 
 /** `retire` hears of an id that is no longer ours. */
@@ -17,10 +18,6 @@ export function createVisitor(api: BrowserApi, now: () => number, retire: (visit
   }
 
   // One after another, or two who ask at midnight would make two.
-  let last: Promise<unknown> = Promise.resolve();
-  return (): Promise<string> => {
-    const found = last.then(findOrCreate, findOrCreate);
-    last = found;
-    return found;
-  };
+  const inTurn = createSerialQueue();
+  return (): Promise<string> => inTurn(findOrCreate);
 }

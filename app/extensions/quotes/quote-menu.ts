@@ -1,4 +1,5 @@
 // The context menu's entry for selected text. The extension reads the text only when somebody chooses it.
+import { createSerialQueue } from '../../shared/serial-queue.ts';
 import type { BrowserApi, BrowserTab, MenuClick } from '../browser-api.ts';
 import type { HiddenTabs } from '../hidden-tabs.ts';
 import type { I18n } from '../i18n.ts';
@@ -19,7 +20,7 @@ export interface QuoteMenuParts {
 }
 
 export function createQuoteMenu({ api, i18n, switches, hidden, known, open }: QuoteMenuParts) {
-  let queue: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
 
   async function createEntry(): Promise<void> {
     await Promise.all([i18n.ready, switches.ready()]);
@@ -36,9 +37,7 @@ export function createQuoteMenu({ api, i18n, switches, hidden, known, open }: Qu
       });
     });
   }
-  function update(): void {
-    queue = queue.then(createEntry).catch(() => undefined);
-  }
+  const update = () => void inTurn(createEntry).catch(() => undefined);
 
   async function discuss(click: MenuClick, clicked: BrowserTab | undefined): Promise<void> {
     await Promise.all([switches.ready(), known]);

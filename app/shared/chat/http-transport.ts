@@ -4,6 +4,7 @@
 
 import { EventEmitter } from '../event-emitter.ts';
 import { isRecord } from '../is-record.ts';
+import { createSerialQueue } from '../serial-queue.ts';
 import { UserError } from '../user-error.ts';
 import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exchange.ts';
 
@@ -87,8 +88,7 @@ export class HttpTransport extends EventEmitter {
   readonly #host: TransportHost;
   readonly #options: TransportOptions;
   readonly #abort: AbortLike;
-  /** Every request waits for all earlier ones. */
-  #queue: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = createSerialQueue();
   #cancelPoll = () => {};
 
   constructor(url: string, host: TransportHost, options: TransportOptions = {}) {
@@ -159,12 +159,10 @@ export class HttpTransport extends EventEmitter {
   }
 
   enqueue(action: ChatAction, message?: unknown): Promise<Accepted> {
-    const run = this.#queue.then(() => {
+    return this.#inTurn(() => {
       if (this.stopped) throw new TransportError('Verbindung geschlossen.');
       return this.request(action, message);
     });
-    this.#queue = run.catch(() => {});
-    return run;
   }
 
   /** One message of the chat protocol. A refusal leaves the connection as it is. */

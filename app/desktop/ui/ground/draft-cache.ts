@@ -3,6 +3,7 @@
 
 import { t } from '../../../page/texts.ts';
 import type { DraftItem, DraftWrite } from '../../../shared/requests.ts';
+import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { allText, wordsIn } from '../../../shared/workspace/unsent-words.ts';
 
 /** Debounced: it waits until typing pauses, but never longer than a crash may cost. */
@@ -97,12 +98,9 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     cancelTimer = time.after(Math.min(delay, latest), () => void flush());
   }
 
+  const ready = list();
   /** Writes and listings take turns: a listing from before a write would bring the older text back. */
-  function inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-    const next = last.then(step);
-    last = next;
-    return next;
-  }
+  const inTurn = createSerialQueue(ready);
   const flush = () =>
     inTurn(async () => {
       cancelTimer();
@@ -133,8 +131,6 @@ export function createDraftCache(store: DraftStore, time: Clock = clock): DraftC
     return { ok: !failed, error: lastError };
   }
 
-  const ready = list();
-  let last: Promise<unknown> = ready;
   return {
     ready,
     get lastError() {

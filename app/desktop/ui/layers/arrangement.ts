@@ -6,6 +6,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { deviceLayouts, isModule, layoutOf, withDeviceLayout } from '../../../shared/layers/board-layouts.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
+import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
@@ -68,15 +69,11 @@ export function createArrangement(
     changed(!goesBack);
   }
 
-  let lastSave: Promise<void> = Promise.resolve();
+  const inTurn = createSerialQueue();
   return {
     get layout() {
       return layout();
     },
-    change(to) {
-      const before = lastSave.catch(() => {});
-      lastSave = before.then(() => save(to(layout())));
-      return lastSave;
-    },
+    change: (to) => inTurn(() => save(to(layout()))),
   };
 }

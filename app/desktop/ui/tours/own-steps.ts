@@ -1,6 +1,7 @@
 // The first steps of the person who is here: written one after the other, and told to the server until it has them all.
 import type { AppState } from '../../../shared/app-state.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
+import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import {
   arrived,
   FIRST_STEPS,
@@ -44,7 +45,7 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
   let steps: FirstSteps = {};
   let text: string | undefined;
   let writing = 0;
-  let lastWrite: Promise<unknown> = Promise.resolve();
+  const inTurn = createSerialQueue();
   let delivering = false;
   /** The profile for which the server has answered. */
   let greeted = '';
@@ -78,9 +79,7 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
     write(change) {
       const by = owner;
       writing++;
-      const turn = lastWrite.then(() => store(by, change)).finally(() => writing--);
-      lastWrite = turn;
-      return turn;
+      return inTurn(() => store(by, change).finally(() => writing--));
     },
     async deliver() {
       const [by, member] = [owner, account];
