@@ -2,7 +2,8 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 
-const bin = (name: string) => join('node_modules/.bin', process.platform === 'win32' ? `${name}.cmd` : name);
+export const bin = (name: string): string =>
+  join('node_modules/.bin', process.platform === 'win32' ? `${name}.cmd` : name);
 /** The second time, only what has changed is looked at. */
 const typed = (project: string): [string, string[]] => {
   const known = join('.cache/types', `${project.replaceAll(/[./]/g, '_')}.json`);
