@@ -5,13 +5,13 @@ import { ALL_REQUESTS, type RequestName } from '../../shared/requests.ts';
 import { type Handler, type Handlers, Refusal } from './handlers.ts';
 
 /** A window that may make requests: its key, and which requests it may make. */
-export interface Guest {
+export interface KnownWindow {
   readonly key: WindowKey;
   may(name: RequestName): boolean;
 }
 
 /** Looks the caller up at the moment of each request: a closed window is nobody. */
-export type Recognise = (from: Caller) => Guest | undefined;
+export type Recognise = (from: Caller) => KnownWindow | undefined;
 
 /** Runs a request as the given window; also for parts of the main process that act for one. */
 export type CallHandler = (name: RequestName, value: unknown, from: WindowKey) => unknown;
@@ -28,9 +28,9 @@ export function openGate(shell: Pick<Shell, 'handle'>, recognise: Recognise, cal
   for (const name of ALL_REQUESTS) {
     shell.handle(name, (from, value) => {
       // A frame inside a window is not the window: pages of others may be shown there.
-      const guest = from.mainFrame ? recognise(from) : undefined;
-      if (!guest?.may(name)) throw new Error('Untrusted caller');
-      return call(name, value, guest.key);
+      const known = from.mainFrame ? recognise(from) : undefined;
+      if (!known?.may(name)) throw new Error('Untrusted caller');
+      return call(name, value, known.key);
     });
   }
 }

@@ -1,6 +1,10 @@
 // The layout of the main window, kept with each settings profile.
 import { home } from '../addresses/home.ts';
 
+/**
+ * A pane of the main window: the website itself, the chats about web pages, the Second Layer, or the conversations with
+ * the community chat.
+ */
 export type PaneKind = 'website' | 'websites' | 'layer' | 'inbox';
 
 /** The page of a Second Layer, with what is known of its rooms. */
