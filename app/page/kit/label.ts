@@ -19,10 +19,15 @@ export const SIGNS: Readonly<Record<string, string>> = {
   '✦': 'invite',
 };
 
+const ALL = Object.keys(SIGNS).join('');
+const SIGN = new RegExp(` ?([${ALL}]) ?`, 'u');
+/** No sign is drawn for "↙": it only goes. */
+const AROUND = new RegExp(`^[${ALL}↙] ?| ?↗$`, 'gu');
+
 const sign = (text: string | undefined) => (text && SIGNS[text] ? icon(SIGNS[text], 's') : '');
 
 export function label(text: string): TemplateResult {
-  const words = text.split(/ ?([＋↗Ⅱ▶☷☾☀◈▱◉◌✧✦☆]) ?/u);
+  const words = text.split(SIGN);
   const [first = '', before, after = '', last] = words;
   // "＋ Text" splits into an empty start, the sign and the words; "Text ↗" into the words, the sign and nothing.
   return first
@@ -31,4 +36,4 @@ export function label(text: string): TemplateResult {
 }
 
 /** The words alone, for names that are read aloud. */
-export const wordsOf = (text: string): string => text.replace(/^[✧✦☆＋↗↙Ⅱ▶☷☾☀◈▱◉◌] ?| ?[↗]$/gu, '');
+export const wordsOf = (text: string): string => text.replace(AROUND, '');

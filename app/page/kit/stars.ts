@@ -1,27 +1,15 @@
 // Ratings from one to five stars.
 //   stars(4.6)                               a row of them, for the eye alone: the figure stands beside it
 //   starField({ name: 'help', label, value, names: ['Schwach', …] })   a field of a form; without a choice it is ''
-import { html, noChange, type TemplateResult } from 'lit-html';
-import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { html, type TemplateResult } from 'lit-html';
 import { counted } from './count.ts';
+import { cssValues } from './css-values.ts';
 import { icon } from './icon.ts';
 
 const MOST = 5;
 
-class Score extends Directive {
-  render(_share: number) {
-    return noChange;
-  }
-  override update(part: ElementPart, [share]: [number]) {
-    // A style attribute would be refused by the page's content policy.
-    (part.element as HTMLElement).style.setProperty('--score', `${share * 100}%`);
-    return noChange;
-  }
-}
-const score = directive(Score);
-
 export const stars = (average = 0): TemplateResult =>
-  html`<span class="stars" aria-hidden="true" ${score(average / MOST)}></span>`;
+  html`<span class="stars" aria-hidden="true" ${cssValues({ score: `${(average / MOST) * 100}%` })}></span>`;
 
 export interface StarField {
   readonly name: string;
