@@ -5,6 +5,9 @@ export const isRecord = (value: unknown): value is Readonly<Record<string, unkno
 /** Whatever is no record counts as an empty one. */
 export const fieldsOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 
+/** Whatever is no list counts as an empty one. */
+export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
 /** The record that a JSON text holds; nothing for any other text. */
 export function recordIn(text: string): Readonly<Record<string, unknown>> | undefined {
   try {

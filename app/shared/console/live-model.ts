@@ -1,13 +1,13 @@
 // What the cockpit above a page shows: one signal for each value that its answer reports.
 
-import { fieldsOf } from '../is-record.ts';
+import { fieldsOf, itemsOf } from '../is-record.ts';
 import { wordFor } from '../word-for.ts';
 import { projectStatus } from './agent-status.ts';
 import { WORKER_STATES } from './ai-actions.ts';
 import { isFresh, isNumber, number, percent, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { present } from './present.ts';
-import { databaseState, listOf, probesOf, serviceState, textOf } from './service-state.ts';
+import { databaseState, probesOf, serviceState, textOf } from './service-state.ts';
 
 export interface LiveSignal {
   readonly id: string;
@@ -190,7 +190,7 @@ const storage: Signals = (reply, { page, now }) => {
   });
   const at = timeOf(local.at);
   const reported = local.fresh === true && isFresh(at, now);
-  const volumeSignals = listOf(local.volumes).map((each, index): LiveSignal => {
+  const volumeSignals = itemsOf(local.volumes).map((each, index): LiveSignal => {
     const volume = fieldsOf(each);
     return {
       id: `local-${index}`,
@@ -211,7 +211,7 @@ const storage: Signals = (reply, { page, now }) => {
 const workerState = (state: string) => wordFor(WORKER_STATES, state).split(' · ')[0];
 
 const ai: Signals = (reply, { page }) => {
-  const workers = listOf(reply.workers).map(fieldsOf);
+  const workers = itemsOf(reply.workers).map(fieldsOf);
   const states = workers.map(
     (worker, index): LiveSignal => ({
       id: `worker-${index}`,

@@ -1,5 +1,5 @@
 // All services together: how they depend on each other, what is the matter, and one sentence about all of it.
-import { fieldsOf } from '../is-record.ts';
+import { fieldsOf, itemsOf } from '../is-record.ts';
 import { ownOf } from '../word-for.ts';
 import { secondsOf, toTheSecond } from './formats.ts';
 import { present } from './present.ts';
@@ -114,7 +114,7 @@ function incidentOf(finding: Finding, id: string, report: MonitorReport, now: nu
   const probe = service === undefined ? undefined : fieldsOf(fieldsOf(report.services)[service]);
   const state = probe && serviceState(probe, report, now);
   const { at, fresh } = age(report, finding, now);
-  const actions = Array.isArray(finding.actions) ? finding.actions : [];
+  const actions = itemsOf(finding.actions);
   return {
     id,
     ...(service !== undefined && { service }),

@@ -53,7 +53,6 @@ const SLOW_MS = 3000;
 const SLOW_DATABASE_MS = 200;
 const TIMED_OUT = 28;
 
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.slice(0, TEXT_LENGTH) : '');
 const amountOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
 const numberOf = (value: unknown) => Number(typeof value === 'symbol' ? 0 : value) || null;

@@ -1,7 +1,7 @@
 // The websites that somebody keeps, and in which folder each of them lies. Nothing here changes what it is given.
 
 import { home } from '../addresses/home.ts';
-import { fieldsOf, isRecord } from '../is-record.ts';
+import { fieldsOf, isRecord, itemsOf } from '../is-record.ts';
 import { remember } from '../remember.ts';
 import type { Text } from '../texts/sources.ts';
 import { UserError } from '../user-error.ts';
@@ -78,7 +78,6 @@ const normalAddress = remember((address: string): string => {
 
 const url = (value: unknown): string => (typeof value === 'string' ? normalAddress(value) : '');
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const hostOf = (address: string): string => new URL(address).hostname;
 
 /** The home page has had several addresses. */
@@ -88,7 +87,7 @@ const addressOf = (record: Readonly<Record<string, unknown>>): string =>
 function foldersIn(value: unknown): SavedFolder[] {
   const folders = [...FIXED];
   const takenIds = new Set(folders.map(({ id }) => id));
-  for (const entry of listOf(value)) {
+  for (const entry of itemsOf(value)) {
     if (folders.length >= MOST_FOLDERS) break;
     const { id, name } = fieldsOf(entry);
     const named = textOf(name).trim();
@@ -104,7 +103,7 @@ function normalize(value: unknown): SavedPagesDocument {
   const folders = foldersIn(fields.folders);
   const folderIds = new Set(folders.map(({ id }) => id));
   const items = new Map<string, SavedPage>();
-  for (const entry of listOf(fields.items).filter(isRecord)) {
+  for (const entry of itemsOf(fields.items).filter(isRecord)) {
     const address = addressOf(entry);
     if (!address || items.has(address)) continue;
     const { title, manual, folder } = entry;
@@ -115,7 +114,7 @@ function normalize(value: unknown): SavedPagesDocument {
       manual: manual === true,
     });
   }
-  const removed = new Set(listOf(fields.removed).map((address) => addressOf({ url: address })));
+  const removed = new Set(itemsOf(fields.removed).map((address) => addressOf({ url: address })));
   removed.delete('');
   return { schema: 1, folders, items: [...items.values()], removed: [...removed] };
 }

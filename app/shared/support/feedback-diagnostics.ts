@@ -1,5 +1,5 @@
 // The facts about device and app that may go along with feedback: these, and nothing else.
-import { fieldsOf } from '../is-record.ts';
+import { fieldsOf, itemsOf } from '../is-record.ts';
 
 const TEXTS = [
   'client',
@@ -40,9 +40,11 @@ export function diagnostics(input?: unknown): FeedbackDiagnostics {
     return typeof value === 'string' ? [[name, value.replace(/[\u0000-\u001f\u007f]/g, '').slice(0, TEXT_LENGTH)]] : [];
   });
   const numbers = NUMBERS.flatMap((name) => (isMeasure(fields[name]) ? [[name, fields[name]]] : []));
-  const plugins = (Array.isArray(fields.plugins) ? fields.plugins : []).slice(0, PLUGINS).map((plugin: unknown) => {
-    const { browser, version } = fieldsOf(plugin);
-    return { browser: short(browser), version: short(version) };
-  });
+  const plugins = itemsOf(fields.plugins)
+    .slice(0, PLUGINS)
+    .map((plugin: unknown) => {
+      const { browser, version } = fieldsOf(plugin);
+      return { browser: short(browser), version: short(version) };
+    });
   return { schema: 1, ...Object.fromEntries([...texts, ...numbers]), plugins };
 }

@@ -8,7 +8,7 @@
 // has of them is put right by that: see `settled`.
 import type { ChatMessage } from '../chat/chat-protocol.ts';
 import type { ConversationMessage } from '../conversations/conversations.ts';
-import { isRecord } from '../is-record.ts';
+import { isRecord, itemsOf } from '../is-record.ts';
 import { isServerId } from '../server-ids.ts';
 
 export interface Words {
@@ -57,7 +57,6 @@ export interface SendingState {
 export const NO_WORDS: WordsDraft = { text: '', files: [], sent: [], back: [] };
 
 const joined = (...texts: readonly string[]) => texts.filter(Boolean).join('\n');
-const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const textIn = (value: unknown) => (typeof value === 'string' ? value : '');
 const numberIn = (value: unknown) => (Number.isFinite(value) ? Number(value) : 0);
 const sameFiles = (one: readonly string[], other: readonly string[]) =>
@@ -70,9 +69,9 @@ function sentIn(value: unknown): readonly SentWords[] {
   // In drafts of private conversations, from before the public ones remembered any.
   const { id = value.requestId, by } = value;
   if (!isServerId(id)) return [];
-  const words = { text: textIn(value.text), files: listIn(value.files).filter(isServerId) };
+  const words = { text: textIn(value.text), files: itemsOf(value.files).filter(isServerId) };
   const place = { after: numberIn(value.after), behind: numberIn(value.behind) };
-  const outOf = listIn(value.outOf).flatMap(sentIn);
+  const outOf = itemsOf(value.outOf).flatMap(sentIn);
   return [{ id, ...words, ...place, ...(typeof by === 'string' ? { by } : {}), ...(outOf.length ? { outOf } : {}) }];
 }
 
@@ -81,9 +80,9 @@ export function wordsIn(value: unknown): WordsDraft {
   if (!isRecord(value)) return { ...NO_WORDS, text: textIn(value) };
   return {
     text: textIn(value.text),
-    files: listIn(value.files).filter(isServerId),
-    sent: listIn(value.sent).flatMap(sentIn),
-    back: [...listIn(value.back).flatMap(sentIn), ...sentIn(value.attempt)],
+    files: itemsOf(value.files).filter(isServerId),
+    sent: itemsOf(value.sent).flatMap(sentIn),
+    back: [...itemsOf(value.back).flatMap(sentIn), ...sentIn(value.attempt)],
   };
 }
 

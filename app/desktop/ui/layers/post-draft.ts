@@ -5,7 +5,7 @@
 //                        └────refused─────┘     Whatever else happens, the very same request goes out again.
 
 import { newId } from '../../../page/new-id.ts';
-import { fieldsOf, isRecord } from '../../../shared/is-record.ts';
+import { fieldsOf, isRecord, itemsOf } from '../../../shared/is-record.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import type { Discussion } from '../../../shared/layers/layer-contents.ts';
 import { MOST_MEDIA, ownTitle, quoteIn, subjectOf } from '../../../shared/layers/submission.ts';
@@ -64,7 +64,6 @@ export function draftFileOf(value: unknown): DraftFile | undefined {
 }
 
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
-const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** What was written before wins over the item, also where it has no media any more. */
 export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''): PostDraft {
@@ -72,9 +71,9 @@ export function takeUp(stored: unknown, { layer, item }: Subject, passage = ''):
   const known = isRecord(stored) && stored.kind === 'layer-post' ? stored : {};
   const draft = known.layerId === layer.id && known.postType === postType ? known : undefined;
   const draftId = isServerId(draft?.draftId) ? draft.draftId : newId();
-  const media = draft ? listIn(draft.attachments) : (item?.attachments.map(({ id }) => id) ?? []);
+  const media = draft ? itemsOf(draft.attachments) : (item?.attachments.map(({ id }) => id) ?? []);
   const attachments = media.filter(isServerId).slice(0, MOST_MEDIA);
-  const files = listIn(draft?.draftFiles).flatMap((file) => draftFileOf(file) ?? []);
+  const files = itemsOf(draft?.draftFiles).flatMap((file) => draftFileOf(file) ?? []);
   const sentBefore = isRecord(draft?.submission) ? (draft.submission as unknown as Submission) : undefined;
   const rating = Number(draft?.rating ?? item?.rating);
   return {

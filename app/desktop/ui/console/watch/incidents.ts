@@ -5,8 +5,8 @@ import { type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
 import { isNumber, toTheSecond } from '../../../../shared/console/formats.ts';
 import { type Incident, incidents } from '../../../../shared/console/service-health.ts';
-import { listOf, type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
-import { fieldsOf } from '../../../../shared/is-record.ts';
+import { type MonitorReport, SERVICE_NAMES, textOf } from '../../../../shared/console/service-state.ts';
+import { fieldsOf, itemsOf } from '../../../../shared/is-record.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
 import { sign } from '../blocks/signs.ts';
 
@@ -122,10 +122,10 @@ function recovery(report: MonitorReport): TemplateResult {
     <p>${textOf(message) || (textOf(decision) && wordFor(DECISIONS, textOf(decision))) || 'Nicht übermittelt'}</p>
     ${lines([
       ...(at ? [`Gemeldet: ${toTheSecond(at)}`] : []),
-      ...listOf(actions)
+      ...itemsOf(actions)
         .filter(present)
         .map((action) => actionText(action)),
-      ...listOf(checksAfter).filter(present).map(checkText),
+      ...itemsOf(checksAfter).filter(present).map(checkText),
     ])}
     <p class="note">Durch das Öffnen dieser Anzeige wird keine Entstörungsmaßnahme ausgeführt.</p></section>`;
 }
