@@ -211,7 +211,7 @@ export type ChatTabRequest =
   | { readonly id: string; readonly background?: boolean }
   | { readonly room: string; readonly page: string; readonly background?: boolean };
 
-/** What isn't named stays. Only the first two are off then. */
+/** What isn't named stays as it is. Only `allowInsecure` and `autoStart` are off then. */
 export interface SettingsRequest {
   readonly allowInsecure?: boolean;
   readonly autoStart?: boolean;
