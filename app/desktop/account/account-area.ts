@@ -65,7 +65,7 @@ export interface AccountArea {
   readonly busy: boolean;
   /** The server ended the sign-in, and nobody has signed in since. */
   readonly expired: boolean;
-  /** On the account page; on wish only the one in a window of the app. */
+  /** On the account page; with `inAppOnly`, only one that stands in a window of the app. */
   cancelBrowserSignIn(inAppOnly?: boolean): void;
   /** Before the first window opens. */
   start(): void;
