@@ -22,6 +22,8 @@ export interface DraftVault {
   read(owner: string, key: string): DraftItem | undefined;
   /** A value of null deletes the draft. */
   write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
+  /** Tells which drafts were written since this was last called. Their times don't: somebody may have set the clock. */
+  takeWritten(): (owner: string, key: string) => boolean;
 }
 
 const isKey = (key: unknown): key is string => typeof key === 'string' && key.length > 0 && key.length <= KEY_LENGTH;
@@ -29,6 +31,7 @@ const isKey = (key: unknown): key is string => typeof key === 'string' && key.le
 export function createDraftVault(directory: string, crypto: Secrets, now: () => number = Date.now): DraftVault {
   const folderOf = (owner: string) => join(directory, sha256(owner));
   const fileOf = (owner: string, key: string) => join(folderOf(owner), `${sha256(key)}.draft`);
+  let written = new Set<string>();
 
   function list(owner: string): DraftItem[] {
     const folder = folderOf(owner);
@@ -76,6 +79,12 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
       }
       ensureFolder(folderOf(owner));
       writeFileSafely(file, crypto.seal(record));
+      written.add(file);
+    },
+    takeWritten() {
+      const files = written;
+      written = new Set();
+      return (owner, key) => files.has(fileOf(owner, key));
     },
   };
 }

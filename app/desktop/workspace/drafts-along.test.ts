@@ -16,8 +16,11 @@ test('what a guest has typed since the last change of account comes along, and n
 
   write('guest', 'chat:one', 'Von gestern');
   write('mira', 'global', 'Von Mira');
-  const along = createDraftsAlong(vault, now);
+  // The computer starts, and only later learns what time it is.
+  clock.now -= 7_200_000;
+  const along = createDraftsAlong(vault);
   write('guest', 'chat:two', 'Wie ist der Weg?');
+  clock.now += 7_200_000;
   write('guest', 'global', 'Hallo zusammen');
   along.changed('guest', 'mira');
   assert.deepEqual(texts('mira').sort(), ['Hallo zusammen', 'Von Mira', 'Wie ist der Weg?']);

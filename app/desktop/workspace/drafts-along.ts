@@ -20,19 +20,15 @@ function splitDraft(value: unknown): { readonly written: unknown; readonly sent:
  * Only what was typed since the last such change, or the app's start: older drafts may be another guest's. The window
  * tells once where the words are, by `asGuest`: the page that they belong to may not be open here.
  */
-export function createDraftsAlong(
-  vault: Pick<DraftVault, 'list' | 'write'>,
-  now: () => number = Date.now,
-): DraftsAlong {
-  let since = now();
+export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write' | 'takeWritten'>): DraftsAlong {
+  vault.takeWritten();
   return {
     changed(guest, to) {
-      const from = since;
-      since = now();
+      const isNew = vault.takeWritten();
       if (guest === undefined || guest === to) return;
       const own = new Set(vault.list(to).map(({ key }) => key));
       // The newest last: they stay in their order.
-      const typed = vault.list(guest).filter(({ at }) => at >= from);
+      const typed = vault.list(guest).filter(({ key }) => isNew(guest, key));
       for (const { key, value } of typed.reverse()) {
         const { written, sent } = splitDraft(value);
         if (written === undefined) continue;
