@@ -8,12 +8,16 @@ import type { Secrets } from '../../../platform/system/system.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { DraftItem } from '../../shared/requests.ts';
 import { sha256 } from '../../shared/sha256.ts';
+import { builtAt } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const KEY_LENGTH = 240;
 const RECORD_SIZE = 2 * 1024 * 1024;
 const FILE_SIZE = 2 * RECORD_SIZE;
-const LIFETIME = 30 * 24 * 60 * 60 * 1000;
+const DAY = 24 * 60 * 60 * 1000;
+const LIFETIME = 30 * DAY;
+/** A draft from before was written under a clock that had lost its date, and may be from today. */
+const TOO_EARLY = builtAt - 365 * DAY;
 const MOST = 200;
 
 export interface DraftVault {
@@ -53,7 +57,8 @@ export function createDraftVault(directory: string, crypto: Secrets, now: () => 
     }
     if (!isRecord(item)) return undefined;
     const { key, value, at } = item;
-    if (isKey(key) && now() - Number(at) <= LIFETIME) return { key, value, at: Number(at) };
+    const isFresh = now() - Number(at) <= LIFETIME || Number(at) < TOO_EARLY;
+    if (isKey(key) && isFresh) return { key, value, at: Number(at) };
     removeQuietly(file);
     return undefined;
   }
