@@ -26,13 +26,20 @@ export interface DraftVault {
   read(owner: string, key: string): DraftItem | undefined;
   /** A value of null deletes the draft. */
   write(owner: string, item: { readonly key: unknown; readonly value: unknown }): void;
+}
+
+export interface WrittenDrafts {
   /** Tells which drafts were written since this was last called. Their times don't: somebody may have set the clock. */
   takeWritten(): (owner: string, key: string) => boolean;
 }
 
 const isKey = (key: unknown): key is string => typeof key === 'string' && key.length > 0 && key.length <= KEY_LENGTH;
 
-export function createDraftVault(directory: string, crypto: Secrets, now: () => number = Date.now): DraftVault {
+export function createDraftVault(
+  directory: string,
+  crypto: Secrets,
+  now: () => number = Date.now,
+): DraftVault & WrittenDrafts {
   const folderOf = (owner: string) => join(directory, sha256(owner));
   const fileOf = (owner: string, key: string) => join(folderOf(owner), `${sha256(key)}.draft`);
   let written = new Set<string>();

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord } from '../../shared/is-record.ts';
 import { isNothing, wordsIn } from '../../shared/workspace/unsent-words.ts';
-import type { DraftVault } from './draft-vault.ts';
+import type { DraftVault, WrittenDrafts } from './draft-vault.ts';
 
 export interface DraftsAlong {
   /** Somebody else is here now. `guest`: the profile that they had so far, if they weren't signed in. */
@@ -20,7 +20,7 @@ function splitDraft(value: unknown): { readonly written: unknown; readonly sent:
  * Only what was typed since the last such change, or the app's start: older drafts may be another guest's. The window
  * tells once where the words are, by `asGuest`: the page that they belong to may not be open here.
  */
-export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write' | 'takeWritten'>): DraftsAlong {
+export function createDraftsAlong(vault: Pick<DraftVault, 'list' | 'write'> & WrittenDrafts): DraftsAlong {
   vault.takeWritten();
   return {
     changed(guest, to) {
