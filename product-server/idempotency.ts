@@ -1,5 +1,6 @@
 // Idempotency keys: what a request has made, for good. After a lost answer people press once more, and may have changed
-// their words meanwhile: then what is there takes the newest ones.
+// their words meanwhile: then what is there takes the newest ones. The same words again change nothing, as their author
+// may have gone on with them on another device.
 import type { DatabaseSync } from 'node:sqlite';
 import { hashOf } from './hash.ts';
 import { migrate } from './migrations.ts';
@@ -9,6 +10,8 @@ const STEPS = [
     account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, made TEXT NOT NULL,
     PRIMARY KEY (account, request)
   ) WITHOUT ROWID;`,
+  // The hash of the last words that came with it. Nothing from before.
+  'ALTER TABLE made_before ADD COLUMN said TEXT',
 ];
 
 export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(database, 'made-before', STEPS);
@@ -22,19 +25,24 @@ export const idFor = (person: string, request: string): string => hashOf(`${pers
 export interface IdempotencyKeys {
   /** The id of what this request made. */
   by(account: string, request: unknown): string | undefined;
-  remember(account: string, request: string | undefined, made: string): void;
+  remember(account: string, request: string | undefined, made: string, ...said: readonly unknown[]): void;
+  /** Whether it came with these very words the last time. */
+  isSame(account: string, request: string | undefined, ...said: readonly unknown[]): boolean;
 }
 
 export function openIdempotencyKeys(database: DatabaseSync): IdempotencyKeys {
   const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
-  const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
+  const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?, ?)');
+  const findSame = database.prepare('SELECT 1 FROM made_before WHERE account = ? AND request = ? AND said = ?');
+  const hash = (said: readonly unknown[]) => hashOf(JSON.stringify(said)).slice(0, 16);
   return {
     by(account, request) {
       const row = typeof request === 'string' ? find.get(account, request) : undefined;
       return row && String(row.made);
     },
-    remember(account, request, made) {
-      if (request !== undefined) keep.run(account, request, made);
+    remember(account, request, made, ...said) {
+      if (request !== undefined) keep.run(account, request, made, hash(said));
     },
+    isSame: (account, request = '', ...said) => findSame.get(account, request, hash(said)) !== undefined,
   };
 }

@@ -132,13 +132,14 @@ export function createMemberships(
     group(account, name, request) {
       const made = madeBefore.by(account, request);
       if (made !== undefined) {
-        renameOwn.run(name.trim(), made, account);
+        if (!madeBefore.isSame(account, request, name)) renameOwn.run(name.trim(), made, account);
+        madeBefore.remember(account, request, made, name);
         return made;
       }
       writing.pass(account);
       const id = newId();
       inTransaction(database, () => {
-        madeBefore.remember(account, request, id);
+        madeBefore.remember(account, request, id, name);
         begin.run(id, 'group', name.trim(), account, null, clock.now());
         join.run(id, account, 'active');
       });

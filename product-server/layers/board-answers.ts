@@ -110,9 +110,9 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       },
     },
     'comment-edit': {
-      takes: object({ id, body: commentText, asModerator: boolean() }),
-      run({ id, body }, { member }) {
-        const content = comments.change(id, member, body, inRole(true, member));
+      takes: object({ id, body: commentText, asModerator: boolean(), since: exactOptional(string()) }),
+      run({ id, body, since }, { member }) {
+        const content = comments.change(id, member, { body, isModerator: inRole(true, member), since });
         notifications.tell({ content, comment: id, author: member.id, text: body, changed: true });
         return {};
       },

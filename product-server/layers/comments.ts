@@ -4,6 +4,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
+import { refuseOutdated } from '../refuse-outdated.ts';
 import { liveliest } from './tables.ts';
 
 export interface NewComment {
@@ -16,11 +17,18 @@ export interface NewComment {
   readonly requestId?: string | undefined;
 }
 
+export interface CommentChange {
+  readonly body: string;
+  readonly isModerator: boolean;
+  /** The version that its author had in view. */
+  readonly since?: string | undefined;
+}
+
 export interface Comments {
   /** Gives the comment, and how many its author sees before it. */
   add(comment: NewComment): { readonly id: string; readonly position: number };
   /** Gives the item below which it stands. The moderator's role stays only with those who still have it. */
-  change(id: string, member: Member, body: string, isModerator: boolean): string;
+  change(id: string, member: Member, change: CommentChange): string;
   /** Tells whether it was still there: after a lost answer people press once more. */
   remove(id: string, member: Member): boolean;
   /** The same for those whom the operators trust, whoever wrote it. */
@@ -76,7 +84,7 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
     return inTransaction(database, () => {
       stir.run(now, content);
       const id = newId();
-      madeBefore.remember(author, requestId, id);
+      madeBefore.remember(author, requestId, id, body);
       return insert.all(id, content, parent, author, body, now, asModerator ? 1 : 0)[0];
     });
   }
@@ -87,12 +95,16 @@ export function openComments({ database, clock }: Pick<Ground, 'database' | 'clo
       const made = madeBefore.by(author, requestId);
       const before = made === undefined ? undefined : byId.get(made);
       // Deleted since, it stays away.
-      if (before?.author) change(String(before.id), { id: author }, body, asModerator);
+      if (before?.author && !madeBefore.isSame(author, requestId, body)) {
+        change(String(before.id), { id: author }, body, asModerator);
+        madeBefore.remember(author, requestId, String(before.id), body);
+      }
       const row = before ?? make(comment);
       return { id: String(row?.id), position: Number(earlier.get(author, content, Number(row?.number))?.position) };
     },
-    change(id, member, body, isModerator) {
-      const { content, moderator } = ownComment(id, member);
+    change(id, member, { body, isModerator, since }) {
+      const { content, moderator, body: before } = ownComment(id, member);
+      if (body !== before) refuseOutdated(since, before);
       // Only a comment that is still being written takes another role.
       change(id, member, body, isModerator && moderator === 1);
       return String(content);

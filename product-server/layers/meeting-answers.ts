@@ -1,13 +1,8 @@
 import { boolean, exactOptional, literal, maxLength, object, picklist, pipe, record, string, union } from 'valibot';
+import { CHANGED_ELSEWHERE } from '../../app/shared/changed-elsewhere.ts';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, reviewHash, type WrittenReview } from '../../app/shared/layers/ratings.ts';
-import {
-  BODY_LENGTH,
-  CHANGED_ELSEWHERE,
-  pointsIn,
-  SUBJECT_LENGTH,
-  subjectOf,
-} from '../../app/shared/layers/submission.ts';
+import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { createFairQueue } from '../fair-queue.ts';

@@ -205,7 +205,7 @@ const STEPS: readonly string[] = [
   // Written in the role of a moderator.
   'ALTER TABLE layer_comments ADD COLUMN moderator INTEGER NOT NULL DEFAULT 0',
   // One memory for all that requests made.
-  `INSERT OR IGNORE INTO made_before SELECT account, request, content FROM layer_requests;
+  `INSERT OR IGNORE INTO made_before (account, request, made) SELECT account, request, content FROM layer_requests;
   DROP TABLE layer_requests;`,
 
   // What is new comes by its number, as no clock can be relied on.

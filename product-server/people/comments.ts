@@ -5,6 +5,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
+import { refuseOutdated } from '../refuse-outdated.ts';
 import { seconds } from '../seconds.ts';
 import type { PeopleRights } from './rights.ts';
 
@@ -20,7 +21,7 @@ export interface ProfileComments {
     preview?: boolean,
   ): Promise<PeopleActions['profile-comments']['out']>;
   add(comment: PeopleActions['profile-comment']['in'], member: Member): string;
-  change(id: string, body: string, member: Member): void;
+  change(id: string, body: string, member: Member, since?: string): void;
   /** Its author may, and the post's. Tells whether it was still there. */
   remove(id: string, member: Member): boolean;
 }
@@ -45,12 +46,14 @@ export function createProfileComments(
     'UPDATE people_comments SET body = ?, edited = ?, moderator = moderator AND ? WHERE id = ?',
   );
 
-  function change(id: string, body: string, member: Member): void {
+  function change(id: string, body: string, member: Member, since?: string): void {
     const comment = byId.get(id);
     if (!comment) throw commentGone();
     rights.post(String(comment.post), member.id);
     if (comment.author !== member.id) throw new Refused('Das hat jemand anders geschrieben.', 403);
-    if (comment.body !== body) update.run(body, clock.now(), Number(roleOf(member) !== 'user'), id);
+    if (comment.body === body) return;
+    refuseOutdated(since, comment.body);
+    update.run(body, clock.now(), Number(roleOf(member) !== 'user'), id);
   }
   return {
     async of(post, offset, reader, preview) {
@@ -76,7 +79,10 @@ export function createProfileComments(
       const made = madeBefore.by(member.id, requestId);
       if (made !== undefined) {
         // Deleted since, it stays away.
-        if (byId.get(made)) change(made, body, member);
+        if (byId.get(made) && !madeBefore.isSame(member.id, requestId, body)) {
+          change(made, body, member);
+          madeBefore.remember(member.id, requestId, made, body);
+        }
         return made;
       }
       const before = requestId === undefined && same.get(member.id, clock.now() - SAME_WRITE, post, body);
@@ -85,7 +91,7 @@ export function createProfileComments(
       const isModerator = asModerator && roleOf(member) !== 'user';
       inTransaction(database, () => {
         insert.run(id, post, member.id, body, isModerator ? 1 : 0, clock.now());
-        madeBefore.remember(member.id, requestId, id);
+        madeBefore.remember(member.id, requestId, id, body);
       });
       if (author !== member.id) {
         layers.notifications.add({ account: author, kind: 'profileReplies', actor: member.id, about: id });

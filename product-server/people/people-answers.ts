@@ -73,6 +73,7 @@ export function peopleAnswers(
         audience,
         files: array(id),
         requestId: exactOptional(id),
+        since: exactOptional(string()),
       }),
       run: (post, { member }) => ({ id: timeline.save(post, member) }),
     },
@@ -97,9 +98,9 @@ export function peopleAnswers(
       run: (comment, { member }) => ({ id: comments.add(comment, member) }),
     },
     'profile-comment-edit': {
-      takes: object({ id, body: commentText }),
-      run({ id, body }, { member }) {
-        comments.change(id, body, member);
+      takes: object({ id, body: commentText, since: exactOptional(string()) }),
+      run({ id, body, since }, { member }) {
+        comments.change(id, body, member, since);
         return {};
       },
     },

@@ -60,7 +60,7 @@ const STEPS = [
     account TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE
   ) WITHOUT ROWID;`,
   // One memory for all that requests made.
-  `INSERT OR IGNORE INTO made_before SELECT account, request, post FROM people_requests;
+  `INSERT OR IGNORE INTO made_before (account, request, made) SELECT account, request, post FROM people_requests;
   DROP TABLE people_requests;`,
   // A click that blocks somebody by mistake costs no friendship: it comes back with the last block between them.
   `ALTER TABLE people_friendships ADD COLUMN aside INTEGER NOT NULL DEFAULT 0;

@@ -4,6 +4,7 @@ import { POST_FILES } from '../../app/shared/people/profile.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys, SAME_WRITE } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
+import { refuseOutdated } from '../refuse-outdated.ts';
 import type { FindShared } from '../sharing/public-items.ts';
 import { postGone } from './rights.ts';
 
@@ -47,10 +48,12 @@ export function createTimeline(
   }
 
   const timeline: Timeline = {
-    save({ id: changedId, body, audience, files, requestId }, member) {
+    save({ id: changedId, body, audience, files, requestId, since }, member) {
       const made = changedId === undefined ? madeBefore.by(member.id, requestId) : undefined;
       // Deleted since, it stays away.
       if (made !== undefined && !byId.get(made)) return made;
+      const said = [body, audience, files];
+      if (made !== undefined && madeBefore.isSame(member.id, requestId, ...said)) return made;
       const id = changedId ?? made;
       const fileIds = [...new Set(files)];
       const list = JSON.stringify(fileIds);
@@ -66,12 +69,14 @@ export function createTimeline(
         return inTransaction(database, () => {
           const post = posts.add({ author: member.id, audience, body, files: fileIds });
           for (const file of fileIds) layers.files.show(file, post);
-          madeBefore.remember(member.id, requestId, post);
+          madeBefore.remember(member.id, requestId, post, ...said);
           return post;
         });
       }
+      if (made !== undefined) madeBefore.remember(member.id, requestId, made, ...said);
       // Nobody has edited what is merely sent again.
       if (earlierPost.audience === audience && earlierPost.body === body && earlierPost.files === list) return id;
+      refuseOutdated(since, earlierPost.audience, earlierPost.body, filesOf(earlierPost));
       inTransaction(database, () => {
         update.run(audience, body, list, clock.now(), id);
         for (const file of filesOf(earlierPost)) if (!fileIds.includes(file)) layers.files.remove(file);
@@ -85,13 +90,16 @@ export function createTimeline(
       if (made !== undefined) {
         // It has its newest words, whatever became of the original. Deleted since, it stays away.
         const before = byId.get(made);
-        if (before) timeline.save({ id: made, body, audience, files: filesOf(before) }, member);
+        if (before && !madeBefore.isSame(member.id, requestId, body, audience)) {
+          timeline.save({ id: made, body, audience, files: filesOf(before) }, member);
+          madeBefore.remember(member.id, requestId, made, body, audience);
+        }
         return made;
       }
       if (!find(kind, target, member.id)) throw new Refused('Dieser geteilte Inhalt ist nicht verfügbar.', 404);
       return inTransaction(database, () => {
         const post = posts.add({ author: member.id, audience, body, kind, target });
-        madeBefore.remember(member.id, requestId, post);
+        madeBefore.remember(member.id, requestId, post, body, audience);
         return post;
       });
     },

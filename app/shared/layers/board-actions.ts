@@ -39,7 +39,16 @@ export interface BoardActions {
     /** With the `commentsOffset` of its page. */
     out: { readonly id: string; readonly commentsOffset: number };
   };
-  'comment-edit': { in: { readonly id: string; readonly body: string; readonly asModerator: boolean }; out: object };
+  'comment-edit': {
+    in: {
+      readonly id: string;
+      readonly body: string;
+      readonly asModerator: boolean;
+      /** The `versionOf` its text that the author had in view: refused with 409 if it has changed since. */
+      readonly since?: string;
+    };
+    out: object;
+  };
   'comment-delete': { in: { readonly id: string }; out: object };
   edge: {
     in: { readonly content: string; readonly kind: keyof ContentMarks; readonly value: boolean };

@@ -1,5 +1,4 @@
 // What a post has to be like before it can be published: the editor and the server judge it the same way.
-import type { Text } from '../texts/sources.ts';
 
 /** Code points: of a title, and of the beginning of the text that stands in for a missing one. */
 export const SUBJECT_LENGTH = 200;
@@ -9,10 +8,6 @@ export const BODY_LENGTH = 20_000;
 const QUOTE_LENGTH = 500;
 /** Gallery items and own files together. */
 export const MOST_MEDIA = 8;
-
-/** On another device. That is told once: anyone who saves again then has decided. */
-export const CHANGED_ELSEWHERE =
-  'Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.' satisfies Text;
 
 export const pointsIn = (text: string): number => Array.from(text).length;
 

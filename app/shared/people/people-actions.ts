@@ -84,6 +84,8 @@ export interface PeopleActions {
       readonly audience: Audience;
       readonly files: readonly string[];
       readonly requestId?: string;
+      /** The `versionOf` its audience, text and files that the author had in view: refused with 409 if they changed. */
+      readonly since?: string;
     };
     out: { readonly id: string };
   };
@@ -111,7 +113,11 @@ export interface PeopleActions {
     in: { readonly post: string; readonly body: string; readonly asModerator: boolean; readonly requestId?: string };
     out: { readonly id: string };
   };
-  'profile-comment-edit': { in: { readonly id: string; readonly body: string }; out: object };
+  'profile-comment-edit': {
+    /** `since` as in a Second Layer's discussions. */
+    in: { readonly id: string; readonly body: string; readonly since?: string };
+    out: object;
+  };
   'profile-comment-delete': { in: { readonly id: string }; out: object };
 
   /** First those who asked the member, then those whom the member asked, then the friends; each by name, 50 a page. */

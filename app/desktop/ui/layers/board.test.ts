@@ -9,10 +9,10 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, pictureOf } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { CHANGED_ELSEWHERE, versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
 import { reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
-import { CHANGED_ELSEWHERE } from '../../../shared/layers/submission.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
 
@@ -394,6 +394,35 @@ const unrated = () => {
   return { count: 0, average: 0, dimensions: [overall], mine: {} };
 };
 
+test('somebody who changed their comment on another device meanwhile decides which words hold', async () => {
+  server.items.push(post(1));
+  server.comments.push(comment(0, { mine: true, username: 'mira', body: 'Alt' }));
+  const bodyOf = () => server.comments[0]?.body;
+  server.answers['comment-edit'] = ({ body, since }) => {
+    if (since && since !== versionOf(bodyOf())) return { ok: false, status: 409, error: CHANGED_ELSEWHERE };
+    server.comments[0] = comment(0, { mine: true, username: 'mira', body });
+    return {};
+  };
+  await open({}, id(1));
+  const edit = () => frame.locator('.msg').getByRole('button', { name: 'Bearbeiten' }).click();
+  const field = frame.locator('.answer textarea');
+  await edit();
+  server.comments[0] = comment(0, { mine: true, username: 'mira', body: 'Vom Handy' });
+  await field.fill('Vom Rechner');
+  await frame.getByRole('button', { name: 'Veröffentlichen' }).click();
+  await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+  assert.deepEqual([bodyOf(), await field.inputValue()], ['Vom Handy', 'Vom Rechner']);
+  // What was begun for the old words never stands in the field for the new ones.
+  await field.press('Escape');
+  server.changed();
+  await frame.locator('.msg').getByText('Vom Handy').waitFor();
+  await edit();
+  assert.equal(await field.inputValue(), 'Vom Handy');
+  await field.fill('Vom Rechner');
+  await frame.getByRole('button', { name: 'Veröffentlichen' }).click();
+  await frame.locator('.msg').getByText('Vom Rechner').waitFor();
+});
+
 test('a page’s new stars stand everywhere, also for who was reading a post meanwhile', async () => {
   server.items.push(post(1), post(2, { type: 'review', rating: 4 }));
   let rating = unrated();
@@ -466,7 +495,7 @@ test('a heading without a review is given back, and stars alone leave a review a
   // What is pressed leaves at once: the window may close before anything else is answered.
   Object.assign(server.answers, { 'rating-get': () => ({ ok: false, error: 'Bitte später noch einmal.' }) });
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
-  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
+  await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
   assert.equal(saved.length, 1);
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await until(() => saved.length > 1);

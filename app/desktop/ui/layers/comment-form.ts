@@ -7,9 +7,11 @@ import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import { COMMENT_LENGTH, type LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { nameWithin } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { type ChangeSince, changeSince } from '../ground/change-since.ts';
 import { committed, sentFrom } from '../ground/drafts.ts';
 import { type KeptWords, keptWords } from '../ground/kept-words.ts';
 import { sendOnce } from '../ground/send-once.ts';
@@ -39,7 +41,8 @@ export function createCommentForm(
   let formState:
     | {
         readonly about: LayerComment | undefined;
-        readonly change: boolean;
+        /** Nothing for a new one. */
+        readonly change: ChangeSince | undefined;
         readonly opener: Element | null;
         readonly requestId: string;
         readonly kept: KeptWords;
@@ -73,7 +76,9 @@ export function createCommentForm(
       // Until the answer is there, another discussion's form may stand in its place, or none.
       const form = element();
       if (formState?.change && about) {
-        await askServer('comment-edit', { id: about.id, body, asModerator: false, ...sentFrom(form) });
+        await formState.change((since) =>
+          askServer('comment-edit', { id: about.id, body, asModerator: false, ...since, ...sentFrom(form) }),
+        );
         writtenComment = { id: about.id };
       } else
         writtenComment = await sendOnce(
@@ -155,14 +160,23 @@ export function createCommentForm(
     },
     write(about, change = false) {
       const field = element()?.querySelector('textarea');
-      const isSame = formState && about?.id === formState.about?.id && change === formState.change;
+      const isSame = formState && about?.id === formState.about?.id && change === Boolean(formState.change);
       // What was typed to change one comment has no place at another.
       const stays = (formState?.change || change) && field?.value !== field?.defaultValue;
       if (sending.busy || isSame || stays || !context.mayWrite()) return field?.focus();
       // Anyone who answers another comment after all takes along what they have written.
       const words = formState && !formState.change && !change ? formState.words : {};
-      const kept = keptWords(change && about ? `comment-edit:${about.id}` : `comment:${content}`);
-      formState = { about, change, opener: document.activeElement, requestId: newId(), kept, words };
+      const version = change && about && versionOf(about.body);
+      // Words for an earlier version would take away what another device has written since. The drafts still have them.
+      const kept = keptWords(version ? `comment-edit:${about.id}:${version}` : `comment:${content}`);
+      formState = {
+        about,
+        change: version ? changeSince(version) : undefined,
+        opener: document.activeElement,
+        requestId: newId(),
+        kept,
+        words,
+      };
       if (field) field.ariaInvalid = null;
       needsFocus = true;
       sending.say('');

@@ -9,12 +9,14 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import { PROFILE_COMMENT_LENGTH, type ProfileComment, type ProfilePost } from '../../../shared/people/profile.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
 import { whenRelationsChange } from '../faces/relations.ts';
+import { changeSince } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { capture, committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -115,20 +117,22 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
   }
 
   function edit({ id, body }: ProfileComment): void {
+    const version = versionOf(body);
+    const change = changeSince(version);
     const form = openForm({
       heading: t('Kommentar bearbeiten'),
       send: t('Speichern'),
       fields: () => html`<label class="field"><span>${t('Dein Kommentar')}</span>
         <textarea class="input" name="body" rows="4" dir="auto" required maxlength=${PROFILE_COMMENT_LENGTH} .defaultValue=${body}></textarea></label>`,
       async submit(data) {
-        await askPeople('profile-comment-edit', { id, body: String(data.get('body')) });
+        await change((since) => askPeople('profile-comment-edit', { id, body: String(data.get('body')), ...since }));
         committed(form.element);
         void reload();
         return { ok: true };
       },
     });
     form.element.dataset.editor = '';
-    keepWords(form, `profile-comment-edit:${id}`);
+    keepWords(form, `profile-comment-edit:${id}:${version}`);
     closeWithAccount(form);
   }
 

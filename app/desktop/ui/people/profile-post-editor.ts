@@ -6,11 +6,13 @@ import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
 import { type Audience, POST_FILES, POST_LENGTH, type ProfilePost } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
+import { changeSince, isChangedElsewhere } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -23,12 +25,23 @@ import { uploadForProfile } from './profile-upload.ts';
 const firstClickOnly = ignoreDoubleClicks('button');
 
 type Attached = Pick<MediaFile, 'id' | 'mime'>;
+const idsOf = (files: readonly Attached[]) => files.map(({ id }) => id);
 
 export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   const stored: readonly Attached[] = post?.files ?? [];
   let files = stored;
   let busy = false;
   const requestId = newId();
+  const version = post && versionOf(post.audience, post.body, idsOf(stored));
+  const change = version && changeSince(version);
+
+  /** Who may see it stays as another device has set it, unless somebody has chosen here. */
+  async function keepAudience({ id, author, audience }: ProfilePost): Promise<void> {
+    const { items } = await askPeople('profile-posts', { user: author, offset: 0, item: id });
+    const now = items.find((each) => each.id === id)?.audience;
+    const choice = form.element.querySelector<HTMLSelectElement>('[name=audience]');
+    if (now && choice?.value === audience) choice.value = now;
+  }
 
   /** One file at a time, and nothing is sent before it is there. */
   async function add(load: () => Promise<Attached | undefined>): Promise<void> {
@@ -90,8 +103,14 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         audience: data.get('audience') as Audience,
         files: data.getAll('file').map(String),
       };
-      if (post) await askPeople('profile-post-save', { id: post.id, ...fields });
-      else
+      if (post && change) {
+        await change((since) =>
+          askPeople('profile-post-save', { id: post.id, ...fields, ...since }).catch(async (error) => {
+            if (isChangedElsewhere(error)) await keepAudience(post);
+            throw error;
+          }),
+        );
+      } else
         await sendOnce('profile-post', [fields.body, fields.files], requestId, (requestId) =>
           askPeople('profile-post-save', { requestId, ...fields }),
         );
@@ -103,7 +122,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   closeWithAccount(form);
   form.element.dataset.editor = '';
   askForFiles(form, () => busy || files !== stored);
-  keepWords(form, `profile-post:${post?.id ?? ''}`);
+  keepWords(form, `profile-post:${post?.id ?? ''}:${version ?? ''}`);
   dropTarget(
     form.element,
     async (file) => {

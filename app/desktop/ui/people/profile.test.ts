@@ -8,6 +8,7 @@ import { accessible, picture } from '../../../../tests/pictures.ts';
 import { profile, profileComment, profilePost, settings, timeline } from '../../../../tests/profiles.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { CHANGED_ELSEWHERE, versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { ProfileSettings } from '../../../shared/people/profile.ts';
 import { USAGE_PREFERENCE } from '../usage/usage-statistics.ts';
 
@@ -366,6 +367,32 @@ test('somebody who changes a post further down the timeline stays there', async 
   await page.getByLabel('Deine Gedanken').fill('Anders');
   await page.getByRole('button', { name: 'Änderungen speichern' }).click();
   await last.getByText('Anders').waitFor();
+});
+
+test('a post that its author has hidden on another device meanwhile stays hidden when they change its words here', async () => {
+  const post = profilePost(1, { author: id(999), username: 'mira', canDelete: true, body: 'Alt', audience: 'public' });
+  let stored = post;
+  server = {
+    'profile-get': () => ({ profile: ownProfile() }),
+    'profile-posts': () => ({ items: [stored], more: false }),
+    'profile-post-save': ({ since, ...fields }) => {
+      const { audience, body, files } = stored;
+      const isOld = since !== undefined && since !== versionOf(audience, body, files);
+      if (isOld) return { ok: false, status: 409, error: CHANGED_ELSEWHERE };
+      stored = { ...stored, ...(fields as object) };
+      return { id: post.id };
+    },
+  };
+  await open({ self: true });
+  stored = { ...post, audience: 'private' };
+  await page.locator('.profile .card').getByRole('button', { name: 'Bearbeiten' }).click();
+  await page.getByLabel('Deine Gedanken').fill('Neu');
+  const save = page.getByRole('button', { name: 'Änderungen speichern' });
+  await save.click();
+  await page.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+  await save.click();
+  await page.locator('.profile .card').getByText('Neu').waitFor();
+  assert.partialDeepStrictEqual(stored, { body: 'Neu', audience: 'private' });
 });
 
 test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {

@@ -11,9 +11,9 @@ import { loading } from '../../../page/kit/states.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import { type RatedCriterion, reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
-import { BODY_LENGTH, CHANGED_ELSEWHERE, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
-import { UserError } from '../../../shared/user-error.ts';
+import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { type ChangeSince, changeSince } from '../ground/change-since.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
 import { committed, hostWrittenAbout, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -72,17 +72,16 @@ function words({ review, canRate }: StoredRating, dismiss: () => void): Template
 
 export async function openRating({ kind, target }: RatedThing, title: string): Promise<void> {
   let loaded: StoredRating | undefined;
-  /** What its author had written when the form opened. Nothing once they know that there is something newer. */
-  let since: string | undefined;
+  let changeReview: ChangeSince | undefined;
   let failed = false;
 
-  async function commit(values: Readonly<Record<string, number>>, review?: Words, expected?: string) {
+  async function commit(values: Readonly<Record<string, number>>, review?: Words, since = {}) {
     const saved = await askServer('rating-set', {
       kind,
       target,
       values,
       ...(review ? { review } : {}),
-      ...(expected ? { since: expected } : {}),
+      ...since,
       ...sentFrom(form.element),
     });
     repaint({ kind, target }, saved.rating);
@@ -149,21 +148,16 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
-      if (!review || says(loaded.review, review)) return commit(values);
-      try {
-        // At once, and with one request: the window may close in the next moment.
-        return await commit(values, review, since);
-      } catch (error) {
-        if (error instanceof UserError && error.message === CHANGED_ELSEWHERE) since = undefined;
-        throw error;
-      }
+      if (!review || !changeReview || says(loaded.review, review)) return commit(values);
+      // At once, and with one request: the window may close in the next moment.
+      return changeReview((since) => commit(values, review, since));
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
   closeForOthers(form);
   try {
     loaded = await askServer('rating-get', { kind, target });
-    since = reviewHash(loaded.review);
+    changeReview = changeSince(reviewHash(loaded.review));
     form.redraw();
     // In the place of a review that was changed since, they would take that away. The drafts still have them.
     const name = `rating:${kind}:${target}:${JSON.stringify(loaded.review)}`;

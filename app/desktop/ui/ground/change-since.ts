@@ -1,0 +1,27 @@
+// Changes what stands there already. What another device has written since is refused once, and anyone who sends their
+// words again then has decided.
+//   const change = changeSince(versionOf(body));
+//   await change((since) => askServer('comment-edit', { id, body, ...since }));
+import { CHANGED_ELSEWHERE } from '../../../shared/changed-elsewhere.ts';
+import { UserError } from '../../../shared/user-error.ts';
+
+interface Since {
+  readonly since?: string;
+}
+export type ChangeSince = <Sent>(send: (since: Since) => Promise<Sent>) => Promise<Sent>;
+
+export const isChangedElsewhere = (error: unknown): boolean =>
+  error instanceof UserError && error.message === CHANGED_ELSEWHERE;
+
+/** `version`: what its author had in view when the form opened. */
+export function changeSince(version: string): ChangeSince {
+  let since: Since = { since: version };
+  return async (send) => {
+    try {
+      return await send(since);
+    } catch (error) {
+      if (isChangedElsewhere(error)) since = {};
+      throw error;
+    }
+  };
+}

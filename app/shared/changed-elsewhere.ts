@@ -1,0 +1,11 @@
+// The same words may be open on two devices. Whoever changes them tells in which version they had them in view: what
+// was written elsewhere since is taken away by nobody who doesn't know of it.
+import { sha256 } from './sha256.ts';
+import type { Text } from './texts/sources.ts';
+
+/** Told once: anyone who saves again then has decided. */
+export const CHANGED_ELSEWHERE =
+  'Du hast das inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.' satisfies Text;
+
+/** Tells two states of the same thing apart. */
+export const versionOf = (...values: readonly unknown[]): string => sha256(JSON.stringify(values));
