@@ -360,6 +360,22 @@ test('news that could not be asked for are there once the connection is back', a
   await asking.waitFor({ state: 'detached' });
 });
 
+test('without a connection, nobody in a conversation is said to be online', async () => {
+  const account = { id: server.accounts.named('Mira')?.id ?? '' };
+  const there = { device: 'hers', chatOnline: true, website: [], layer: [] };
+  server.layers.presence.report(server.accounts.named('Jonas')?.id ?? '', there, false);
+  await alone.push(state('', account));
+  await alone.push(state(conversation, account));
+  const people = alone.page.locator('.talk-head .people');
+  for (const [connected, words] of [
+    [true, 'Online'],
+    [false, 'Nicht sichtbar'],
+  ] as const) {
+    await alone.push({ ...state(conversation, account), connected });
+    await people.getByText(words, { exact: true }).waitFor();
+  }
+});
+
 test('a conversation in a window of its own leaves the main one, and is asked for there', async () => {
   const { page, asked } = alone;
   const { workspace, account } = state(conversation, { id: 'a'.repeat(32) });

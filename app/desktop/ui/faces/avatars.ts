@@ -120,6 +120,15 @@ async function askFor(targets: ReadonlyMap<string, AvatarTarget>, generationAtSt
   for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
 }
 
+function forgetPresence(): void {
+  for (const [key, record] of records) {
+    if (!record?.presence) continue;
+    const { presence: _, ...others } = record;
+    records.set(key, others);
+  }
+  for (const { element, to } of onPage()) if (records.has(to.key)) paint(element, to);
+}
+
 async function fetchFaces(all = false): Promise<void> {
   if (asking || document.hidden) return;
   const facesOnPage = onPage();
@@ -135,7 +144,8 @@ async function fetchFaces(all = false): Promise<void> {
       if (records.size > KNOWN) for (const key of records.keys()) if (!shown.has(key)) records.delete(key);
     }
   } catch {
-    // Without an answer, the initials stay.
+    // Without an answer, the initials stay. Nobody knows any more who is there: they may have gone, or hidden.
+    if (generationAtStart === generation) forgetPresence();
   }
   asking = false;
   if (onPage().some(({ to }) => !records.has(to.key))) schedule(RETRY_DELAY);

@@ -3,6 +3,7 @@
 import { t } from '../../../page/texts.ts';
 import type { ConversationMember } from '../../../shared/conversations/conversations.ts';
 import type { PublicPresence } from '../../../shared/layers/layer-contents.ts';
+import { appState } from '../ground/state.ts';
 
 type Presence = PublicPresence | null | undefined;
 
@@ -26,7 +27,7 @@ function badge(presence: Presence, words = presence?.online ? t('Online') : t('N
 type Members = readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[];
 
 /** Of the others in a conversation; somebody who is only invited doesn't count. */
-export function presenceIn(members: Members, own: string, type: string) {
+function presenceAmong(members: Members, own: string, type: string) {
   const onlineMembers = members.filter(
     ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,
   );
@@ -41,8 +42,12 @@ export function presenceIn(members: Members, own: string, type: string) {
   };
 }
 
+/** As far as anybody knows now: without a connection, they may have gone, or hidden. */
+export const presenceIn: typeof presenceAmong = (members, own, type) =>
+  presenceAmong(appState()?.connected ? members : [], own, type);
+
 function conversation(members: Members, own: string, type: string): HTMLElement {
-  const { presence, words, title } = presenceIn(members, own, type);
+  const { presence, words, title } = presenceAmong(members, own, type);
   const element = badge(presence, words);
   element.title = title;
   return element;

@@ -15,9 +15,12 @@ import type { ViewContext } from './views.ts';
 type People = MeetingActions['people']['out']['people'];
 
 const POLL_INTERVAL = 5000;
+/** Without an answer for so long, nobody knows who is there: they may have gone, or hidden. */
+const BELIEVED = 30_000;
 
 export function createPresenceModule({ layer: { layer }, signal }: ViewContext, redraw: () => void): Contents {
   let people: People | undefined;
+  let toldAt = 0;
   let problem = '';
   /** Guests ask for nobody. */
   const mayAsk = () => Boolean(appState()?.account);
@@ -27,14 +30,16 @@ export function createPresenceModule({ layer: { layer }, signal }: ViewContext, 
     owner: () => appState()?.account?.id,
     signal,
     draw(next) {
+      toldAt = Date.now();
       problem = '';
       if (JSON.stringify(next) === JSON.stringify(people)) return;
       people = next;
       redraw();
     },
     failed({ message }: Error) {
-      // Anyone who was there stays.
-      if (people) return;
+      // A moment without the server takes nobody away.
+      if (people && Date.now() - toldAt < BELIEVED) return;
+      people = undefined;
       problem = tAny(message);
       redraw();
     },
