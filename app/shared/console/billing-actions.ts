@@ -34,6 +34,9 @@ export const COMPANY_SWITCHES = {
   companyInvoiceApproved: 'B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft',
   billingEnabled: 'Unternehmensabrechnung freigeben',
 } as const;
+/** A contract went on after its member had written that it should end. */
+export const CHARGED_SINCE =
+  'Nach dem Eingang der Kündigung wurde weiter abgebucht: Prüfe, ob du etwas erstatten musst.';
 export const PAYING_SWITCH = 'Zahlungsbetrieb einschalten';
 export const PILOT_SWITCH = 'Unternehmen im kostenlosen Pilot belassen';
 export const COMPANY_PRICES = {
@@ -83,6 +86,8 @@ export interface MembershipContract extends Paying {
   readonly status?: string;
   readonly paidUntil?: number;
   readonly period_end?: number;
+  /** When something was last paid for it that wasn't given back. */
+  readonly charged?: number;
   /** It isn't renewed any more. */
   readonly cancelAtPeriodEnd?: boolean | number | string;
   readonly cancel_end?: boolean | number | string;

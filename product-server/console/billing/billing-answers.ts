@@ -22,6 +22,7 @@ import {
   BILLING_SEGMENTS,
   type BillingActions,
   CANCELLATION_STATES,
+  CHARGED_SINCE,
   CREDENTIAL_LENGTH,
   IDENTITY_REASON_LENGTH,
   PROVIDERS,
@@ -219,9 +220,7 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
             { state: storedContract.state },
             { state: contracts.find(subscriptionId)?.state, cancellation: requestId },
           );
-          const late = isLate
-            ? ' Nach dem Eingang der Kündigung wurde weiter abgebucht: Prüfe, ob du etwas erstatten musst.'
-            : '';
+          const late = isLate ? ` ${CHARGED_SINCE}` : '';
           return { message: `Der Anbieter hat bestätigt: Dieser Vertrag verlängert sich nicht mehr.${late}` };
         },
       },

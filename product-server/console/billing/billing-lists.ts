@@ -60,7 +60,9 @@ export const CONTRACTS = `WITH named AS MATERIALIZED ${NAMED}
   SELECT contracts.id, account AS user, ${USERNAME}, institution AS organization,
     organization AS organizationName, provider, 'test' AS mode, monthly, currency,
     iif(${runsAt('?1')}, 'active', iif(state = 'resting', '${PAUSED}', state)) AS status, ${inSeconds('paid_until')} AS paidUntil,
-    state NOT IN ('active', 'resting') AS cancelAtPeriodEnd
+    state NOT IN ('active', 'resting') AS cancelAtPeriodEnd,
+    (SELECT max(created) / 1000 FROM bookings WHERE bookings.account = contracts.account AND contract = contracts.id
+      AND refunds IS NULL AND NOT EXISTS (SELECT 1 FROM bookings AS back WHERE back.refunds = bookings.number)) AS charged
   FROM (SELECT *, row_number() OVER (ORDER BY began DESC) AS place FROM contracts WHERE ${ofSegment}) AS contracts
   WHERE place <= ${MOST} OR account IN (SELECT id FROM named) ORDER BY place`;
 

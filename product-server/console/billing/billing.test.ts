@@ -99,6 +99,12 @@ test('a payment is given back once, with its mark, and all figures agree', async
   assert.equal(membership.contracts.runs(contract), true);
   const ended = await admin('admin-billing-cancel-subscription', { subscriptionId: contract?.id, requestId });
   assert.match(String(ended.message), /weiter abgebucht/, 'he had cancelled before');
+  // It stands there until it is given back.
+  const charged = async () => (await page()).subscriptions.find(({ id }) => id === contract?.id)?.charged;
+  assert.ok(Number(await charged()) > ((await page()).cancellations[0]?.created ?? assert.fail()));
+  const since = (await page()).invoices.find(({ ledger }) => ledger)?.ledger;
+  await admin('admin-billing-refund', { ledger: since, reason: 'Gekündigt' });
+  assert.equal(await charged(), undefined);
 });
 
 test('a cancellation is done once its contract no longer renews, and its member is found however old', async () => {

@@ -37,7 +37,7 @@ const OVERVIEW: BillingOverview = {
   ],
   subscriptions: [
     contract('a', 'renate.k'),
-    contract('b', 'tomek', { cancel_end: '1', user: id('2') }),
+    contract('b', 'tomek', { cancel_end: '1', user: id('2'), charged: AT + 1 }),
     contract('c', 'mira.w', { organization: id('9'), organizationName: 'Gartenblatt Verlag', monthly: 200_000 }),
   ],
   orders: [
@@ -249,11 +249,15 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   const able = async (wanted: string) =>
     until(async () => `${await end.isEnabled()} ${await done.isEnabled()}` === wanted);
   await able('false false');
+  // He has ended it himself, a month after he wrote.
+  const warning = page.getByText('Nach dem Eingang der Kündigung wurde weiter abgebucht');
+  await warning.waitFor();
   const chosen = page.getByLabel('Mitgliedschaftsvertrag zuordnen');
   // Nobody ends a neighbour's by mistake.
   assert.match((await chosen.locator('option').nth(1).textContent()) ?? '', /^tomek/);
   await chosen.selectOption(id('a'));
   await able('true false');
+  await warning.waitFor({ state: 'detached' });
   await end.click();
   await page.getByRole('checkbox', { name: /^Ich habe Konto/ }).check();
   await press(console, 'Verlängerung verbindlich beenden');

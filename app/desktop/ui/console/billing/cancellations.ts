@@ -2,11 +2,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
-import type {
-  CancellationRequest,
-  CancellationState,
-  MembershipContract,
-  PaymentAttentionItem,
+import {
+  type CancellationRequest,
+  type CancellationState,
+  CHARGED_SINCE,
+  type MembershipContract,
+  type PaymentAttentionItem,
 } from '../../../../shared/console/billing-actions.ts';
 import { NONE, toTheMinute } from '../../../../shared/console/formats.ts';
 import { DASHBOARDS } from '../../../../shared/console/payment-dashboards.ts';
@@ -76,7 +77,7 @@ const nameOf = ({ id, user, username, organization, organizationName, provider, 
 
 function handle(desk: Desk, request: CancellationRequest): Edit {
   const { page } = desk;
-  const { id, user, name, email, reference, requested_date, reason } = request;
+  const { id, user, name, email, reference, requested_date, reason, created } = request;
   /** As the dialogue shows it. */
   let { status } = request;
   const catchUp = (edit: Edit) => {
@@ -92,6 +93,15 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
 
   /** Of the member who asked: closed without a contract, they go on paying. */
   const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each));
+
+  /** Whoever ended it, and where: the member has paid for months that they didn't want any more. */
+  function chargedSince(): TemplateResult | typeof nothing {
+    if (status === 'completed') return nothing;
+    const isConcerned = (each: MembershipContract) => (contractId ? each.id === contractId : isOwn(each));
+    return contracts().some((each) => isConcerned(each) && Number(each.charged) > created)
+      ? html`<p class="status err" role="status">${CHARGED_SINCE}</p>`
+      : nothing;
+  }
 
   const change = (next: CancellationState, edit: Edit, withoutContract?: true) =>
     edit.run(async () => {
@@ -147,7 +157,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
           (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
         )}</select>${icon('open', 's')}</span></div>
-      ${contractId ? nothing : warning()}`,
+      ${contractId ? nothing : warning()}${chargedSince()}`,
     more(edit) {
       const chosenContract = contract();
       const ended = chosenContract && isEnded(chosenContract);
