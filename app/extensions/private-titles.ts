@@ -12,6 +12,7 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
   const titles = createSessionMap<number, string>(api, 'privateTitles');
   /** The page of each tab, by the last news of it. */
   const latestPages = new Map<number, string | undefined>();
+  const ready = Promise.all([link.settings.promise, titles.known]);
 
   /** A list of tabs can be ahead of the news: its title may have come while the tab was still at its private page. */
   const isAhead = ({ id, url }: BrowserTab): boolean =>
@@ -37,16 +38,22 @@ export function createPrivateTitles(api: BrowserApi, link: Link) {
     isAhead,
     /** To be told of every change, also while the app isn't there. Without tabs, it looks at all of them. */
     async notice(tabs?: readonly BrowserTab[]): Promise<void> {
-      await Promise.all([link.settings.promise, titles.known]);
+      await ready;
       if (!link.enabled) return;
       for (const tab of tabs ?? (await api.tabs.query({}).catch(() => []))) {
         if (tab.id !== undefined) latestPages.set(tab.id, tab.url);
         isPrivate(tab);
       }
     },
-    forget(id: number): void {
+    /** The tab is gone, or lives on under another id: browsers do that when they put it to rest. */
+    replace(id: number, by?: number): void {
       latestPages.delete(id);
-      void titles.known.then(() => titles.delete(id));
+      // After what is still to be noticed of it.
+      void ready.then(() => {
+        const title = titles.get(id);
+        titles.delete(id);
+        if (by !== undefined && title !== undefined) titles.set(by, title);
+      });
     },
   };
 }

@@ -155,13 +155,13 @@ export function createTabs(parts: TabParts, environment: Environment) {
   });
   api.tabs.onRemoved.addListener((id) => {
     markRemoved(id);
-    titles.forget(id);
+    titles.replace(id);
     hidden.replace(id);
     schedule();
   });
   api.tabs.onReplaced.addListener((added, old) => {
     markRemoved(old);
-    titles.forget(old);
+    titles.replace(old, added);
     removedTabs.delete(added);
     hidden.replace(old, added);
     schedule();

@@ -137,6 +137,12 @@ test('the title of a private page doesn’t stay behind at a public one', async 
   await it.start();
   await shows('katalog', 'Konto von Max');
   const socket = await it.connect();
+  // The browser put the tab to rest, and calls it by another id since.
+  tabs[0] = tab(2, 'https://shop.example/katalog', { title: 'Konto von Max' });
+  it.events.replaced.tell(2, 1);
+  await it.pass(300);
+  assert.equal(lastTabs(socket).tabs[0]?.title, 'shop.example');
+  it.events.replaced.tell(1, 2);
   for (const [path, title, told] of [
     ['katalog', 'Konto von Max', 'shop.example'],
     ['katalog', 'Katalog', 'Katalog'],
