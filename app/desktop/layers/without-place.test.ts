@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { crc32, deflateSync } from 'node:zlib';
 import { withoutPlace } from './without-place.ts';
 
 /** Held upright, and taken at a place whose numbers lie behind the lists. */
@@ -22,6 +23,31 @@ const photo = (...all: readonly Buffer[]) =>
     Buffer.from('ffda', 'hex'),
     Buffer.alloc(300_000, 'picture'),
   ]);
+type Section = readonly [name: string, content: Buffer];
+/** The picture comes first, so that the notes lie across the border of two parts. */
+const PICTURE_FIRST = Buffer.alloc(5 * 65_536 - 150, 'picture');
+const png = (...all: readonly Section[]) =>
+  Buffer.concat([
+    Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
+    ...([['IDAT', PICTURE_FIRST], ...all, ['IEND', Buffer.alloc(0)]] as readonly Section[]).map(([name, content]) => {
+      const section = Buffer.concat([Buffer.alloc(4), Buffer.from(name), content, Buffer.alloc(4)]);
+      section.writeUInt32BE(content.length);
+      section.writeUInt32BE(crc32(section.subarray(4, -4)), section.length - 4);
+      return section;
+    }),
+  ]);
+const webp = (...all: readonly Section[]) =>
+  Buffer.concat([
+    Buffer.from('RIFF\0\0\0\0WEBP'),
+    ...([['VP8X', PICTURE_FIRST], ...all] as readonly Section[]).map(([name, content]) => {
+      const section = Buffer.concat([Buffer.from(name), Buffer.alloc(4), content, Buffer.alloc(content.length % 2)]);
+      section.writeUInt32LE(content.length, 4);
+      return section;
+    }),
+  ]);
+/** As some programs keep all notes of a photo. */
+const raw = Buffer.concat([Buffer.from('Raw profile type exif\0\0'), deflateSync('\nexif\n 8\n4578696600')]);
+
 /** The place lies across the border of two parts. */
 const film = (place: string) =>
   Buffer.concat([
@@ -48,6 +74,13 @@ test('a photo or a film goes out without the place where it was taken, and is ot
     [photo(notes(false, true), words(place)), photo(notes(false, false), words(' '.repeat(place.length)))],
     [photo(), photo()],
     [film('+50.9515+013.9301'), film(' '.repeat(17))],
+    [Buffer.concat([photo(), film('+50.9515+013.9301')]), Buffer.concat([photo(), film(' '.repeat(17))])],
+    [png(['eXIf', notes(true, true).subarray(6)]), png(['eXIf', notes(true, false).subarray(6)])],
+    [png(['zTXt', raw]), png(['tEXt', Buffer.from('Comment\0'.padEnd(raw.length))])],
+    [
+      webp(['EXIF', notes(false, true)], ['XMP ', words(place)]),
+      webp(['EXIF', notes(false, false)], ['XMP ', words(' '.repeat(place.length))]),
+    ],
     [cut, cut],
     [Buffer.from('GIF89a'), Buffer.from('GIF89a')],
   ] as const) {

@@ -1,6 +1,7 @@
 // Cameras note in a photo or a film where it was taken. Anyone who shows it to others doesn't mean to tell them
 // that. The place alone goes: each other byte stays what and where it was.
-import { mediaTypeOf } from '../../shared/layers/media-type.ts';
+import { crc32 } from 'node:zlib';
+import { type LayerMediaType, mediaTypeOf } from '../../shared/layers/media-type.ts';
 
 /** Before the picture itself, a JPEG has room for notes. Those with the place are among the first. */
 const NOTES = 262_144;
@@ -14,12 +15,31 @@ const IN_WORDS = /\bexif:GPS\w+=(["']).*?\1|<exif:GPS(\w+)>.*?<\/exif:GPS\2>/gs;
 /** How far north and east, and maybe how high. */
 const IN_FILMS = /[+-]\d\d\.\d+[+-]\d{3}\.\d+(?:[+-][\d.]+)?(?=[^\d.])/g;
 const LONGEST = 64;
+/** Phones put a short film behind many a photo. */
+const WITH_FILMS: readonly (LayerMediaType | undefined)[] = ['video/mp4', 'image/jpeg'];
+
+/** These pictures are rows of sections, of which each begins with its name and its length. */
+interface Row {
+  /** Where the first section begins, and where in each its name does. */
+  readonly first: number;
+  readonly name: number;
+  /** The length of the checksum at its end. */
+  readonly sum: 0 | 4;
+  lengthOf(section: Buffer): number;
+}
+const ROWS: { readonly [Type in LayerMediaType]?: Row } = {
+  'image/png': { first: 8, name: 4, sum: 4, lengthOf: (section) => 12 + section.readUInt32BE(0) },
+  'image/webp': { first: 12, name: 0, sum: 0, lengthOf: (section) => 8 + 2 * Math.ceil(section.readUInt32LE(4) / 2) },
+};
+const SECTION_HEAD = 8;
+const NOTES_IN_ROWS = /^(?:eXIf|EXIF|XMP |tEXt|zTXt|iTXt)$/;
+const LONGEST_SECTION = 1_048_576;
 
 export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
   let isFilm: boolean | undefined;
   let pendingTail = Buffer.alloc(0);
-  for await (const part of photoWithoutPlace(parts)) {
-    isFilm ??= mediaTypeOf(part) === 'video/mp4';
+  for await (const part of rowWithoutPlace(photoWithoutPlace(parts))) {
+    isFilm ??= WITH_FILMS.includes(mediaTypeOf(part));
     if (!isFilm) {
       yield part;
       continue;
@@ -31,6 +51,50 @@ export async function* withoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGene
     yield film.subarray(0, -LONGEST);
   }
   if (isFilm) yield pendingTail;
+}
+
+async function* rowWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  let type: LayerMediaType | '' | undefined;
+  let pending = Buffer.alloc(0);
+  /** Where the next section begins. */
+  let next: number | undefined;
+  for await (const part of parts) {
+    type ??= mediaTypeOf(part) ?? '';
+    const row = type && ROWS[type];
+    if (!row) {
+      yield part;
+      continue;
+    }
+    next ??= row.first;
+    const file = Buffer.concat([pending, part]);
+    while (next + SECTION_HEAD <= file.length) {
+      const length = row.lengthOf(file.subarray(next));
+      const name = file.toString('latin1', next + row.name, next + row.name + 4);
+      if (NOTES_IN_ROWS.test(name) && length <= LONGEST_SECTION) {
+        // Its end comes with the next part.
+        if (next + length > file.length) break;
+        const section = file.subarray(next, next + length);
+        clearSection(name, section, section.subarray(SECTION_HEAD, length - row.sum));
+        if (row.sum) section.writeUInt32BE(crc32(section.subarray(row.name, -row.sum)), length - row.sum);
+      }
+      next += length;
+    }
+    const ready = Math.min(next, file.length);
+    yield file.subarray(0, ready);
+    pending = file.subarray(ready);
+    next -= ready;
+  }
+  if (pending.length) yield pending;
+}
+
+function clearSection(name: string, section: Buffer, note: Buffer): void {
+  const text = note.toString('latin1');
+  if (/^exif$/i.test(name)) ifWhole(() => clearPlace(text.startsWith('Exif\0\0') ? note.subarray(6) : note));
+  // Compressed, or written as numbers: nothing of it is for people.
+  else if (/^Raw profile type |^XML:com\.adobe\.xmp\0\x01/.test(text)) {
+    section.write('tEXt', 4);
+    note.fill(' ').write('Comment\0');
+  } else clearWords(note, IN_WORDS);
 }
 
 async function* photoWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
@@ -48,14 +112,18 @@ async function* photoWithoutPlace(parts: AsyncIterable<Uint8Array>): AsyncGenera
   if (length < NOTES) yield withoutPhotoPlace(Buffer.concat(start));
 }
 
-/** Damaged notes stay as they are. */
 function withoutPhotoPlace(file: Buffer): Buffer {
+  ifWhole(() => file.readUInt16BE(0) === START && clearNotes(file));
+  return file;
+}
+
+/** Damaged notes stay as they are. */
+function ifWhole(clear: () => unknown): void {
   try {
-    if (file.readUInt16BE(0) === START) clearNotes(file);
+    clear();
   } catch (error) {
     if (!(error instanceof RangeError)) throw error;
   }
-  return file;
 }
 
 function clearNotes(file: Buffer): void {
