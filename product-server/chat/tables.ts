@@ -24,6 +24,12 @@ const STEPS = [
   CREATE INDEX chat_networks ON chat_messages (room, network) WHERE network IS NOT NULL;`,
   // For anyone who looks through all that is public, the newest first.
   'CREATE INDEX chat_newest ON chat_messages (at, id)',
+  `-- Nobody comes to speak for the institution of somebody who has blocked them since they were invited, or whom they
+  -- have blocked.
+  CREATE TRIGGER chat_blocks_between_representatives AFTER INSERT ON chat_blocks BEGIN
+    DELETE FROM representatives WHERE status = 'invited' AND account IN (substr(new.owner, 3), substr(new.target, 3))
+      AND (SELECT owner FROM institutions WHERE id = institution) IN (substr(new.owner, 3), substr(new.target, 3));
+  END;`,
 ];
 
 export const migrateChat = (database: DatabaseSync): void => migrate(database, 'chat', STEPS);

@@ -66,6 +66,22 @@ test('an institution is spoken for by who accepted, as long as its owner wants i
   assert.deepEqual([jonas.mark(), await jonas.items()], [undefined, []], 'it went with its owner');
 });
 
+test('a block between them ends an invitation, and leaves who accepted theirs', async () => {
+  const { people, blockedPeople } = await openWith('Mira', 'Jonas', 'Paula', 'Lea');
+  const [mira, ...others] = people as [(typeof people)[0], ...typeof people];
+  await mira.ask('organization-create', { organization: LIBRARY });
+  const organizationId = (await mira.items())[0]?.id;
+  for (const username of ['Jonas', 'Paula', 'Lea']) await mira.ask('organization-invite', { organizationId, username });
+  const [jonas, paula, lea] = others.map(({ id, ask }) => ({
+    id: `u:${id}`,
+    accept: async () => (await ask('organization-accept', { organizationId, authorized: true })).status,
+  }));
+  assert.equal(await lea?.accept(), 200);
+  for (const blocked of [jonas, lea]) blockedPeople.set(`u:${mira.id}`, String(blocked?.id), true);
+  blockedPeople.set(String(paula?.id), `u:${mira.id}`, true);
+  assert.deepEqual([await jonas?.accept(), await paula?.accept(), await lea?.accept()], [404, 404, 200]);
+});
+
 test('what is paid decides how many may be invited, and whoever is there stays', async () => {
   const names = Array.from({ length: 12 }, (_, index) => `Person${index}`);
   const server = await openWith(...names);
