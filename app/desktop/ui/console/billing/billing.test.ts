@@ -281,11 +281,18 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
     ],
   );
 
-  // Its member goes on paying, and says so before a joke is closed.
-  console.answers['admin-billing'] = { ...OVERVIEW, subscriptions: [contract('b', 'tomek', { user: id('2') })] };
+  // Its member goes on paying, and that is said before a joke is closed, or another contract stands for it.
+  const again = [contract('8', 'tomek', { user: id('2') }), ...(OVERVIEW.subscriptions ?? [])];
+  console.answers['admin-billing'] = { ...OVERVIEW, subscriptions: again };
   await press(console, 'Alles aktualisieren');
   await press(console, 'Vorgang prüfen & Vertrag zuordnen');
-  await page.getByText('tomek hat einen Vertrag, der noch nicht gekündigt ist.').waitFor();
+  const goesOn = page.getByText('tomek hat einen Vertrag, der noch nicht gekündigt ist.');
+  await goesOn.waitFor();
+  await chosen.selectOption(id('8'));
+  await goesOn.waitFor({ state: 'detached' });
+  await chosen.selectOption(id('b'));
+  await goesOn.waitFor();
+  await chosen.selectOption('');
   await press(console, 'Ohne Vertrag abschließen');
   const without = { id: 'K-000001', status: 'completed', seen: 'open', withoutContract: true };
   await until(async () => isDeepStrictEqual(await sent(console, 'admin-billing-cancellation'), without));

@@ -91,8 +91,8 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   /** As the page knows it now: it may have ended since the dialogue was opened. */
   const contract = () => desk.now.subscriptions?.find((each) => each.id === contractId);
 
-  /** Of the member who asked: closed without a contract, they go on paying. */
-  const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each));
+  /** Of the member who asked: closed without it, or with an older one that has ended, they go on paying. */
+  const renewing = () => contracts().find((each) => isOwn(each) && !isEnded(each) && each.id !== contractId);
 
   /** Whoever ended it, and where: the member has paid for months that they didn't want any more. */
   function chargedSince(): TemplateResult | typeof nothing {
@@ -126,7 +126,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
   function warning(): TemplateResult | typeof nothing {
     const found = renewing();
     if (!found) return nothing;
-    return html`<p class="status err" role="status">${found.organizationName || found.username || found.user} hat einen Vertrag, der noch nicht gekündigt ist. Schließt du ohne Vertrag ab, läuft er weiter.</p>`;
+    return html`<p class="status err" role="status">${found.organizationName || found.username || found.user} hat einen Vertrag, der noch nicht gekündigt ist. ${contractId ? 'Er läuft weiter.' : 'Schließt du ohne Vertrag ab, läuft er weiter.'}</p>`;
   }
 
   return openEdit(page, {
@@ -157,7 +157,7 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
           (each) => each.id,
           (each) => html`<option value=${each.id}>${nameOf(each)}</option>`,
         )}</select>${icon('open', 's')}</span></div>
-      ${contractId ? nothing : warning()}${chargedSince()}`,
+      ${warning()}${chargedSince()}`,
     more(edit) {
       const chosenContract = contract();
       const ended = chosenContract && isEnded(chosenContract);
