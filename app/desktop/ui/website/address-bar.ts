@@ -22,6 +22,18 @@ import { isWebAddress, withScheme } from './website-url.ts';
 
 const TABS = ':is(#layer-tabs, #website-chat-tabs) > * > button:first-child';
 
+/** Where the reader is now. Nothing where they have turned to something else meanwhile, or somebody else sits here. */
+interface Arrival {
+  readonly url: string;
+  /** What the main process said of its conversations. */
+  readonly reply: object;
+}
+
+function statusOf(view: SiteMode, reply: object): string {
+  if (view === 'both') return hasChatsOff(reply) ? t('Webseiten-Chats sind ausgeschaltet.') : '';
+  return isUnconfirmed(reply) ? unconfirmedHint(view) : '';
+}
+
 export type AddressBar = ReturnType<typeof createAddressBar>;
 
 export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw: () => void) {
@@ -66,6 +78,46 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
   }
   const { enter, abort } = createEnter({ keeper, dock, site, redraw, opened });
 
+  /** The website itself, in this window. */
+  async function openHere(view: SiteView, address: string, isSame: () => boolean): Promise<Arrival | undefined> {
+    const wish = wishForCursor();
+    const state = await view.open(address, { mode: 'website' });
+    // Without one, its reader has gone on in the website that stands there.
+    if (!state || !isSame()) return undefined;
+    const url = view.currentURL();
+    // All panes would go, also the one in which somebody writes by now.
+    if (!wish.hasWritten()) await view.show('website');
+    return { url, reply: {} };
+  }
+
+  /**
+   * The page's conversations; where no website can be shown here, `website` only confirms the address. With `goesAlong`,
+   * the website comes as well.
+   */
+  async function openBeside(
+    address: string,
+    view: SiteMode,
+    goesAlong: boolean,
+    isSame: () => boolean,
+  ): Promise<Arrival | undefined> {
+    const reply = await (view === 'website'
+      ? request('check-page', { url: address })
+      : openPage({ url: address, mode: view }));
+    if (!isSame()) return undefined;
+    if (!reply.ok) {
+      throw UserError.of(
+        tAny(reply.error || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.'),
+      );
+    }
+    if ('behind' in reply) return undefined;
+    const url = reply.url ?? address;
+    if (site && goesAlong) {
+      if (site.currentURL() === url) site.setMode(view);
+      else await site.open(url, { mode: view });
+    }
+    return { url, reply };
+  }
+
   async function open(address: string, view: SiteMode, { record = true, keepAddress = false } = {}): Promise<boolean> {
     if (bar.busy) return false;
     if (!address.trim()) {
@@ -74,7 +126,6 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
     }
     const { pinned, text } = bar;
     const before = keeper.paneMode();
-    const wish = wishForCursor();
     if (keepAddress) {
       bar.pinned = true;
       site?.setMode('website');
@@ -84,54 +135,20 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redraw:
       t('Webadresse wird geprüft …'),
       t('Die Seite konnte nicht geöffnet werden.'),
       async (isSame) => {
-        let result: string;
-        let reply: object = {};
-        if (site && view === 'website' && !keepAddress) {
-          const state = await site.open(address, { mode: 'website' });
-          if (!isSame()) return false;
-          if (!state) {
-            // Its reader has gone on in the website that stands there.
-            bar.status = '';
-            return false;
-          }
-          result = site.currentURL();
-          // All panes would go, also the one in which somebody writes by now.
-          if (!wish.hasWritten()) await site.show('website');
-        } else {
-          const answer =
-            view === 'website'
-              ? await request('check-page', { url: address })
-              : await openPage({ url: address, mode: view });
-          if (!isSame()) return false;
-          if (!answer.ok) {
-            throw UserError.of(
-              tAny(
-                answer.error || 'Diese Webseite konnte nicht bestätigt werden. Es wurde keine neue Ansicht angelegt.',
-              ),
-            );
-          }
-          if ('behind' in answer) {
-            bar.status = '';
-            return false;
-          }
-          reply = answer;
-          result = answer.url ?? address;
-          if (site && !keepAddress) {
-            if (site.currentURL() === result) site.setMode(view);
-            else await site.open(result, { mode: view });
-          }
-        }
+        const arrival =
+          site && view === 'website' && !keepAddress
+            ? await openHere(site, address, isSame)
+            : await openBeside(address, view, !keepAddress, isSame);
         if (!isSame()) return false;
-        opened(result, view, record);
+        if (!arrival) {
+          bar.status = '';
+          return false;
+        }
+        opened(arrival.url, view, record);
         bar.pinned = keepAddress;
         if (!keepAddress) bar.text = bar.current;
         if (!keepAddress || bar.text === text) bar.draft = false;
-        const off = view === 'both' && hasChatsOff(reply);
-        bar.status = off
-          ? t('Webseiten-Chats sind ausgeschaltet.')
-          : view !== 'both' && isUnconfirmed(reply)
-            ? unconfirmedHint(view)
-            : '';
+        bar.status = statusOf(view, arrival.reply);
         return true;
       },
     );
