@@ -16,7 +16,7 @@ export interface Cache<Value> {
 }
 
 interface Options<Value> {
-  /** Then those go that were asked for longest ago. */
+  /** Entries. One more pushes out the one that was asked for longest ago. */
   readonly most: number;
   readonly changes: readonly Change[];
   /** For what no change tells of, such as the end of a paid month. */

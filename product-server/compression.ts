@@ -71,8 +71,8 @@ function wayFor(accepted?: string): Way | undefined {
 }
 
 /**
- * A long answer that is another each time. Its secret is packed by itself: packed with what strangers wrote, the length
- * would tell them how much of it they guessed.
+ * For a long answer that is never the same twice. Its secret is compressed apart from the rest: compressed together with
+ * what strangers wrote, the length would tell them how much of it they have guessed (the BREACH attack).
  */
 export function compress({ headers }: Pick<Request, 'headers'>, secret: object, told: object): Reply {
   if (!takes(headers['accept-encoding']).includes('gzip')) return { body: { ...secret, ...told } };

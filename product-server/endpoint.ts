@@ -55,7 +55,7 @@ export interface Request {
   readonly body: AsyncIterable<Buffer>;
 }
 
-/** What was made before, in parts: some of them go to many. */
+/** A reply that is JSON text already, in parts: some of them are made once and go to many. */
 export class ReadyJson {
   readonly parts: readonly Uint8Array[];
   /** It tells of no change. */

@@ -12,9 +12,9 @@ interface Common {
   readonly openly?: true;
   /** It only reads. Asked twice it does no harm: the app asks again while the server is busy. */
   readonly again?: true;
-  /** The app asks for it itself: its windows can't. Or a page of ours in somebody's own browser, and nobody else. */
+  /** `app`: only the main process may ask for it, and no window. `page`: only our pages in people's own browsers. */
   readonly by?: 'app' | 'page';
-  /** As many characters may its request have, where the usual length doesn't do. */
+  /** How many characters its request may have, where that is more than usual. */
   readonly length?: number;
 }
 

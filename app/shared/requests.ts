@@ -32,7 +32,7 @@ type Done = Reply<object>;
 /** With words for the user where it went well, too. */
 type MessageReply = Reply<{ readonly message?: string }>;
 
-/** Its reader has turned to something else since they asked for it: it waits behind its tabs, and moves nobody. */
+/** `behind`: the page opened as a tab in the background, for its reader has turned to something else since they asked for it. */
 export interface Behind {
   readonly behind?: true;
 }

@@ -7,7 +7,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { isPublicPost } from '../people/rights.ts';
 import { scopeOf } from './scope.ts';
 
-export const missingContent = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
+const missingContent = () => new Refused('Dieser Inhalt ist nicht mehr da.', 404);
 
 /** The note is for the archive. What was reported about it, and about what went along, is done. */
 export type RemoveContent = (

@@ -60,7 +60,7 @@ export interface LinkParts {
   onError(text: string): void;
   /** What failed before went well: nobody needs to read of it any more. */
   onWorking(): void;
-  /** Anyone who waits for an answer has got this one, and reads it there. */
+  /** Somebody's words were refused with this text. They read it where they wrote, so no other place need tell it. */
   onAnswered(refusal: string): void;
 }
 

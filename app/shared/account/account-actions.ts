@@ -48,7 +48,7 @@ export interface ModeratorApplication {
   readonly submittedAt: string;
 }
 
-/** How many of the mails are where. */
+/** How many of the invitations fared how. */
 export interface InvitationFate {
   readonly accepted: number;
   readonly pending: number;

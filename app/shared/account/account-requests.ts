@@ -70,7 +70,7 @@ export interface BrowserSignIn {
     | 'email-settings';
   readonly presentation?: 'app' | 'browser';
 }
-/** Neither, while the page is open in the user's browser. */
+/** Empty while the page is open in the user's browser: nobody has signed in there yet. */
 export interface BrowserSignInAnswer {
   readonly user?: AccountRecord;
   readonly cancelled?: true;

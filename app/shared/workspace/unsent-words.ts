@@ -100,7 +100,7 @@ export const allText = ({ text, sent }: WordsDraft): string => joined(...sent.ma
 export const isBlank = (draft: WordsDraft): boolean => isNothing(draft) && !draft.sent.length;
 
 /** They stand first there, as a line of their own. */
-export const beginsWith = ({ text, files }: Words, first: Words): boolean =>
+const beginsWith = ({ text, files }: Words, first: Words): boolean =>
   (!first.text || `${text}\n`.startsWith(`${first.text}\n`)) && first.files.every((file) => files.includes(file));
 
 export const without = ({ text, files }: Words, gone: Words): Words => ({
@@ -109,7 +109,7 @@ export const without = ({ text, files }: Words, gone: Words): Words => ({
 });
 
 /** These are in the chat: nobody has to send them any more. */
-export function withoutGone(draft: WordsDraft, isGone: (words: SentWords) => boolean): WordsDraft {
+function withoutGone(draft: WordsDraft, isGone: (words: SentWords) => boolean): WordsDraft {
   if (![...draft.sent, ...draft.back].some(isGone)) return draft;
   let field: Words = draft;
   // If they were changed, they mean something else by now.

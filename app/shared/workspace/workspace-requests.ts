@@ -45,7 +45,7 @@ export interface PageRequest {
   /** The row of the list that was pressed. */
   readonly browserId?: string;
   readonly tabId?: string | number | undefined;
-  /** The page in whose place it comes, in all panes that stand there, whatever the mode. */
+  /** The page that it replaces, in every pane that shows that one, whatever the mode. */
   readonly replaceURL?: string;
   readonly publication?: { readonly id: string; readonly url: string };
   /** Other panes stay where they are. */

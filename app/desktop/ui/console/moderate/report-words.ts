@@ -19,7 +19,7 @@ const UNNAMED = 'Gemeldeter Inhalt';
 export const titleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   publicTarget?.title || preview?.title || kind || UNNAMED;
 /** As it was called when it was reported. */
-export const reportedTitleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
+const reportedTitleOf = ({ preview, publicTarget, kind }: ReportedContentItem): string =>
   preview?.title || publicTarget?.title || kind || UNNAMED;
 
 export const personName = ({ displayName, username }: ReportPerson): string => displayName || username || 'Konto';

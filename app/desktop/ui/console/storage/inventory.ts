@@ -28,7 +28,7 @@ type BackupFilter = (typeof retainedViews)['live'];
 
 const lower = (text: string) => text.toLocaleLowerCase('de');
 
-export function findBackups(backups: StorageReport['backups'], { search, kind }: BackupFilter): BackupInventoryEntry[] {
+function findBackups(backups: StorageReport['backups'], { search, kind }: BackupFilter): BackupInventoryEntry[] {
   const words = lower(search.trim());
   return BACKUP_KINDS.flatMap((each) => backups[each])
     .filter((entry) => kind === 'all' || entry.kind === kind)
