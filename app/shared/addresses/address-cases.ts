@@ -119,6 +119,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: home,
     page: home,
   },
+  { raw: 'https://example.org/schuhe?_pos=1&_sid=ab12cd34e&_ss=r', reason: 'public', url: `${home}schuhe` },
   // So does the passage that a search has marked, whatever it says
   {
     raw: 'https://example.org/a#top:~:text=Schreib%20an%20mira%40example.org',

@@ -11,9 +11,9 @@ const NUMBER_NAME =
 /** A parameter's name in lower case, without anything between its words. */
 export const namesSecret = (name: string): boolean => SECRET_NAME.test(name) || NUMBER_NAME.test(name);
 
-/** What advertisements, shared links and newsletters add: another for each reader, and the page is the same. */
+/** What advertisements, shared links, newsletters and a shop's search add: another for each reader, and one page. */
 const CLICK_ID =
-  /^(?:[gw]braid|gad_(?:source|campaignid)|gclsrc|srsltid|ttclid|twclid|yclid|li_fat_id|igsh(?:id)?|mkt_tok|_hsenc|_hsmi|mc_cid|vero_id)$/;
+  /^(?:[gw]braid|gad_(?:source|campaignid)|gclsrc|srsltid|ttclid|twclid|yclid|li_fat_id|igsh(?:id)?|mkt_tok|_hsenc|_hsmi|mc_cid|vero_id|_(?:fid|pos|psq|sid|ss))$/;
 
 /** A parameter's name in lower case. */
 export const isClickId = (name: string): boolean => CLICK_ID.test(name);
