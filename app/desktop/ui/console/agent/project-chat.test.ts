@@ -106,6 +106,33 @@ test('the owner answers the agent, and no news touch what they type', async (t) 
   await until(() => asked.some(([action]) => action === 'project-chat'));
 });
 
+test('the second click of a double click sends no half-written answer to the next question', async (t) => {
+  let now = state(FONTS, WORD);
+  const { page, asked, close } = await openConsole({
+    page: 'projectchat',
+    answers: {
+      'admin-agent-state': () => now,
+      'admin-agent-answer': () => {
+        now = state(WORD);
+        return {};
+      },
+    },
+  });
+  t.after(close);
+  await page.getByLabel(FONTS.question).fill('Firefox');
+  await page.getByLabel(WORD.question).fill('Stehen');
+  const send = page.getByRole('button', { name: 'Antwort im Projekt hinterlegen' });
+  await send.first().click();
+  await page.getByLabel(FONTS.question).waitFor({ state: 'detached' });
+  await send.click({ clickCount: 2, trial: true });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  // Whatever the click has sent would be asked before this.
+  await page.getByRole('button', { name: 'Projektchat öffnen', exact: true }).click();
+  await until(() => asked.some(([action]) => action === 'project-chat'));
+  assert.equal(asked.filter(([action]) => action === 'admin-agent-answer').length, 1);
+});
+
 test('nobody but the owner reads the project chat', async (t) => {
   const console = await openConsole({ page: 'projectchat', role: 'admin' });
   t.after(console.close);

@@ -62,11 +62,12 @@ export function tell(element: Element, text: string): void {
   }
 }
 
-/** It rests while it works. */
+/** It rests while it works. The second click of a double click may already meet what comes next. */
 export const whileBusy =
   (work: () => Promise<unknown>) =>
-  async ({ currentTarget }: Event): Promise<void> => {
-    const button = currentTarget as HTMLButtonElement;
+  async (event: Event): Promise<void> => {
+    if ((event as MouseEvent).detail > 1) return;
+    const button = event.currentTarget as HTMLButtonElement;
     button.disabled = true;
     tell(button, '');
     try {
