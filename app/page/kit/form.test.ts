@@ -63,7 +63,7 @@ test('while a form is on its way nothing can be written or chosen in it, and aft
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-test('a second Enter is meant for the form that has just closed, and presses nothing behind it', async (t) => {
+test('an Enter that is held opens a form, or sends it, and presses nothing beyond that', async (t) => {
   const { page, close } = await openBarePage(`
     import { html } from 'lit-html';
     import { openForm } from './app/page/kit/form.ts';
@@ -72,7 +72,10 @@ test('a second Enter is meant for the form that has just closed, and presses not
     });`);
   t.after(close);
   const form = page.locator('dialog');
-  await page.press('button', 'Enter');
+  await page.focus('button');
+  for (let times = 0; times < 3; times++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  assert.equal(await form.count(), 1);
   // It stays down: the page hears of it again and again.
   await page.keyboard.down('Enter');
   await form.waitFor({ state: 'detached' });

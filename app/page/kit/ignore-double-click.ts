@@ -16,7 +16,8 @@ let dropping: AbortController | undefined;
 
 /**
  * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
- * presses nor selects what is under the pointer now. Ends with the next press.
+ * presses nor selects what is under the pointer now, and an Enter key that is still down presses nothing that has the
+ * focus now. Ends with the next press.
  */
 export function ignoreSecondClick(): void {
   // Anyone who works by keyboard opens and closes hundreds of dialogues without any press.
@@ -29,12 +30,19 @@ export function ignoreSecondClick(): void {
       event.stopImmediatePropagation();
     } else if (event.type === 'mousedown') over.abort();
   };
+  const dropHeldKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && event.repeat) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else over.abort();
+  };
   // A frame has its own clicks, and may lie under the pointer.
   for (const view of [window, ...reachableFrames()]) {
     // Before the document hears of a click beside the dialogue.
     for (const type of ['mousedown', 'click'] as const) {
       view.addEventListener(type, drop, { capture: true, signal: over.signal });
     }
+    view.addEventListener('keydown', dropHeldKey, { capture: true, signal: over.signal });
   }
 }
 
