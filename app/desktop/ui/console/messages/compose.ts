@@ -11,7 +11,7 @@ import type {
 } from '../../../../shared/console/messages-actions.ts';
 import type { MessageAction } from '../../../../shared/support/service-messages.ts';
 import { attempt } from '../blocks/attempt.ts';
-import { openEdit } from '../blocks/dialogs.ts';
+import { agreed, openEdit } from '../blocks/dialogs.ts';
 import { settle } from '../blocks/follow.ts';
 import { panel } from '../blocks/panel.ts';
 import type { Page } from '../page.ts';
@@ -155,6 +155,23 @@ export function createCompose(page: Page): Compose {
       if (field) field.value = value;
     }
   }
+  /** Own words can't be brought back: a template replaces them only where its writer says so. */
+  async function choose(overview: OperatorMessagesOverview, list: HTMLSelectElement): Promise<void> {
+    const { value: key, form } = list;
+    const known = Object.values(overview.settings.values.templates).flatMap(({ texts }) =>
+      LANGUAGES.flatMap((language) => [texts[language]?.title, texts[language]?.body]),
+    );
+    const typed = LANGUAGES.flatMap((language) => ['title', 'body'].map((part) => `${part}-${language}`))
+      .map((name) => (form?.elements.namedItem(name) as HTMLInputElement | null)?.value.trim())
+      .filter((text) => text && !known.includes(text));
+    const question = {
+      heading: 'Eigenen Text ersetzen?',
+      text: 'Die Vorlage ersetzt deine Texte in allen Sprachen.',
+      send: 'Text ersetzen',
+    };
+    if (typed.length === 0 || (await agreed(page, question))) fill(overview, key);
+    else list.value = '';
+  }
   function followChoice({ target }: Event): void {
     const field = target as HTMLInputElement;
     if (!field.name) return;
@@ -168,7 +185,7 @@ export function createCompose(page: Page): Compose {
     const accounts = mode === 'users' ? chooser.draw() : nothing;
     const take = ({ target }: Event) => {
       const list = target as HTMLSelectElement;
-      if (list.name === 'template' && list.value) fill(overview, list.value);
+      if (list.name === 'template' && list.value) void choose(overview, list);
     };
     return html`<form class="stands" novalidate data-unsaved=${unsaved || nothing} ${ref((element) => (form = (element as HTMLFormElement) ?? form))}
       @submit=${sending.submit} @input=${followChoice} @change=${take}>
