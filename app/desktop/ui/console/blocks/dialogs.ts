@@ -11,12 +11,14 @@
 //     told: () => ({ text: answer.message, label: 'Stand übernehmen' }) })              the answer takes the form's place
 //   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
 //   openReading(page, { heading, loading: 'Wird geladen …', load, body: (found) => html`…`, foot: (found, dialog) => … })
-// A refusal stands in the dialogue, too; if it was closed meanwhile, the status line says it.
+// While something is sent, the way out rests: it would promise to undo what is under way. Escape closes a dialogue all the
+// same, and a message then tells how it ended.
 import { html, nothing } from 'lit-html';
 import { type DialogContent, type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { keepTyped } from '../../../../page/kit/form.ts';
 import { sendingIn } from '../../../../page/kit/sending.ts';
 import { statusLine } from '../../../../page/kit/status.ts';
+import { toast } from '../../../../page/kit/toast.ts';
 import { live } from '../../../../page/live.ts';
 import { newId } from '../../../../page/new-id.ts';
 import type { Page } from '../page.ts';
@@ -40,6 +42,13 @@ function open(page: Page, content: DialogContent): OpenDialog {
     dialog.signal.addEventListener('abort', () => choose(false));
   }
   return dialog;
+}
+
+/** Where there is nothing to fill in, the focus is on the way back: a key pressed too fast does no harm. */
+function beginAtWayOut({ element }: OpenDialog): void {
+  if (!document.activeElement?.closest('footer')) return;
+  element.setAttribute('aria-describedby', element.querySelector('.body')?.id ?? '');
+  element.querySelector<HTMLElement>('.out')?.focus();
 }
 
 export interface Edit extends OpenDialog {
@@ -68,9 +77,9 @@ export interface EditContent extends Omit<DialogContent, 'body' | 'foot' | 'subm
   readonly leave?: string;
   /** What was answered stands in the form's place, until its reader goes on. */
   told?(): { readonly text: string; readonly label: string; goOn?(): unknown };
-  /** Said while it sends. Nobody can leave then: it would promise to undo what is under way. */
+  /** Said while it sends. */
   readonly meanwhile?: string;
-  /** Where it sometimes only reads, and may be left meanwhile. */
+  /** Where a further button sometimes only reads, and the dialogue may be left meanwhile. */
   changes?(): boolean;
 }
 
@@ -80,6 +89,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   const id = newId();
   let outdated = false;
   let closes = true;
+  let isReloading = false;
   let isConfirmed = false;
   /** Anyone who closes it and opens it anew finds what holds now. */
   function conflicted(): void {
@@ -92,6 +102,8 @@ export function openEdit(page: Page, content: EditContent): Edit {
       trying(async () => {
         await submit?.(data, id);
         words?.forget();
+        const { open, ariaLabel } = edit.element;
+        if (!open) toast(confirmation?.().text ?? `Erledigt: ${ariaLabel?.replace(/\?$/, '')}`);
       }),
     done() {
       if (!closes) return;
@@ -102,7 +114,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     },
     ...(meanwhile && { meanwhile }),
   });
-  const stays = () => meanwhile !== undefined && sending.busy && changes();
+  const stays = () => sending.busy && !isReloading && changes();
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (sending.busy) return;
     closes = false;
@@ -116,7 +128,12 @@ export function openEdit(page: Page, content: EditContent): Edit {
     const loading = async () => {
       outdated = (await work(edit)) !== true;
     };
-    return html`<button type="button" class="btn main reload" @click=${() => run(loading)}>${label}</button>`;
+    async function reloadNow(): Promise<void> {
+      isReloading = true;
+      await run(loading);
+      isReloading = false;
+    }
+    return html`<button type="button" class="btn main reload" @click=${reloadNow}>${label}</button>`;
   };
 
   function goOn(): void {
@@ -140,6 +157,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
       )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`;
     },
   });
+  beginAtWayOut(edit);
   keepTyped(edit);
   const words = about === undefined ? undefined : keepWords(edit.element, about);
   if (words?.cameBack) sending.say('Deine Worte von vorhin stehen noch da. Gespeichert sind sie nicht.');
@@ -152,12 +170,8 @@ export interface Question extends Pick<EditContent, 'heading' | 'submit'> {
   readonly send: string;
 }
 
-/** The focus is on the way back: a key pressed too fast does no harm. */
-export function openQuestion(page: Page, { text, ...question }: Question): Edit {
-  const edit = openEdit(page, { ...question, danger: true, className: 'small', fields: () => html`<p>${text}</p>` });
-  edit.element.querySelector<HTMLElement>('.out')?.focus();
-  return edit;
-}
+export const openQuestion = (page: Page, { text, ...question }: Question): Edit =>
+  openEdit(page, { ...question, danger: true, className: 'small', fields: () => html`<p>${text}</p>` });
 
 /** The same in the middle of something: whether they went on with it. */
 export const agreed = (page: Page, question: Omit<Question, 'submit'>): Promise<boolean> =>

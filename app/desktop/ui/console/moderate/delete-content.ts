@@ -18,7 +18,7 @@ const ALONG: Readonly<Partial<Record<PublicKind, string>>> = {
 export function deleteContent(page: Page, item: PublicItem): Edit | undefined {
   const { kind, id, deletion } = item;
   if (!page.may('moderation-delete') || deletion?.ready === false) return undefined;
-  const edit = openEdit(page, {
+  return openEdit(page, {
     heading: 'Öffentlichen Inhalt endgültig löschen?',
     className: 'small',
     danger: true,
@@ -33,6 +33,4 @@ export function deleteContent(page: Page, item: PublicItem): Edit | undefined {
       void page.refresh();
     },
   });
-  edit.element.querySelector<HTMLElement>('.out')?.focus();
-  return edit;
 }

@@ -115,7 +115,7 @@ test('what somebody wanted to read is there once they have unlocked, and a withd
   await page.locator('dialog').getByText('Dafür fehlen dir die Rechte.').waitFor();
 });
 
-test('a refusal that comes once its dialogue is closed is told, and leaves all else standing', async (t) => {
+test('how something ends once its dialogue is closed is told, and leaves all else standing', async (t) => {
   const { page, answers, times, close } = await open();
   t.after(close);
   const refuse: (() => void)[] = [];
@@ -127,14 +127,24 @@ test('a refusal that comes once its dialogue is closed is told, and leaves all e
     await button(page, 'Zugang sperren').click();
     await button(page, 'Sperren').click();
     await until(() => times('admin-restrict') === time);
+    // It would promise to undo what is under way.
+    assert.equal(await button(page, 'Abbrechen').isDisabled(), true);
     await page.keyboard.press('Escape');
     // The second one finds the message in the dialogue below.
     refuse.pop()?.();
     await message.waitFor();
     assert.equal(await page.locator('dialog').count(), 1);
   }
+  // Also that it was done all the same.
+  let block = () => {};
+  answers['admin-restrict'] = () => new Promise((done) => (block = () => done({})));
+  await button(page, 'Zugang sperren').click();
+  await button(page, 'Sperren').click();
+  await until(() => times('admin-restrict') === 3);
   await page.keyboard.press('Escape');
-  await message.waitFor();
+  block();
+  await page.locator('#toast:popover-open', { hasText: 'Erledigt: Zugang sperren · aylin' }).waitFor();
+  await page.keyboard.press('Escape');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
 });
