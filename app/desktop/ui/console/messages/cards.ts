@@ -41,13 +41,13 @@ const textsByLanguage = (texts: WordsIn) =>
       html`<section lang=${language}><h4>${language.toUpperCase()} · ${title}</h4><p class="said">${body}</p></section>`,
   );
 
-function withdraw(page: Page, { id, revision }: OperatorMessageRow, withdrawn: CardDeeds['withdrawn']): void {
+function withdraw(page: Page, { id, revision, texts }: OperatorMessageRow, withdrawn: CardDeeds['withdrawn']): void {
   openEdit(page, {
     heading: 'Meldung zurückziehen',
     className: 'small',
     danger: true,
     fields: () =>
-      html`<p>Der Text bleibt im Nachweis erhalten. Laufende kompatible Clients schließen den Hinweis nach dem nächsten bestätigten Abruf.</p>`,
+      html`<p class="quoted">${texts.de.title}</p><p>Der Text bleibt im Nachweis erhalten. Laufende kompatible Clients schließen den Hinweis nach dem nächsten bestätigten Abruf.</p>`,
     send: 'Zurückziehen',
     async submit() {
       await page.ask('admin-operator-messages-cancel', { id, revision });

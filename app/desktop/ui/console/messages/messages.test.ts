@@ -159,11 +159,21 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   answers['admin-operator-messages'] = { ...OVERVIEW, messages: [row('new'), DRAFT] };
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByRole('heading', { name: 'new', exact: true }).waitFor();
-  await button('Zurückziehen').first().click();
-  await page.locator('dialog').getByRole('button', { name: 'Zurückziehen' }).click();
+  // A key that is held opens what it was pressed for, and confirms nothing in it.
+  await button('Zurückziehen').first().focus();
+  for (let times = 0; times < 4; times++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  const withdrawal = page.getByRole('dialog', { name: 'Meldung zurückziehen' });
+  await withdrawal.getByText('new', { exact: true }).waitFor();
+  assert.equal(await page.evaluate(() => document.activeElement?.textContent), 'Abbrechen');
+  await withdrawal.getByRole('button', { name: 'Zurückziehen' }).click();
   await out.waitFor({ state: 'detached' });
 
   await page.fill('[name=title-de]', 'Neuere Worte');
+  await page.focus('[name=template]');
+  await page.keyboard.press('ArrowDown');
+  await page.getByRole('dialog', { name: 'Eigenen Text ersetzen?' }).getByRole('button', { name: 'Abbrechen' }).click();
+  assert.equal(await page.inputValue('[name=template]'), '');
   await button('Bearbeiten').click();
   await button('Weiter bearbeiten').click();
   assert.equal(await page.inputValue('[name=title-de]'), 'Neuere Worte');
