@@ -102,6 +102,9 @@ export interface KnownPlaces {
   readonly open: RegExp | undefined;
 }
 
+/** People send each other links to documents and meetings: in public they have no place, but whoever got one opens it. */
+export const isHandedOn = (url: URL): boolean => find(PERSONAL, url.hostname)?.test(url.pathname + url.search) === true;
+
 export const knownPlaces = (host: string): KnownPlaces => ({
   personal: find(PERSONAL, host),
   open: find(PUBLIC, host),

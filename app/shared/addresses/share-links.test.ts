@@ -73,6 +73,9 @@ test('only public pages, own links and clean share messages leave the app', () =
     pin(`${host}/icon.png`),
   ];
   for (const raw of good) assert.equal(externalShareURL(raw), raw);
+  // Whoever got it in a message opens it, and tells nobody else.
+  const meeting = 'https://us02web.zoom.us/j/81234567890?pwd=8fK2mQ7xLpZt';
+  assert.deepEqual([externalShareURL(meeting), shareURL(meeting)], [meeting, null]);
   const bad = [
     'https://example.org/login',
     'tivora://layer/x',
