@@ -29,6 +29,8 @@ import { inviteFriends } from './invite-friends.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */
 const firstClickOnly = ignoreDoubleClicks('#pause');
+/** Nor does the next space, or Enter, of somebody who types on after the click. */
+const keepCursor = (event: Event) => event.preventDefault();
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;
@@ -40,7 +42,7 @@ export function topBar(state: AppState, surface: Surface, frame: Frame, rows: Te
     <div class="readout" @click=${firstClickOnly}>
       <div>${surface === 'main' ? pluginButton(state) : nothing}${surface === 'main' ? updateButton(state) : nothing}</div>
       <button type="button" id="pause" class="btn line" title=${title} aria-label=${title}
-        @click=${() => request('toggle-pause', !paused)}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
+        @mousedown=${keepCursor} @click=${() => request('toggle-pause', !paused)}>${label(paused ? t('▶ Fortsetzen') : t('Ⅱ Pausieren'))}</button>
       ${frame.hideButton('top')}
     </div>
   </header>`;

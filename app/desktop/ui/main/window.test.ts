@@ -91,6 +91,28 @@ test('a minimised pane comes back even when nothing else changes', async () => {
   assert.ok(await page.isVisible('#embedded-layer'));
 });
 
+test('whoever pauses in the middle of a sentence and types on stays hidden, and writes where they wrote', async () => {
+  const { page, asked } = alone;
+  const globalChat = { open: true, messages: [], unread: 0, count: 1 };
+  const workspace = { ...someState().workspace, slots: ['websites', 'inbox'] as never };
+  for (const field of ['#message', '#community-message']) {
+    await alone.push(someState({ globalChat, workspace }));
+    await page.click(field);
+    await page.keyboard.type('Ich bin');
+    asked.length = 0;
+    await page.click('#pause');
+    await alone.push(someState({ globalChat, workspace, paused: true, rooms: [], selected: null, selectedPage: null }));
+    await page.keyboard.type(' dann mal weg');
+    // The chat of a page has gone with the pause.
+    if (field !== '#message') assert.equal(await page.inputValue(field), 'Ich bin dann mal weg');
+    await page.keyboard.press('Enter');
+    assert.deepEqual(
+      asked.filter(([name]) => name === 'toggle-pause'),
+      [['toggle-pause', true]],
+    );
+  }
+});
+
 test('with all chats closed, the standard layout is about the website that one sees', async () => {
   const { page, asked } = alone;
   const url = 'https://shop.example/schuhe';
