@@ -22,7 +22,7 @@ import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import { createAvatars } from './avatars.ts';
 import { type Board, COMMENT_PAGE } from './board.ts';
-import { contentGone } from './contents.ts';
+import { whyGone } from './why-gone.ts';
 
 const commentText = pipe(
   string(),
@@ -50,16 +50,6 @@ const layout = object({
 export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions, typeof BOARD_ACTIONS> {
   const { pages, contents, comments, keepsakes, notifications } = ground.layers;
   const avatars = createAvatars(ground);
-  /** Its author learns that it wasn't them. */
-  function whyGone(id: string, member: Member | undefined): Refused {
-    const removal = ground.copies.removal('content', id);
-    if (!removal) return contentGone();
-    const byOthers = removal.role !== 'author' && removal.author === member?.id;
-    return new Refused(
-      byOthers ? 'Das Moderationsteam hat deinen Beitrag gelöscht.' : 'Dieser Beitrag wurde gelöscht.',
-      404,
-    );
-  }
   const inRole = (wanted: boolean, member: Member) => wanted && ground.roleOf(member) !== 'user';
 
   return {
@@ -79,7 +69,7 @@ export function boardAnswers(ground: Ground, board: Board): Answers<BoardActions
       takes: object({ id, commentsOffset: exactOptional(offset) }),
       async run({ id, commentsOffset = 0 }, { member }) {
         const content = await board.get(id, commentsOffset, member);
-        if (!content) throw whyGone(id, member);
+        if (!content) throw whyGone(ground.copies, id, member);
         // It may be open in front of somebody who has just blocked its author.
         if (member && ground.blockedPeople.of(`u:${member.id}`).includes(`u:${content.author}`)) {
           throw new Refused('Diesen Beitrag hat jemand geschrieben, den du blockiert hast.', 404);

@@ -164,17 +164,21 @@ test('what is meant for a post stays private, and an upload that comes twice is 
   const shown = async (title: string) => await upload(mira, { title, requestId: 'c'.repeat(32) });
   const item = await shown('Alt');
   assert.deepEqual(await shown('Neu'), item);
-  const { content } = jsonOf(
-    await fetch({
-      url: address,
-      method: 'POST',
-      headers: signedIn(mira),
-      body: JSON.stringify({ action: 'get', id: item.content }),
-      timeout: 60_000,
-      limit: 1e5,
-    }),
-  ) as { content: { title: string } };
-  assert.equal(content.title, 'Neu');
+  const ask = async (action: string) =>
+    jsonOf(
+      await fetch({
+        url: address,
+        method: 'POST',
+        headers: signedIn(mira),
+        body: JSON.stringify({ action, id: item.content, anonymous: false }),
+        timeout: 60_000,
+        limit: 1e5,
+      }),
+    ) as { content: { title: string } };
+  assert.equal((await ask('get')).content.title, 'Neu');
+  await ask('delete');
+  const again = await shown('Neu');
+  assert.deepEqual([again.status, again.error], [404, 'Dieser Beitrag wurde gelöscht.']);
   // Somebody else's request may have the same number.
   assert.notEqual((await upload(jonas, { draftId, requestId })).file, one.file);
   const statuses = [mira, jonas, '', '0'.repeat(64)].map(async (token) => (await read(one.file, token)).status);

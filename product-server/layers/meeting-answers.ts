@@ -9,6 +9,7 @@ import { createFairQueue } from '../fair-queue.ts';
 import { inTransaction } from '../migrations.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
+import { contentGone } from './contents.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
@@ -165,7 +166,8 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
           const now = reviewOf(what, member.id);
           // After a lost answer, they are these.
           const isThere = (now?.title ?? '') === title && (now?.body ?? '') === review.body;
-          if (since !== reviewHash(now) && !isThere) throw new Refused(CHANGED_ELSEWHERE, 409);
+          // What was taken away, maybe by a moderator, comes back only with a form that knows of it.
+          if (since !== reviewHash(now) && !isThere) throw now ? new Refused(CHANGED_ELSEWHERE, 409) : contentGone();
         }
         inTransaction(database, () => {
           if (Object.keys(values).length === 0) return withdraw(what, member);

@@ -191,6 +191,8 @@ test('a page has one review of each person, with the stars that they gave', asyn
   assert.equal((await read(item)).body, 'Vom Handy');
   await rate(asMira, {}, { review: { title: 'x', body: '' } });
   assert.equal((await ask('get', { id: item })).status, 404);
+  const late = await rate(asMira, { overall: 2 }, { review: { title: '', body: 'Vom Rechner' }, since });
+  assert.equal(late.status, 404, 'what was taken away stays away');
 
   const jonasPost = layContent(server, server.jonas, url);
   const content = (as: typeof asMira, values: object) =>

@@ -13,6 +13,7 @@ import type { ConversationRights } from '../conversations/rights.ts';
 import { isNearlyFull } from '../disk.ts';
 import { cannotStore } from '../durable-writes.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
+import { openIdempotencyKeys } from '../idempotency.ts';
 import { featureOfFile } from '../levels/access.ts';
 import { inTransaction } from '../migrations.ts';
 import { type Form, readForm } from '../multipart.ts';
@@ -20,6 +21,7 @@ import { createRateLimit } from '../rate-limits.ts';
 import { id, layerId } from '../schemas.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
+import { whyGone } from './why-gone.ts';
 
 const NAME_LENGTH = 255;
 /** Of one member: hundreds of long videos, or thousands of small pictures, as each file counts for a whole megabyte. */
@@ -53,19 +55,21 @@ const caption = object({
 export function createUploads(
   {
     clock,
+    copies,
     database,
     disk,
     layers,
     levels,
     memberOf,
     writing,
-  }: Pick<Ground, 'clock' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
+  }: Pick<Ground, 'clock' | 'copies' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
   talks: Pick<ConversationRights, 'active'>,
 ) {
   const { contents, files, notifications, pages } = layers;
   const reword = database.prepare(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
+  const madeBefore = openIdempotencyKeys(database);
   const bytes = createRateLimit(clock, MOST_A_DAY, DAY);
   /** By their sender, and the request. */
   const running = new Map<string, Promise<UploadedFile>>();
@@ -87,7 +91,10 @@ export function createUploads(
           ? contents.publish({ layer, type, author: owner, ...item }, pages.calledBy(layer, member))
           : null;
         files.add({ ...stored, request, draft, content });
-        if (content && item) notifications.tell({ content, author: owner, text: `${item.title}\n${item.body}` });
+        if (content && item) {
+          madeBefore.remember(owner, requestId, content, item.title, item.body);
+          notifications.tell({ content, author: owner, text: `${item.title}\n${item.body}` });
+        }
         return answerOf({ ...stored, draft, content });
       });
     });
@@ -174,9 +181,15 @@ export function createUploads(
       if (known) {
         // After a lost answer, its words may have changed.
         const words = known.content === null ? undefined : check(caption, form.fields);
-        if (words) reword.run(words.title, words.body, known.content);
+        if (known.content && words && !madeBefore.isSame(member.id, requestId, words.title, words.body)) {
+          reword.run(words.title, words.body, known.content);
+          madeBefore.remember(member.id, requestId, known.content, words.title, words.body);
+        }
         return answerOf(known);
       }
+      // Deleted since, it stays away, whoever did it.
+      const published = madeBefore.by(member.id, requestId);
+      if (published !== undefined) throw whyGone(copies, published, member);
       const first = running.get(key);
       if (!first) break;
       // When it fails, this one is stored.
