@@ -126,6 +126,8 @@ export interface UsersActions {
       readonly duration: BlockDuration;
       /** For a day, nobody new comes in as a guest from where this one was last. */
       readonly network: boolean;
+      /** What is lifted, as it was shown. */
+      readonly seen?: Block;
     };
     out: object;
   };

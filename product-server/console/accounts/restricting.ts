@@ -1,5 +1,5 @@
 // Keeping somebody out, and letting them in again.
-import { boolean, maxLength, object, picklist, pipe, regex, string } from 'valibot';
+import { boolean, exactOptional, maxLength, number, object, picklist, pipe, regex, string } from 'valibot';
 import {
   BLOCK_DURATIONS,
   type BlockDuration,
@@ -7,7 +7,7 @@ import {
   type UsersActions,
 } from '../../../app/shared/console/users-actions.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
-import type { Restriction } from '../../moderation/restrictions.ts';
+import { blockIn, type Restriction } from '../../moderation/restrictions.ts';
 import type { ActingOperator } from '../operators.ts';
 
 type RestrictionChange = UsersActions['admin-restrict']['in'];
@@ -18,6 +18,7 @@ export const restriction = object({
   reason: pipe(string(), maxLength(REASON_LENGTH)),
   duration: picklist(Object.keys(BLOCK_DURATIONS) as BlockDuration[]),
   network: boolean(),
+  seen: exactOptional(object({ reason: string(), until: exactOptional(number()) })),
 });
 
 export interface Restricting {
@@ -49,6 +50,12 @@ export function createRestricting({
       'Dieser Zugang ist schon länger gesperrt, als du gewählt hast. Für eine kürzere Sperre hebe zuerst die bestehende auf.',
       409,
     );
+  }
+  /** Nor does it end, where a colleague has meanwhile shut the same person out for something worse. */
+  function refuseUnseen({ peer, seen }: RestrictionChange): void {
+    const { block } = blockIn(restrictions.of(peer));
+    if (!seen || !block || (seen.reason === block.reason && seen.until === block.until)) return;
+    throw Refused.of(`Inzwischen gilt hier eine andere Sperre: ${block.reason || 'kein Grund genannt'}.`, 409);
   }
   const stateOf = (peer: string) => {
     const { until } = restrictions.of(peer) ?? {};
@@ -93,7 +100,10 @@ export function createRestricting({
             409,
           );
         }
-      } else restrictions.lift(peer);
+      } else {
+        refuseUnseen(wanted);
+        restrictions.lift(peer);
+      }
       // The reason is for the person who was shut out, and may speak of them: it goes with them.
       log(target, stateBefore, { ...stateOf(peer), ...(blocked && network ? { network } : {}) });
       return {};

@@ -29,7 +29,10 @@ const DETAIL = {
 const GUESTS = {
   items: [
     { id: 'g-1', name: 'Wanderfalke', seen: 1_787_370_480, blocked: false, online: true, restrictionPeer: 'lift-1' },
-    { id: 'g-2', name: 'kaufe_follower', seen: 0, blocked: true, online: true, restrictionPeer: 'lift-2' },
+    {
+      ...{ id: 'g-2', name: 'kaufe_follower', seen: 0, blocked: true, online: true, restrictionPeer: 'lift-2' },
+      block: { reason: 'Werbung' },
+    },
   ],
   more: false,
   policy: { enabled: true, inactiveAfterDays: 90, retention: '' },
@@ -116,9 +119,19 @@ test('somebody is kept out with a reason, and let in again without one', async (
   const usual = { duration: 'week', network: false };
   assert.deepEqual(last('admin-restrict'), { peer: 'g-1', blocked: true, reason: 'Werbung in 14 Chats', ...usual });
   await deedOf(page, 'kaufe_follower').click();
+  // Meanwhile a colleague has shut them out for something else. Whoever has read that may lift it, too.
+  const lift = { peer: 'lift-2', blocked: false, reason: '', ...usual };
+  answers['admin-restrict'] = { ok: false, status: 409, error: 'Inzwischen gilt hier eine andere Sperre: Drohungen.' };
+  await page.locator('dialog').getByRole('button', { name: 'Sperre aufheben' }).click();
+  await page
+    .locator('dialog')
+    .getByText(/Drohungen\. Nichts wurde aufgehoben\./)
+    .waitFor();
+  assert.deepEqual(last('admin-restrict'), { ...lift, seen: { reason: 'Werbung' } });
+  answers['admin-restrict'] = {};
   await page.locator('dialog').getByRole('button', { name: 'Sperre aufheben' }).click();
   await page.waitForSelector('dialog', { state: 'detached' });
-  assert.deepEqual(last('admin-restrict'), { peer: 'lift-2', blocked: false, reason: '', ...usual });
+  assert.deepEqual(last('admin-restrict'), lift);
 });
 
 test('nobody sees a button for what they may not do', async (t) => {

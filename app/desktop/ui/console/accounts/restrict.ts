@@ -7,6 +7,7 @@ import {
   type BlockDuration,
   REASON_LENGTH,
 } from '../../../../shared/console/users-actions.ts';
+import type { UserError } from '../../../../shared/user-error.ts';
 import { type Edit, openEdit } from '../blocks/dialogs.ts';
 import { pick, tick } from '../blocks/fields.ts';
 import { willRest } from '../blocks/resting.ts';
@@ -46,8 +47,9 @@ export const restrict = (
   peer: string,
   name: string,
   { lifting, block, contracts, done }: Restricted,
-): Edit =>
-  openEdit(page, {
+): Edit => {
+  let seen = lifting ? block : undefined;
+  return openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     about: peer,
     send: lifting ? 'Sperre aufheben' : 'Sperren',
@@ -56,8 +58,17 @@ export const restrict = (
     async submit(data) {
       const duration = (data.get('duration') ?? USUAL) as BlockDuration;
       const reason = String(data.get('reason') ?? '');
-      await page.ask('admin-restrict', { peer, blocked: !lifting, reason, duration, network: data.has('network') });
+      const change = { peer, blocked: !lifting, reason, duration, network: data.has('network') };
+      try {
+        await page.ask('admin-restrict', { ...change, ...(seen && { seen }) });
+      } catch (error) {
+        // It names the other one: whoever sends again means that.
+        if ((error as UserError).status === 409) seen = undefined;
+        throw error;
+      }
       void page.refresh();
       done?.();
     },
+    ...(lifting && { conflict: 'Nichts wurde aufgehoben. Sendest du es noch einmal, endet auch diese.' }),
   });
+};
