@@ -85,7 +85,8 @@ export function servePages(
   async function reactTo(request: AppRequest): Promise<AppReply | Forwarding> {
     try {
       return await options.serve(request);
-    } catch {
+    } catch (error) {
+      console.error(error);
       return { status: 500 };
     }
   }

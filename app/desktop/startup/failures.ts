@@ -19,6 +19,8 @@ export interface FailureParts {
 
 export interface Failures {
   rejected(reason: unknown): void;
+  /** Of what a page asked for: that learns that it failed, and not where. */
+  inRequest(error: unknown): void;
   thrown(error: unknown): void;
 }
 
@@ -38,6 +40,8 @@ export function createFailures(parts: FailureParts): Failures {
   };
   return {
     rejected: (reason) => note('unhandled-rejection', reason),
+    // Windows that close at the end break off what they asked for.
+    inRequest: (error) => parts.isQuitting() || note('request-failed', error),
     thrown(error) {
       note('uncaught-exception', error);
       if (parts.isQuitting()) return;

@@ -69,7 +69,7 @@ function prepare({ options, dataDir, systemLanguage, showBox }: StartInput, envi
     },
   });
   environment.onFailure(failures);
-  return { log, shutdown, bundles, language, t, readiness, failure };
+  return { log, shutdown, bundles, language, t, readiness, failure, failures };
 }
 export type Prepared = ReturnType<typeof prepare>;
 

@@ -2,6 +2,7 @@
 import type { Caller, Shell } from '../../../platform/shell/shell.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { ALL_REQUESTS, type RequestName } from '../../shared/requests.ts';
+import { UserError } from '../../shared/user-error.ts';
 import { type Handler, type Handlers, Refusal } from './handlers.ts';
 
 /** A window that may make requests: its key, and which requests it may make. */
@@ -23,6 +24,18 @@ export function createCalls(handlers: Handlers): CallHandler {
     return checked instanceof Refusal ? checked.reply : handler.run(checked, from);
   };
 }
+
+/** Hands on a refusal as it is. Any other failure is a bug: the page only learns that there was one, so it is reported. */
+export const reportingBugs =
+  <Given extends readonly unknown[]>(run: (...given: Given) => unknown, report: (error: unknown) => void) =>
+  async (...given: Given): Promise<unknown> => {
+    try {
+      return await run(...given);
+    } catch (error) {
+      if (!(error instanceof UserError)) report(error);
+      throw error;
+    }
+  };
 
 export function openGate(shell: Pick<Shell, 'handle'>, recognise: Recognise, call: CallHandler): void {
   for (const name of ALL_REQUESTS) {

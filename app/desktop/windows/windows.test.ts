@@ -5,9 +5,10 @@ import { createRecordingShell, type RecordingShell } from '../../../platform/she
 import type { WindowState } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { settled } from '../../../tests/waiting.ts';
+import { UserError } from '../../shared/user-error.ts';
 import type { SavedBounds } from '../../shared/workspace/workspace.ts';
 import { type AppWindowsParts, createAppWindows } from './app-windows.ts';
-import { type CallHandler, createCalls, openGate } from './gate.ts';
+import { type CallHandler, createCalls, openGate, reportingBugs } from './gate.ts';
 import { rememberBounds } from './on-new-bounds.ts';
 import { pageBridge } from './page-bridge.ts';
 import { createPush } from './push.ts';
@@ -30,6 +31,23 @@ test('a request passes only from a known window’s own page, and only if that w
   await assert.rejects(shell.call(stranger, 'chat-scope', 'site'), /Untrusted caller/);
   await assert.rejects(shell.call(main, 'format-disk'), /Unknown action/);
   assert.deepEqual(calls, [['chat-scope', 'site', 'main']]);
+});
+
+test('a bug in what a page asks for is reported, and a refusal isn’t; the page hears of both', async () => {
+  const shell = createRecordingShell();
+  const main = await shell.open({ path: '/' });
+  const reported: unknown[] = [];
+  const failures = [new TypeError('rooms is undefined'), new UserError('Bitte zuerst anmelden.')];
+  const call = reportingBugs(
+    async (name: string) => {
+      throw name === 'state' ? failures[0] : failures[1];
+    },
+    (error) => reported.push(error),
+  );
+  openGate(shell, () => ({ key: 'main', may: () => true }), call);
+  await assert.rejects(shell.call(main, 'state'), /rooms is undefined/);
+  await assert.rejects(shell.call(main, 'chat-scope'), /Bitte zuerst anmelden/);
+  assert.deepEqual(reported, [failures[0]]);
 });
 
 test('each kind of page can ask for as much as it needs, and the embedded Second Layer only its host', async () => {
