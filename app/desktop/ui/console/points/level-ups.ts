@@ -27,7 +27,7 @@ async function tellNow(page: Page, user: string, ready: boolean): Promise<void> 
   openEdit(page, {
     heading: 'Einmaliger Rückblick · Vorschau',
     fields: () =>
-      html`${table(
+      html`<p>Konto: ${plan.username}</p>${table(
         ['Stufe', num('XP'), 'Neue öffentliche Meldung'],
         plan.users.slice(0, 1).map(({ level, points, eligible }) => ({
           key: level,

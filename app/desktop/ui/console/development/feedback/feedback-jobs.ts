@@ -42,6 +42,7 @@ function variant(job: FeedbackJob, proposal: FeedbackProposal, page: Development
     page.confirm(
       { action: 'feedback-approve', id: job.ticket, proposal: id },
       'Vorgeschlagene Variante nur im Arbeitsstand umsetzen. Keine Veröffentlichung.',
+      `${titleOf(job)} · ${title}`,
     ),
   );
   return html`<section class="proposal"><h4>${title}</h4><p>${description}</p>${diff ? diffOf(diff) : nothing}${
@@ -61,6 +62,7 @@ function card(job: FeedbackJob, workspace: ReviewWorkspace, page: DevelopmentPag
     page.confirm(
       { action: 'feedback-reject', id: ticket },
       'Vorgang zurückstellen. Bereits vorbereitete Arbeitsstände bleiben in der Änderungshistorie.',
+      titleOf(job),
     ),
   );
   const health = revision ? 'ok' : state === 'needs-approval' ? 'attention' : nothing;

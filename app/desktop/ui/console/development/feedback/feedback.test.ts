@@ -92,6 +92,7 @@ test('the owner permits what feedback proposes, and sees what became of it', asy
   await jobs.getByText('im aktuellen Arbeitsstand enthalten').waitFor();
 
   await press('Diese Variante zur Umsetzung erlauben');
+  await page.locator('dialog').getByText(`${JOBS[0]?.title} · ${JOBS[0]?.proposals[0]?.title}`).waitFor();
   await press('Bestätigen');
   await page.locator('dialog').getByText('Dieser Vorschlag wartet nicht mehr.').waitFor();
   review.answers['feedback-approve'] = {};

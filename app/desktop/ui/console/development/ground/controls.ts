@@ -1,6 +1,6 @@
 // What every section of the development page gets beside the working state: the page's own controls.
 //   html`<button … @click=${page.act(() => page.query({ action: 'native-access', id, digest }))}>`
-//   page.confirm({ action: 'work-restore', id, digest }, 'Nur die Arbeitsvorschau zurückstellen. …')
+//   page.confirm({ action: 'work-restore', id, digest }, 'Nur die Arbeitsvorschau zurückstellen. …', point.reason)
 //   const filter = page.keep('audit', () => ({ color: 'all' }));   filter.color = 'red'; page.redraw();
 import { html, nothing } from 'lit-html';
 import { failureText } from '../../../../../page/kit/failure.ts';
@@ -29,8 +29,8 @@ export interface DevelopmentPage {
   say(text: string): void;
   /** Of a button: it rests meanwhile, and a failure stands in the error line. */
   act(work: () => unknown): (event: Event) => Promise<void>;
-  /** Asks before the action is sent; over when the dialogue is closed. */
-  confirm(action: ReviewRequest, text: string): Promise<void>;
+  /** Asks before the action is sent, and names which one of a list it is about; over when the dialogue is closed. */
+  confirm(action: ReviewRequest, text: string, name?: string): Promise<void>;
   /** Reads everything anew and shows it, whatever is being typed. */
   refresh(): Promise<boolean>;
   redraw(): void;
@@ -50,7 +50,7 @@ export function createControls(
   const { console, publication, query, say, refresh, redraw } = parts;
   const choices = new Map<string, object>();
 
-  async function confirm(action: ReviewRequest, text: string): Promise<void> {
+  async function confirm(action: ReviewRequest, text: string, name?: string): Promise<void> {
     // What goes on by itself from then on needs the password to be switched on.
     const asksPassword = action.action === 'approval-policy' && action.enabled;
     let wasSent = false;
@@ -59,7 +59,7 @@ export function createControls(
       send: asksPassword ? 'Automatik aktivieren' : 'Bestätigen',
       className: 'small',
       fields: () =>
-        html`<p>${text}</p>${
+        html`${name ? html`<p class="quoted">${name}</p>` : nothing}<p>${text}</p>${
           asksPassword
             ? passwordField({
                 name: 'password',

@@ -10,8 +10,10 @@ import { tabLink, when } from '../ground/links.ts';
 const QUESTION =
   'Nur die Arbeitsvorschau zurückstellen. Öffentliche Versionen bleiben unverändert. Ältere Stände ohne vollständigen Änderungsvergleich können erst nach neuer Prüfung veröffentlicht werden.';
 
-function deeds({ id, digest }: RestorePoint, page: DevelopmentPage): TemplateResult {
-  const restore = page.act(() => page.confirm({ action: 'work-restore', id, digest }, QUESTION));
+function deeds({ id, digest, reason, at }: RestorePoint, page: DevelopmentPage): TemplateResult {
+  const restore = page.act(() =>
+    page.confirm({ action: 'work-restore', id, digest }, QUESTION, `${reason} · ${when(at)}`),
+  );
   return html`${tabLink(`/review.php/c/${id}/index.html`, 'Alte Website-Vorschau ansehen', 'quiet')}<button type="button"
     class="btn line small" @click=${restore}>Als Arbeitsstand wiederherstellen</button>`;
 }

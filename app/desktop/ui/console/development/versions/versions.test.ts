@@ -201,6 +201,11 @@ test('the owner finds each version and change, what still needs a tick, and the 
 
   assert.equal(await page.getByRole('button', { name: 'Als Arbeitsstand wiederherstellen' }).count(), 2);
   await press('Als Arbeitsstand wiederherstellen');
+  // Of many that look the same.
+  await page
+    .locator('dialog')
+    .getByText(HISTORY[1]?.reason ?? '')
+    .waitFor();
   await press('Bestätigen');
   await page.locator('dialog').getByText('Gerade nicht.').waitFor();
   review.answers['work-restore'] = {};
