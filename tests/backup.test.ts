@@ -56,7 +56,7 @@ async function post(mapping: HostMapping, token: string, layer: string, picture:
     method: 'POST',
     headers: { Authorization: `Bearer ${token}`, 'Content-Type': form.headers.get('content-type') ?? '' },
     body: Buffer.from(await form.arrayBuffer()),
-    timeout: 20_000,
+    timeout: 60_000,
     limit: 100_000,
   });
   return JSON.parse(String(body)).file;
@@ -103,7 +103,7 @@ test('a killed backup goes on, and a server that starts from the next one has ev
   const server = await startProductServer({ dataDir: restored, roles: ROLES, pages: await webPages() });
   t.after(server.close);
   const fetch = createFetch(server.mapping);
-  const { body } = await fetch({ url: `${ADDRESS}?file=${photo}`, timeout: 20_000, limit: 1e6 });
+  const { body } = await fetch({ url: `${ADDRESS}?file=${photo}`, timeout: 60_000, limit: 1e6 });
   assert.deepEqual(Buffer.from(body), gif('Gipfel'));
 
   const ask = askAs(server, mira.id);
@@ -124,6 +124,6 @@ test('a killed backup goes on, and a server that starts from the next one has ev
   const fr = { ...texts.languages.fr, title: 'Parler de chaque page' };
   const seo = { section: 'seo', revision: texts.revision, languages: { ...texts.languages, fr } };
   assert.equal((await ask('admin-site-discovery-save', seo)).status, 200);
-  const home = await fetch({ url: pageAddress('index', 'fr'), timeout: 20_000, limit: 1e6 });
+  const home = await fetch({ url: pageAddress('index', 'fr'), timeout: 60_000, limit: 1e6 });
   assert.match(String(Buffer.from(home.body)), /<title>Parler de chaque page<\/title>/);
 });

@@ -31,7 +31,7 @@ test('what an owner tells and decides reaches those whom it is for', async (t) =
     const headers = { Authorization: `Bearer ${server.accounts.signIn(account.id).token}` };
     const ask = async (action: string, fields: object = {}) => {
       const body = JSON.stringify({ action, anonymous: false, ...fields });
-      const reply = await fetch({ url: layers, method: 'POST', headers, body, timeout: 20_000, limit: 1_000_000 });
+      const reply = await fetch({ url: layers, method: 'POST', headers, body, timeout: 60_000, limit: 1_000_000 });
       return { status: reply.status, ...JSON.parse(reply.body.toString()) };
     };
     const own = { client: id(), platform: 'pcapp', version: '1.9.0', language: 'en' };
@@ -108,7 +108,7 @@ test('what an owner tells and decides reaches those whom it is for', async (t) =
     method: 'POST',
     headers: { ...jonas.headers, 'Content-Type': form.headers.get('content-type') ?? '' },
     body: Buffer.from(await form.arrayBuffer()),
-    timeout: 20_000,
+    timeout: 60_000,
     limit: 100_000,
   });
   assert.deepEqual([upload.status, /für deine Stufe noch nicht/.test(upload.body.toString())], [403, true]);

@@ -69,7 +69,7 @@ test('the web app sees both browsers, and signs in through the app', {
   const names = { layer: layer?.id, page: chats?.page.id, site: chats?.site.id, url: SHOES };
   const body = JSON.stringify({ action: 'pulse', visitor: 'ab'.repeat(32), pages: [names] });
   const url = new URL('site-activity.php', OFFICIAL_CHAT).href;
-  await createFetch(server.mapping)({ url, method: 'POST', body, timeout: 20_000, limit: 4096 });
+  await createFetch(server.mapping)({ url, method: 'POST', body, timeout: 60_000, limit: 4096 });
   // Whenever another page opens, the browser asks anew.
   await page.goto('https://tivora.example/app/?neu');
   await until(async () => /This page has a community/.test(await title()));

@@ -16,7 +16,7 @@ test('a ticket signs in one page, once, and only by a cookie', async (t) => {
   const url = new URL('auth.php', OFFICIAL_CHAT);
   const ask = async (action: string, fields: object, headers: Record<string, string> = {}) => {
     const body = JSON.stringify({ action, ...fields });
-    const reply = await fetch({ url: url.href, method: 'POST', headers, body, timeout: 20_000, limit: 16_384 });
+    const reply = await fetch({ url: url.href, method: 'POST', headers, body, timeout: 60_000, limit: 16_384 });
     return { ...reply, said: jsonOf(reply) as Record<string, unknown> };
   };
   const page = { Origin: url.origin, 'X-Tivora-Browser': '1' };

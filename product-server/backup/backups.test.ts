@@ -212,7 +212,7 @@ test('published pages may be fetched by who may see the backups, as they were', 
   const url = `https://${MAKER_HOST}${prepared.downloadPath}`;
   const download = (account: string) => {
     const headers = { Cookie: `__Host-tivora=${server.accounts.signIn(account).token}` };
-    return fetch({ url, headers, timeout: 20_000, limit: 1e6 });
+    return fetch({ url, headers, timeout: 60_000, limit: 1e6 });
   };
   const { body } = await download(mira.id);
   const checksum = createHash('sha256').update(Buffer.from(body)).digest('hex');

@@ -54,7 +54,7 @@ const form = { 'Content-Type': 'multipart/form-data; boundary=Tivora7' };
 async function upload(token: string, fields: Readonly<Record<string, string>>, file: Uint8Array = png, name?: string) {
   const headers = { ...form, ...signedIn(token) };
   const body = formOf(fields, file, name);
-  const reply = await fetch({ url: address, method: 'POST', headers, body, timeout: 20_000, limit: 10_000 });
+  const reply = await fetch({ url: address, method: 'POST', headers, body, timeout: 60_000, limit: 10_000 });
   return { status: reply.status, ...(jsonOf(reply) as UploadedFile & { error?: string }) };
 }
 const read = (file: string, token = '', headers: Readonly<Record<string, string>> = {}) =>

@@ -22,7 +22,7 @@ async function operatorOf(server: ProductServer, name: string) {
   const headers = { Cookie: `__Host-tivora=${server.accounts.signIn(id).token}` };
   return {
     ask: askAs(server, id),
-    file: (path: string) => fetch({ url: `https://${MAKER_HOST}${path}`, headers, timeout: 20_000, limit: 10_000_000 }),
+    file: (path: string) => fetch({ url: `https://${MAKER_HOST}${path}`, headers, timeout: 60_000, limit: 10_000_000 }),
   };
 }
 

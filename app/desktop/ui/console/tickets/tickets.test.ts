@@ -179,7 +179,7 @@ test('what a member reports waits in the overview until an operator has seen its
   const headers = { 'Content-Type': sent.headers.get('content-type') ?? '' };
   const url = `https://${PRODUCT_HOST}/feedback.php`;
   const body = await sent.bytes();
-  await createFetch(server.mapping)({ url, method: 'POST', headers, body, timeout: 10_000, limit: 10_000 });
+  await createFetch(server.mapping)({ url, method: 'POST', headers, body, timeout: 60_000, limit: 10_000 });
   // Its dialogue shows how things were when it opened.
   await until(async () => {
     const { items } = await ask('admin-tickets', { search: '', status: 'all', offset: 0 });

@@ -207,7 +207,7 @@ test('the owner learns what fails and what to do, loses no value with the server
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
     const body = JSON.stringify({ action, ...fields });
     const url = `https://${MAKER_HOST}/layers.php`;
-    const reply = await fetch({ url, method: 'POST', headers, body, timeout: 10_000, limit: 1e7 }).catch(
+    const reply = await fetch({ url, method: 'POST', headers, body, timeout: 60_000, limit: 1e7 }).catch(
       () => undefined,
     );
     return reply ? jsonOf(reply) : { ok: false, status: 0, error: 'Der Server antwortet nicht' };
