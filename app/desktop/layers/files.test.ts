@@ -52,7 +52,8 @@ function open(transfer: Transfer = createTransfer(server.mapping)) {
     windowOf: (key: WindowKey) => windows[key],
     mainWindow: () => windows.main,
   };
-  const call = createCalls({ ...createUploads(parts), ...createAttachments(parts) } as never);
+  const uploads = createUploads(parts);
+  const call = createCalls({ ...uploads.requests, ...createAttachments(parts) } as never);
   const media = createMedia(config, transfer);
   /** As a page's script reads it, and not as a picture that only shows. */
   const read = async (path: string, headers = {}, method = 'GET') => {
@@ -62,6 +63,7 @@ function open(transfer: Transfer = createTransfer(server.mapping)) {
   return {
     config,
     windows,
+    uploads,
     media,
     read,
     ask: async (name: 'upload' | 'upload-voice' | 'save-attachment', value: unknown, from: WindowKey = 'main') =>
@@ -191,7 +193,7 @@ test('a file goes out under the right name, and a profile’s picture without an
 
 test('one upload at a time, for whoever was signed in when it began', async () => {
   const { sentTransfers, transfer } = answering('{"ok":true}');
-  const { ask, windows, config } = open(transfer);
+  const { ask, windows, config, uploads } = open(transfer);
   const { promise, resolve } = Promise.withResolvers<string>();
   const path = join(temporary(), 'a.gif');
   writeFileSync(path, gif);
@@ -203,9 +205,11 @@ test('one upload at a time, for whoever was signed in when it began', async () =
     true,
     'a voice message may go beside it',
   );
+  assert.equal(uploads.busy(), true, 'no update may break it off');
   config.accountToken = 'b'.repeat(64);
   resolve(path);
   assert.equal((await first).error, 'Anmeldung geändert. Bitte die Datei erneut auswählen.');
+  assert.equal(uploads.busy(), false);
   assert.equal(sentTransfers.length, 1);
   config.anonymous = true;
   assert.match(String((await ask('upload', { layer })).error), /^Anonym lesen ist aktiv/);

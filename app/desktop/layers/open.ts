@@ -12,7 +12,7 @@ import { createAttachments } from './attachments.ts';
 import { createLayers, type LayerController } from './layer-controller.ts';
 import { createLayerPlaces, type LayerPlaces } from './layer-places.ts';
 import { createMedia } from './media.ts';
-import { createUploads } from './uploads.ts';
+import { createUploads, type Uploads } from './uploads.ts';
 
 export interface Layers
   extends Omit<LayerPlaces, 'requests' | 'close'>,
@@ -22,8 +22,10 @@ export interface Layers
     > {
   readonly requests: LayerController['requests'] &
     LayerPlaces['requests'] &
-    ReturnType<typeof createUploads> &
+    Uploads['requests'] &
     ReturnType<typeof createAttachments>;
+  /** Somebody would have to choose their file anew. */
+  isUploading(): boolean;
   state(): Pick<AppState, 'embeddedLayer' | 'firstPost' | 'layerWish'>;
   stateFor(key: WindowKey): Pick<AppState, 'layers'>;
   /** Open Second Layers keep rooms alive. */
@@ -127,6 +129,7 @@ export function openLayers(app: App): Layers {
     windowOf: (key: WindowKey) => app.workspace.windowOf(key),
     mainWindow: () => appWindows.main,
   };
+  const uploads = createUploads(files);
   app.shutdown.add('second-layer', controller.close);
   const { embedded, windows, firstPosts } = places;
   const { acceptLink, ask, closeView, markRead, presenceVisible, start } = controller;
@@ -148,7 +151,8 @@ export function openLayers(app: App): Layers {
     markRead,
     presenceVisible,
     start,
-    requests: { ...controller.requests, ...places.requests, ...createUploads(files), ...createAttachments(files) },
+    isUploading: uploads.busy,
+    requests: { ...controller.requests, ...places.requests, ...uploads.requests, ...createAttachments(files) },
     state: () => ({
       embeddedLayer: controller.state('embedded'),
       layerWish: embedded.wish,

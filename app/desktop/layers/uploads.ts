@@ -69,7 +69,13 @@ function droppedFile(value: unknown, keepsName: boolean): FileToSend {
   return fileOfBytes(keepsName ? name : `Anhang.${ending}`, bytes);
 }
 
-export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload-voice'> {
+export interface Uploads {
+  /** A file is on its way, or being chosen. */
+  busy(): boolean;
+  readonly requests: HandlersOf<'upload' | 'upload-voice'>;
+}
+
+export function createUploads(parts: UploadParts): Uploads {
   const { config, transfer, windowOf } = parts;
   const running = { upload: false, voice: false };
 
@@ -118,7 +124,7 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
     return uploadReply(reply);
   }
 
-  return {
+  const requests: Uploads['requests'] = {
     upload: unchecked((value, key) =>
       answer(async () => {
         if (config.anonymous && !(isRecord(value) && value.conversation)) {
@@ -153,6 +159,7 @@ export function createUploads(parts: UploadParts): HandlersOf<'upload' | 'upload
       }),
     ),
   };
+  return { busy: () => running.upload || running.voice, requests };
 }
 
 const uploadReply = (reply: object) => ({ ...(reply as UploadedFile), ok: true as const });

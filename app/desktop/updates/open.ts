@@ -82,7 +82,7 @@ export function openUpdates(app: App): Updates {
     save: () => app.save.quietly(),
   });
   const mayRestart = async (unasked = false) =>
-    !(unasked && (await app.website.isWritten())) && (await app.console.mayGo());
+    !(unasked && (app.layers.isUploading() || (await app.website.isWritten()))) && (await app.console.mayGo());
   const updates = createUpdates({
     config: app.config,
     preview: app.preview !== undefined,

@@ -244,6 +244,12 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.click('.composer [title=Sprachnachricht]');
   await page.getByText('● Aufnahme starten').press('Enter');
   await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
+  // A restart that nobody asked for would throw it away.
+  const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;
+  const update = { ...someState().update, status: 'ready' } as const;
+  await alone.push({ ...state(conversation, account), update });
+  await until(() => alone.asked.some(([name]) => name === 'defer-restart'));
+  await alone.push(state(conversation, account));
   // The first one asks, the second one means the question.
   for (const asked of [1, 0]) {
     await page.keyboard.press('Escape');

@@ -8,6 +8,7 @@ import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { request } from '../ground/bridge.ts';
+import { appState, onState } from '../ground/state.ts';
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm'];
 const LONGEST = 120_000;
@@ -100,6 +101,7 @@ export function record(conversation: string): Promise<Recorded | undefined> {
       if (time >= LONGEST) recorder?.stop();
     };
     tick();
+    putRestartOff();
     ticker = setInterval(tick, 1000);
   }
 
@@ -151,6 +153,11 @@ export function record(conversation: string): Promise<Recorded | undefined> {
   // A second Escape would close it whatever the first one was told.
   element.addEventListener('keydown', (event) => event.key === 'Escape' && stay(event), { signal });
   const isHeard = () => step === 'recording' || step === 'recorded';
+  /** The restart for an update counts down, and no draft keeps what is said. */
+  const putRestartOff = () => {
+    if (isHeard() && appState()?.update.status === 'ready') void request('defer-restart').catch(() => {});
+  };
+  onState(putRestartOff, signal);
   askFirst(dialog, isHeard, () => ({
     heading: t('Aufnahme verwerfen?'),
     text: t('Was du gesagt hast, lässt sich nicht zurückholen.'),
