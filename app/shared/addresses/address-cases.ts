@@ -92,34 +92,10 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: 'https://example.org/liste?continuationToken=2',
     page: 'https://example.org/liste',
   },
-  // Names and ids of what these sites show to everybody
-  ...[
-    'en.wikipedia.org/wiki/OAuth',
-    'spiegel.de/politik/wahl-a-1b2c3d4e-5f6a-7b8c-9d0e-1f2a3b4c5d6e',
-    'apnews.com/article/vote-0123456789abcdef0123456789abcdef',
-    'nytimes.com/2026/01/01/health/sleep.html',
-    'store.steampowered.com/app/570/Dota_2/',
-    'bsky.app/profile/mira.example/post/3kabc123def2x',
-    'github.com/mira/shop/blob/main/src/app/login/page.tsx',
-    'github.com/mira/shop/commit/0123456789abcdef0123456789abcdef01234567',
-    'docs.google.com/document/d/e/2PACX-1vQ8fK2mQ7xLpZt/pub',
-    'google.com/search/howsearchworks/',
-    'youtube.com/watch',
-    'amazon.de/dp/B09HM94VDS',
-    'dropbox.com/business',
-    'slack.com/pricing',
-  ].map((page) => ({ raw: `https://${page}`, reason: 'public', url: `https://${page}`, page: `https://${page}` })),
   // Tracking goes; any other query stays byte for byte
   { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
   { raw: 'https://example.org/?a=%20b&gclid=1', reason: 'public', url: 'https://example.org/?a=+b', page: home },
   { raw: 'https://example.org/?a=%20b', reason: 'public', url: 'https://example.org/?a=%20b', page: home },
-  {
-    raw: 'https://example.org/?srsltid=AfmBOo_DE12abcdefghijklm&gbraid=0&mkt_tok=a',
-    reason: 'public',
-    url: home,
-    page: home,
-  },
-  { raw: 'https://example.org/schuhe?_pos=1&_sid=ab12cd34e&_ss=r', reason: 'public', url: `${home}schuhe` },
   // So does the passage that a search has marked, whatever it says
   {
     raw: 'https://example.org/a#top:~:text=Schreib%20an%20mira%40example.org',
@@ -214,32 +190,23 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     reason: 'private-identifier',
     url: home,
   })),
-  ...['invite?c=8fK2mQ7xLpZt', 'newsletter-abmelden.php?u=9c1b2d3e4f5a6b7c', 's/8fK2mQ7xLpZtRw3', 'users/sign_in'].map(
-    (path) => ({ raw: `https://example.org/${path}`, reason: 'private-path', url: home }),
-  ),
-  { raw: 'https://example.org/track?piececode=00340434161094012345', reason: 'private-parameter', url: home },
-  ...['intranet', 'wiki.intern', 'mychart'].map((parts) => ({
-    raw: `https://${parts}.example.org/`,
-    reason: 'sensitive-host',
+  ...['invite?c=8fK2mQ7xLpZt', 'newsletter-abmelden.php?u=9c1b2d3e4f5a6b7c', 's/8fK2mQ7xLpZtRw3'].map((path) => ({
+    raw: `https://example.org/${path}`,
+    reason: 'private-path',
     url: home,
   })),
-  // Documents, meetings, conversations and searches: on these sites alone it's sure
+  { raw: 'https://example.org/track?piececode=00340434161094012345', reason: 'private-parameter', url: home },
+  // Links that open something for whoever has them: on these sites alone it's sure
   ...[
     ['google.com', 'docs.google.com/document/d/1AbCdEfGhIjKlMnOpQrStUvWxYz012345/edit'],
-    ['google.com', 'docs.google.com/spreadsheets/u/0/'],
     ['google.com', 'drive.google.com/file/d/1AbCdEfGhIjKlMnOpQrStUvWxYz012345/view'],
-    ['google.com', 'meet.google.com/abc-defg-hij'],
-    ['www.google.com', 'www.google.com/search?q=krebs+symptome'],
-    ['google.co.uk', 'www.google.co.uk/search?q=krebs'],
-    ['www.google.com', 'www.google.com/maps/dir/Gartenweg+5,+Ulm/Klinik'],
-    ['duckduckgo.com', 'duckduckgo.com/?t=h_&q=krebs'],
-    ['amazon.de', 'www.amazon.de/s?k=schwangerschaftstest'],
     ['sharepoint.com', 'firma-my.sharepoint.com/:w:/g/Gehalt.docx'],
     ['dropbox.com', 'www.dropbox.com/scl/fi/abcdefghijklmnop/Steuer.pdf?dl=0'],
     ['zoom.us', 'us02web.zoom.us/j/81234567890'],
-    ['discord.com', 'discord.com/channels/@me/123456789012345678'],
-    ['whatsapp.com', 'web.whatsapp.com/'],
   ].map(([site, page]) => ({ raw: `https://${page}`, reason: 'private-path', url: `https://${site}/` })),
+  ...['docs.google.com/document/d/e/2PACX-1vQ8fK2mQ7xLpZt/pub', 'dropbox.com/business', 'zoom.us/pricing'].map(
+    (page) => ({ raw: `https://${page}`, reason: 'public', url: `https://${page}`, page: `https://${page}` }),
+  ),
   { raw: `https://example.org/?a=${times(3, 'mira@example.org')}`, reason: 'private-identifier', url: home },
   { raw: `https://example.org/?a=${times(4, 'mira@example.org')}`, reason: 'invalid-url', url: null },
   { raw: `https://example.org/${'0a'.repeat(16)}`, reason: 'private-identifier', url: home },

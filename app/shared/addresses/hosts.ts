@@ -17,12 +17,6 @@ const OWN_NETWORK =
 const OWN_DOOR =
   /(?<!^www)\.(?:myfritz\.net|ts\.net|plex\.direct|quickconnect\.to|synology\.me|myds\.me|myqnapcloud\.com|ui\.nabu\.casa|duckdns\.org|ngrok(?:-free)?\.(?:app|dev|io)|trycloudflare\.com)$/;
 
-const FOR_MEMBERS =
-  /(?:^|\.)(?:intern|intranet|vpn|kundenbereich|kundenportal|mychart|patientenportal|roundcube|webmailer)\./;
-
-/** `parts` stand before the site's name, each with its dot: there a company, a clinic or a shop is at home with its own. */
-export const isForMembers = (parts: string): boolean => FOR_MEMBERS.test(parts);
-
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;

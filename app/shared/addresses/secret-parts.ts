@@ -4,19 +4,11 @@
 const SECRET_NAME =
   /(?:(?<!^jsc|page|pagination|continuation|resumption|cursor|next)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
 
-/** Parcels, orders and journeys show themselves to whoever knows their number. */
-const NUMBER_NAME =
-  /^(?:piececode|tracknum|trackingnumber|sendungsnummer|orderid|auftragsnummer|buchungs(?:code|nummer)|pnr)$/;
+/** Parcels and journeys show themselves to whoever knows their number. */
+const NUMBER_NAME = /^(?:piececode|tracknum|trackingnumber|sendungsnummer|buchungs(?:code|nummer)|pnr)$/;
 
 /** A parameter's name in lower case, without anything between its words. */
 export const namesSecret = (name: string): boolean => SECRET_NAME.test(name) || NUMBER_NAME.test(name);
-
-/** What advertisements, shared links, newsletters and a shop's search add: another for each reader, and one page. */
-const CLICK_ID =
-  /^(?:[gw]braid|gad_(?:source|campaignid)|gclsrc|srsltid|ttclid|twclid|yclid|li_fat_id|igsh(?:id)?|mkt_tok|_hsenc|_hsmi|mc_cid|vero_id|_(?:fid|pos|psq|sid|ss))$/;
-
-/** A parameter's name in lower case. */
-export const isClickId = (name: string): boolean => CLICK_ID.test(name);
 
 /** Where letters and digits, or small letters and capitals, follow each other as in no word. */
 const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
@@ -70,10 +62,6 @@ const SESSION = /;[a-z]*sess(?:ion)?id=/i;
 /** Files that somebody shares from a cloud of their own. */
 const SHARED = /\/s\/([a-z\d]{15})(?:\/|$)/i;
 
-/** What common programs call the door to an account, one's mail, and what one has bought. */
-const OWN_PAGE =
-  /^\/owa\/|\/(?:sign_in|log_in|wp-login\.php|kundenbereich|order[-_](?:details|history|status)|(?:meine|my|your)[-_]?(?:bestellungen|bookings|buchungen|orders|trips))(?:\/|$)/i;
-
 const isKey = (part: string) =>
   part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part);
 
@@ -87,7 +75,6 @@ function followsNamedStep(place: number, parts: readonly string[]): boolean {
 /** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
 export const isForOne = (path: string, query: readonly (readonly [key: string, value: string])[]): boolean =>
   SESSION.test(path) ||
-  OWN_PAGE.test(path) ||
   borders(SHARED.exec(path)?.[1] ?? '') >= 3 ||
   (LAST_STEP.test(path) && query.some(([, value]) => isKey(value))) ||
   PERSONAL_STEP.exec(path)?.[1]?.split('/').some(isKey) === true ||

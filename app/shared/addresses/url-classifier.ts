@@ -2,10 +2,10 @@
 
 import { remember } from '../remember.ts';
 import { anyOf, decoded, dropTraces, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
-import { hostMatches, isDottedIPv4, isForMembers, isPublicHost, withoutWww } from './hosts.ts';
-import { type KnownPlaces, knownPlaces } from './known-sites.ts';
+import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
-import { holdsKey, isClickId, isForOne, namesSecret } from './secret-parts.ts';
+import { holdsKey, isForOne, namesSecret } from './secret-parts.ts';
+import { sharedPaths } from './shared-paths.ts';
 
 export type PrivacyReason =
   | 'invalid-url'
@@ -89,8 +89,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   }
 
   function isSensitiveHost(host: string): boolean {
-    const beforeSite = host.slice(0, siteStart(host));
-    if (blockedHost.test(host) || authentication.test(beforeSite) || isForMembers(beforeSite)) return true;
+    if (blockedHost.test(host) || authentication.test(host.slice(0, siteStart(host)))) return true;
     for (let start = 0; start >= 0; start = host.indexOf('.', start) + 1 || -1) {
       if (blockedHosts.has(host.slice(start))) return true;
     }
@@ -100,26 +99,22 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   const aboutHost = remember((host: string) => ({
     home: publicHome(host),
     sensitive: isSensitiveHost(host),
-    places: knownPlaces(host),
+    shared: sharedPaths(host),
   }));
 
   const aboutKey = remember((key: string) => {
     const name = cleanKey(decoded(key, true));
     const written = key.toLowerCase();
     const joined = withoutUnderscores(name);
-    const countsClicks = dropKeys.has(written) || isClickId(written);
     return {
       sensitive: sensitiveKeys.has(joined) || namesSecret(joined),
       redirects: redirectKeys.has(name),
-      countsClicks,
-      tracks: countsClicks || written.startsWith('utm_'),
+      tracks: dropKeys.has(written) || written.startsWith('utm_'),
     };
   });
 
   function parameterProblem(key: string, rawValue: string, url: URL, depth: number) {
-    const { sensitive, redirects, countsClicks } = aboutKey(key);
-    // Made of chance, it looks like anything now and then; and it goes anyway.
-    if (countsClicks) return undefined;
+    const { sensitive, redirects } = aboutKey(key);
     const value = decoded(rawValue, true);
     if (sensitive) return 'private-parameter';
     if (sensitiveValue.test(value)) return 'private-identifier';
@@ -131,7 +126,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
   }
 
   /** What makes a public host's address private, or nothing. Throws when it can't be read. */
-  function privateReason(url: URL, query: ReturnType<typeof pairsOf>, places: KnownPlaces, depth: number) {
+  function privateReason(url: URL, query: ReturnType<typeof pairsOf>, shared: RegExp | undefined, depth: number) {
     const decodedPath = decoded(url.pathname);
     const path = decodedPath.toLowerCase();
     const fragment = decoded(url.hash);
@@ -139,9 +134,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
       return 'encoded-private-data';
     }
-    if (places.personal?.test(decodedPath + url.search)) return 'private-path';
-    const isOpen = places.open?.test(decodedPath) === true;
-    if (!isOpen && (privatePath.test(path) || isForOne(decodedPath, query))) return 'private-path';
+    if (privatePath.test(path) || shared?.test(decodedPath) || isForOne(decodedPath, query)) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
     // Pages that route by their fragment give it a query of its own: "#/done?token=…".
     const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));
@@ -151,8 +144,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
         if (problem) return problem;
       }
     }
-    const identifies =
-      (!isOpen && sensitiveValue.test(path)) || (fragment && (sensitiveValue.test(fragment) || holdsKey(fragment)));
+    const identifies = sensitiveValue.test(path) || (fragment && (sensitiveValue.test(fragment) || holdsKey(fragment)));
     return identifies ? 'private-identifier' : undefined;
   }
 
@@ -174,11 +166,11 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (!/^https?:$/.test(url.protocol) || url.username || url.password) return refuse('unsupported-url');
     const host = url.hostname.replace(/\.$/, '');
     if (!isPublicHost(host)) return refuse('non-public-host');
-    const { home, sensitive, places } = aboutHost(host);
+    const { home, sensitive, shared } = aboutHost(host);
     if (sensitive) return refuse('sensitive-host', home);
     const query = pairsOf(url.search.slice(1));
     try {
-      const reason = privateReason(url, query, places, depth);
+      const reason = privateReason(url, query, shared, depth);
       if (reason) return refuse(reason, home);
     } catch (error) {
       if (error instanceof URIError) return refuse('invalid-url');
