@@ -7,6 +7,7 @@ import { letCursorRest } from '../../page/kit/cursor.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../page/kit/keep-focus.ts';
+import { keepUndoInField } from '../../page/kit/own-undo.ts';
 import { tellPasteLimit } from '../../page/kit/paste-limit.ts';
 import { measureScrollbar } from '../../page/kit/scrollbar.ts';
 import { sounds } from '../../page/kit/sounds.ts';
@@ -71,6 +72,7 @@ async function boot(): Promise<void> {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
+  keepUndoInField();
   tellPasteLimit();
   letPicturesTravel();
   keepFocus();

@@ -5,6 +5,7 @@
 //   composer.settle()            after drawing
 //   composer.write(wish)         the user wants to write here: the cursor comes as soon as it can, unless they go on
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { t } from '../texts.ts';
 import { type CursorWish, wishForCursor } from './cursor.ts';
 import { enterToSend } from './enter-to-send.ts';
@@ -54,6 +55,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
   let cursorWish: CursorWish | undefined;
+  /** The window isn't in front: whoever comes back writes where it stands by then. */
+  let keepsCursor = false;
   const refresh = () => void (shownPlace && words.refresh(shownPlace));
   const forget = () => {
     refresh();
@@ -77,6 +80,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       // Anyone who is in the middle of a sentence, or about to begin one, goes on with it there, or nowhere.
       const isElsewhere = shownPlace !== '' && place !== shownPlace;
       if (isElsewhere && (words.field(shownPlace).text || document.hasFocus())) field()?.blur();
+      keepsCursor ||= isElsewhere && document.activeElement?.id === id;
       shownPlace = place;
     },
     draw({ to, host, label, placeholder, enabled, first = false, button }) {
@@ -86,13 +90,17 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       const hint = button ? '' : t('Enter zum Senden · Shift + Enter für eine neue Zeile');
       // Anyone who is writing when the connection breaks off writes on.
       const open = enabled || document.activeElement?.id === id;
+      // What is undone, composed or said late in one field never gets into the next one.
+      const ownField = keyed(
+        shownPlace,
+        html`<textarea id=${id} dir="auto" rows="2" maxlength=${length} placeholder=${placeholder} aria-label=${label}
+          ?disabled=${!open} @input=${type} @keydown=${enterToSend} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>`,
+      );
       return html`<form id=${ids?.form ?? nothing} class="composer ${host ? 'placed' : ''} ${first ? 'first' : ''}"
         ${placed(host ?? '')} @submit=${submit}>
         ${underWay(words.underWay(shownPlace))}
         <div class="box">
-          ${to}
-          <textarea id=${id} dir="auto" rows="2" maxlength=${length} placeholder=${placeholder} aria-label=${label}
-            ?disabled=${!open} @input=${type} @keydown=${enterToSend} @blur=${() => enabled || queueMicrotask(redraw)}></textarea>
+          ${to} ${ownField}
           ${
             button
               ? html`<button class="btn main" aria-label=${button} ?disabled=${idle}
@@ -115,6 +123,8 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       // While it was away, another window may have written on.
       if (currentField && drawnField === null) refresh();
       drawnField = currentField;
+      if (keepsCursor) currentField?.focus();
+      keepsCursor = false;
       if (!currentField || currentField.disabled) return;
       cursorWish?.give(currentField);
       cursorWish = undefined;

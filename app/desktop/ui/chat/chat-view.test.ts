@@ -219,6 +219,32 @@ test('a sentence goes on in its own chat, or nowhere', async () => {
   assert.equal(await field(), 'Passen');
 });
 
+test('whoever undoes too much, or does it again, changes no other chat, and writes on in this one', async () => {
+  const { page } = alone;
+  const globalChat = { open: true, messages: [], unread: 0, count: 1 };
+  const workspace = { ...someState().workspace, slots: ['websites', 'inbox'] as never };
+  const show = (room: string) => alone.push(someState({ globalChat, workspace, selected: room, selectedPage: room }));
+  const press = async (...keys: readonly string[]) => {
+    for (const key of keys) await page.keyboard.press(`Control+${key}`);
+  };
+  await show('one');
+  await page.click('#message');
+  await page.keyboard.type('Passen die?');
+  await show('two');
+  await page.click('#message');
+  await press('z', 'z', 'y', 'y');
+  assert.equal(await field(), '');
+
+  await show('one');
+  await page.click('#message');
+  await page.keyboard.type(' Oder');
+  await page.click('#community-message');
+  await page.keyboard.type('Moin');
+  await press('z', 'z', 'z');
+  await page.keyboard.type('Hallo');
+  assert.deepEqual([await field(), await page.inputValue('#community-message')], ['Passen die? Oder', 'Hallo']);
+});
+
 test('blank texts, new lines and half-composed words are not sent', async () => {
   const { page } = alone;
   await page.fill('#message', ' \n ');

@@ -3,6 +3,7 @@
 import { closeByBackdrop } from '../../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../page/kit/keep-focus.ts';
+import { keepUndoInField } from '../../../page/kit/own-undo.ts';
 import { tellPasteLimit } from '../../../page/kit/paste-limit.ts';
 import { rovingFocus } from '../../../page/kit/roving-focus.ts';
 import { measureScrollbar } from '../../../page/kit/scrollbar.ts';
@@ -88,6 +89,7 @@ export function startLayer(ownWindow: boolean): void {
   measureScrollbar();
   closeByBackdrop();
   markNoWordsAtButtons();
+  keepUndoInField();
   tellPasteLimit();
   letPicturesTravel();
   keepFocus();

@@ -58,9 +58,11 @@ export function publicComposer(
   form.after(hint);
   let busy = false;
 
+  /** Each chat may have a field of its own in this form. */
+  const field = () => (input.isConnected ? input : (form.querySelector('textarea') ?? input));
   const write = (text: string) => {
-    input.value = text;
-    input.dispatchEvent(new Event('input', { bubbles: true }));
+    field().value = text;
+    field().dispatchEvent(new Event('input', { bubbles: true }));
   };
   function refresh(): void {
     const context = contextOf();
@@ -68,7 +70,7 @@ export function publicComposer(
     const remove = () => {
       pictures.delete(context);
       // It would stand beside the next one.
-      if (picture && input.value === nameOf(picture.file)) write('');
+      if (picture && field().value === nameOf(picture.file)) write('');
       refresh();
     };
     const named =
@@ -90,12 +92,12 @@ export function publicComposer(
     await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
     pictures.set(context, { file, url });
-    if (!input.value.trim()) write(nameOf(file));
+    if (!field().value.trim()) write(nameOf(file));
     refresh();
   }
 
   async function send(context: string, picture: Picture): Promise<void> {
-    const words = input.value;
+    const words = field().value;
     if (words.length > WORDS) {
       throw new UserError('Bitte für den Bildlink etwas Platz in der Nachricht lassen.');
     }
@@ -119,8 +121,8 @@ export function publicComposer(
       );
     }
     // What was written since then is the next message.
-    const next = input.value.startsWith(words) ? input.value.slice(words.length).trimStart() : '';
-    const text = `${(next ? words : input.value).trim()}\n${link}`;
+    const next = field().value.startsWith(words) ? field().value.slice(words.length).trimStart() : '';
+    const text = `${(next ? words : field().value).trim()}\n${link}`;
     if (text.length > TEXT_LENGTH) {
       throw new UserError('Das Bild ist bereit. Bitte die Nachricht kürzen, damit sein Link hineinpasst.');
     }
