@@ -12,7 +12,7 @@ const DAY = 24 * 60 * 60 * 1000;
 function open(t: { after(run: () => void): void }) {
   const folder = mkdtempSync(join(tmpdir(), 'drafts-'));
   t.after(() => rmSync(folder, { recursive: true, force: true }));
-  const clock = { now: Date.parse('2040-03-01') };
+  const clock = { now: 100 * DAY };
   const vault = createDraftVault(join(folder, 'drafts'), fileSecrets(folder), () => clock.now);
   const files = () => {
     const [owner] = readdirSync(join(folder, 'drafts'));
@@ -55,18 +55,6 @@ test('a draft is kept for thirty days after its last change, a damaged file for 
   clock.now += 1;
   assert.equal(vault.list('mira').length, 0);
   assert.deepEqual(files(), [damaged]);
-});
-
-test('what was written while the computer had forgotten the date is still there once it is right', (t) => {
-  const { vault, clock } = open(t);
-  const today = clock.now;
-  clock.now = Date.parse('2019-01-01');
-  vault.write('mira', { key: 'global', value: 'Ist jemand da?' });
-  clock.now = today;
-  assert.deepEqual(
-    vault.list('mira').map(({ value }) => value),
-    ['Ist jemand da?'],
-  );
 });
 
 test('what is refused leaves everything as it was', (t) => {

@@ -8,16 +8,12 @@ import type { Secrets } from '../../../platform/system/system.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import type { DraftItem } from '../../shared/requests.ts';
 import { sha256 } from '../../shared/sha256.ts';
-import { builtAt } from '../../shared/updates/release-info.ts';
 import { UserError } from '../../shared/user-error.ts';
 
 const KEY_LENGTH = 240;
 const RECORD_SIZE = 2 * 1024 * 1024;
 const FILE_SIZE = 2 * RECORD_SIZE;
-const DAY = 24 * 60 * 60 * 1000;
-const LIFETIME = 30 * DAY;
-/** A draft from before was written under a clock that had lost its date, and may be from today. */
-const TOO_EARLY = builtAt - 365 * DAY;
+const LIFETIME = 30 * 24 * 60 * 60 * 1000;
 const MOST = 200;
 
 export interface DraftVault {
@@ -64,8 +60,7 @@ export function createDraftVault(
     }
     if (!isRecord(item)) return undefined;
     const { key, value, at } = item;
-    const isFresh = now() - Number(at) <= LIFETIME || Number(at) < TOO_EARLY;
-    if (isKey(key) && isFresh) return { key, value, at: Number(at) };
+    if (isKey(key) && now() - Number(at) <= LIFETIME) return { key, value, at: Number(at) };
     removeQuietly(file);
     return undefined;
   }

@@ -11,9 +11,6 @@ export interface ReleaseInfo {
 
 export const releaseInfo: ReleaseInfo = release;
 
-/** In milliseconds: a build begins with its day. */
-export const builtAt: number = Date.parse(String(release.build).replace(/^(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3'));
-
 export const prefixes: Readonly<Record<string, string>> = {
   win32: 'WIN',
   darwin: 'MAC',
