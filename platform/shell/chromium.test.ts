@@ -24,6 +24,7 @@ const pages: Record<string, string> = {
 
 let shell: Shell;
 const servedRequests: AppRequest[] = [];
+const pageErrors: Error[] = [];
 let forward: (url: URL) => Forwarding;
 const calls: { channel: string; from: Caller; value: unknown }[] = [];
 
@@ -48,6 +49,7 @@ before(async () => {
     headless: true,
     debuggingPort: 0,
     preload: 'globalThis.ready = typeof shell.invoke;',
+    onPageError: (error) => pageErrors.push(error),
     // Tests' servers stand on this machine.
     mapping: { hosts: {}, authority: '', authorityPin: '' },
     serve(request) {
@@ -266,6 +268,16 @@ test('a failed handler answers with its message, an unknown channel with none of
     new Set(results.map((value) => JSON.stringify(value))),
     new Set(['{"a":"ü"}', '"Das geht nicht."', '"Unknown action"']),
   );
+  await window.close();
+});
+
+test('what fails in a page is told with its name and place, thrown there or reported', async () => {
+  pages['/broken.html'] =
+    `<!doctype html><script>setTimeout(() => null.rooms); reportError(new RangeError('No such row'));</script>`;
+  const window = await shell.open({ path: '/broken.html' });
+  const failures = () => pageErrors.filter(({ stack }) => /\/broken\.html:1:\d+/.test(String(stack)));
+  await until(() => failures().length === 2);
+  assert.deepEqual(new Set(failures().map(({ name }) => name)), new Set(['RangeError', 'TypeError']));
   await window.close();
 });
 

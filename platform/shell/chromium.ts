@@ -34,7 +34,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
   const preload = `${preloadText({ binding, origin: ORIGIN, mediaOrigin: MEDIA_ORIGIN })}\n${options.preload}`;
   const handlers = new Map<string, (from: Caller, value: unknown) => unknown>();
   const events = new Events<'gone', 'crashed' | 'closed'>();
-  const pages = followPages(devtools, binding);
+  const pages = followPages(devtools, binding, options.onPageError);
   const popups = createPopups(devtools);
   const newcomer = createNextWindow(native);
   const dialogs = headless ? answeredDialogs(options.dataDir) : systemDialogs(devtools);

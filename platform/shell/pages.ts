@@ -26,8 +26,12 @@ export interface Pages {
   forget(): void;
 }
 
+/** With the name and the stack that it has in its page. */
+const errorIn = ({ text, exception }: Message): Error =>
+  Object.assign(new Error(text), { name: exception?.className ?? 'Error', stack: exception?.description ?? text });
+
 /** `binding` is the name by which the pages' own scripts call us. */
-export function followPages(devtools: DevTools, binding: string): Pages {
+export function followPages(devtools: DevTools, binding: string, onError: (error: Error) => void = () => {}): Pages {
   const bySession = new Map<string, Page>();
   const byTarget = new Map<string, Page>();
   const frames = new Map<string, string>();
@@ -52,6 +56,7 @@ export function followPages(devtools: DevTools, binding: string): Pages {
     void devtools.send('Page.resetNavigationHistory', {}, session).catch(() => {});
     window.emit('ready');
   });
+  on('Runtime.exceptionThrown', (_, { exceptionDetails }) => onError(errorIn(exceptionDetails)));
   on('Runtime.executionContextCreated', ({ link }, { context }) => link.created(context));
   on('Runtime.executionContextDestroyed', ({ link }, { executionContextId }) => link.gone(executionContextId));
   on('Runtime.executionContextsCleared', ({ link }) => link.cleared());

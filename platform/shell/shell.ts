@@ -95,6 +95,8 @@ export interface ShellOptions {
   readonly preload: string;
   /** Answers all addresses of the app's origin and of its media origin. */
   serve(request: AppRequest): AppReply | Forwarding | Promise<AppReply | Forwarding>;
+  /** A script of one of our pages failed, and nobody caught it. */
+  onPageError?(error: Error): void;
 }
 
 export interface WindowOptions {

@@ -21,6 +21,8 @@ export interface Failures {
   rejected(reason: unknown): void;
   /** Of what a page asked for: that learns that it failed, and not where. */
   inRequest(error: unknown): void;
+  /** Of a page's own scripts. */
+  inPage(error: unknown): void;
   thrown(error: unknown): void;
 }
 
@@ -34,14 +36,19 @@ function describeFailure(error: unknown): string {
 }
 
 export function createFailures(parts: FailureParts): Failures {
+  const noted = new Set<string>();
   const note = (kind: string, error: unknown) => {
     console.error(error);
-    parts.log(`${kind}:${describeFailure(error)}`);
+    const event = `${kind}:${describeFailure(error)}`;
+    // What fails every few seconds would push everything else out of the log.
+    if (!noted.has(event)) parts.log(event);
+    noted.add(event);
   };
   return {
     rejected: (reason) => note('unhandled-rejection', reason),
     // Windows that close at the end break off what they asked for.
     inRequest: (error) => parts.isQuitting() || note('request-failed', error),
+    inPage: (error) => parts.isQuitting() || note('page-failed', error),
     thrown(error) {
       note('uncaught-exception', error);
       if (parts.isQuitting()) return;

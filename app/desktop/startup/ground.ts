@@ -92,6 +92,7 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
       mapping,
       identity: install(program, preview !== undefined, system.identities),
       preload: pageBridge,
+      onPageError: prepared.failures.inPage,
       async serve(request) {
         if (request.url.origin !== mediaOrigin) return servePage(request);
         const reply = await answerMedia(request);
