@@ -12,6 +12,7 @@ import { type LoadedSettings, loadSettings } from '../settings/load-settings.ts'
 import type { Profiles } from '../settings/settings-profiles.ts';
 import type { LaunchInstaller } from '../updates/handoff.ts';
 import { argumentsFor } from '../updates/startup-recovery.ts';
+import { UNTRUSTED } from '../windows/gate.ts';
 import { pageBridge } from '../windows/page-bridge.ts';
 import { createPageServer } from '../windows/serve-pages.ts';
 import { createDesktopEntries, type DesktopEntries } from './desktop-entries.ts';
@@ -92,7 +93,9 @@ export function layGround(startInput: StartInput, prepared: Prepared, environmen
       mapping,
       identity: install(program, preview !== undefined, system.identities),
       preload: pageBridge,
-      onPageError: prepared.failures.inPage,
+      onPageError(error) {
+        if (!error.stack?.includes(UNTRUSTED)) prepared.failures.inPage(error);
+      },
       async serve(request) {
         if (request.url.origin !== mediaOrigin) return servePage(request);
         const reply = await answerMedia(request);

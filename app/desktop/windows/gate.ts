@@ -11,6 +11,9 @@ export interface KnownWindow {
   may(name: RequestName): boolean;
 }
 
+/** Also what a page hears that belongs to the profile before, and is about to go. */
+export const UNTRUSTED = 'Untrusted caller';
+
 /** Looks the caller up at the moment of each request: a closed window is nobody. */
 export type Recognise = (from: Caller) => KnownWindow | undefined;
 
@@ -42,7 +45,7 @@ export function openGate(shell: Pick<Shell, 'handle'>, recognise: Recognise, cal
     shell.handle(name, (from, value) => {
       // A frame inside a window is not the window: pages of others may be shown there.
       const known = from.mainFrame ? recognise(from) : undefined;
-      if (!known?.may(name)) throw new Error('Untrusted caller');
+      if (!known?.may(name)) throw new Error(UNTRUSTED);
       return call(name, value, known.key);
     });
   }
