@@ -362,6 +362,30 @@ test('one’s own words stay one’s own, and blocked people away, while the con
   await until(async () => (await shownTexts()).join() === 'Nachricht 1,Nachricht 2,Nachricht 3');
 });
 
+test('a window that nobody has opened yet asks on for who is blocked, until it has heard once', async () => {
+  const { page, answers } = alone;
+  const { config } = someState();
+  const state = (connected: boolean) =>
+    someState({ config: { ...config, serverUrl: 'wss://hidden.example/' }, connected });
+  const answersGiven: boolean[] = [];
+  const answer = (ok: boolean) => () => {
+    answersGiven.push(ok);
+    return { ok, items: [] };
+  };
+  await page.evaluate(() => Object.defineProperty(document, 'hidden', { configurable: true, value: true }));
+  answers['guest-contact'] = answer(false);
+  await alone.push(state(true));
+  await until(() => answersGiven.length > 0);
+  answers['guest-contact'] = answer(true);
+  for (const _ of ['heard', 'and not again']) {
+    await alone.push(state(false));
+    await alone.push(state(true));
+    await until(() => answersGiven.includes(true));
+  }
+  assert.equal(answersGiven.filter(Boolean).length, 1);
+  await page.evaluate(() => Reflect.deleteProperty(document, 'hidden'));
+});
+
 test('the keyboard meets the list once; arrows lead from message to message, and to what can be pressed in one', async () => {
   const { page } = alone;
   const focused = () =>

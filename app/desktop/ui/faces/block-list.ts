@@ -69,8 +69,9 @@ export function createBlockList(changed: () => void): BlockList {
 
   async function refresh(): Promise<void> {
     const state = appState();
-    if (!state?.connected || state.paused || state.chatDisabled || (isLoaded && document.hidden)) return;
-    if (asking) return;
+    if (!state?.connected || state.paused || state.chatDisabled || asking) return;
+    // The app asks by this page alone whose messages are no news: hidden since its start, too, it has to know them.
+    if (changesInList !== undefined && document.hidden) return;
     asking = true;
     refreshAgain = false;
     const asked = [identity, changes].join();
