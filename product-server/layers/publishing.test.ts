@@ -104,7 +104,11 @@ test('a request is carried out once, for good and for all that came after it', a
   assert.deepEqual(await asMira('publish', { ...sent, anonymous: true }), again, 'whatever rights she has by now');
 
   const change = { ...post(2, { title: 'Stiefel' }), id: first.id };
-  assert.equal((await asMira('edit', change)).id, first.id);
+  const since = (await read(first.id)).edited;
+  assert.equal((await asMira('edit', { ...change, since })).id, first.id);
+  assert.equal((await asMira('edit', { ...change, since })).id, first.id);
+  const other = { ...post(3, { title: 'Sandalen' }), id: first.id, since };
+  assert.equal((await asMira('edit', other)).status, 409, 'written on another device at the same time');
   await asMira('publish', sent);
   assert.equal((await read(first.id)).title, 'Stiefel', 'an old text never covers a newer one');
   await asMira('delete', { id: first.id });

@@ -1,5 +1,6 @@
 // Publishing, so that a post appears once, and whole: whatever the line does, and however often it is sent.
 
+import { CHANGED_ELSEWHERE } from '../../app/shared/changed-elsewhere.ts';
 import {
   BODY_LENGTH,
   MOST_MEDIA,
@@ -8,10 +9,11 @@ import {
   SUBJECT_LENGTH,
   subjectOf,
 } from '../../app/shared/layers/submission.ts';
-import type { PublishedItem, Submission } from '../../app/shared/layers/writing-actions.ts';
+import type { ItemChange, PublishedItem, Submission } from '../../app/shared/layers/writing-actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
 import { inTransaction } from '../migrations.ts';
+import { seconds } from '../seconds.ts';
 import { contentGone } from './contents.ts';
 import { liveliest } from './tables.ts';
 
@@ -19,7 +21,7 @@ export interface Publishing {
   /** What this request did, if it was carried out before. */
   repeated(member: Member, request: unknown): PublishedItem | undefined;
   publish(submission: Submission, member: Member): PublishedItem;
-  edit(submission: Submission & { readonly id: string }, member: Member): PublishedItem;
+  edit(change: ItemChange, member: Member): PublishedItem;
   /** What isn't there any more stays away. */
   remove(id: string, member: Member): void;
   discard(draft: string, files: readonly string[], member: Member): void;
@@ -40,7 +42,7 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
   const { database, clock, layers } = ground;
   const { pages, contents, files, notifications, ratings } = layers;
   const madeBefore = openIdempotencyKeys(database);
-  const item = database.prepare('SELECT layer, type, author, rating, quote FROM layer_contents WHERE id = ?');
+  const item = database.prepare('SELECT layer, type, author, rating, quote, edited FROM layer_contents WHERE id = ?');
   const change = database.prepare(
     `UPDATE layer_contents SET title = ?, body = ?, quote = ?, rating = ?, edited = ?6, active = ${liveliest('?6')} WHERE id = ?5`,
   );
@@ -100,9 +102,10 @@ export function createPublishing(ground: Pick<Ground, 'database' | 'clock' | 'la
       });
     },
     edit(submission, member) {
-      const { id, rating: stars, attachments } = submission;
+      const { id, rating: stars, attachments, since } = submission;
       const before = rowOfOwn(id, member);
       if (!before || before.layer !== submission.layer) throw contentGone();
+      if (since !== undefined && since !== seconds(before.edited)) throw new Refused(CHANGED_ELSEWHERE, 409);
       const type = String(before.type);
       const words = validated(submission, type);
       checkMedia(submission, member, Number(filesIn.get(id)?.count));

@@ -1,4 +1,4 @@
-import { array, exactOptional, literal, object, string } from 'valibot';
+import { array, exactOptional, literal, number, object, string } from 'valibot';
 import type { WRITING_ACTIONS, WritingActions } from '../../app/shared/layers/writing-actions.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
@@ -27,7 +27,7 @@ export function writingAnswers(ground: Ground): Answers<WritingActions, typeof W
       run: (post, { member }) => publishing.publish(post, member),
     },
     edit: {
-      takes: object({ id, ...submission }),
+      takes: object({ id, since: exactOptional(number()), ...submission }),
       repeated: ({ requestId }, member) => repeated(member, requestId),
       run: (post, { member }) => publishing.edit(post, member),
     },

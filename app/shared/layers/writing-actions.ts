@@ -18,6 +18,12 @@ export interface Submission {
   readonly draftFiles: readonly string[];
 }
 
+export interface ItemChange extends Submission {
+  readonly id: string;
+  /** Its `edited`, as far as its author knows: refused with 409 if it has changed since. */
+  readonly since?: number;
+}
+
 /** The item. `repeated`: it was carried out before, and nothing has changed now. */
 export interface PublishedItem {
   readonly id: string;
@@ -26,7 +32,7 @@ export interface PublishedItem {
 
 export interface WritingActions {
   publish: { in: Submission & { readonly type: 'post' }; out: PublishedItem };
-  edit: { in: Submission & { readonly id: string }; out: PublishedItem };
+  edit: { in: ItemChange; out: PublishedItem };
   /** With its comments and files. */
   delete: { in: { readonly id: string }; out: object };
   'draft-media-discard': { in: { readonly draftId: string; readonly files: readonly string[] }; out: object };

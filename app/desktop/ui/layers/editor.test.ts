@@ -7,6 +7,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { CHANGED_ELSEWHERE } from '../../../shared/changed-elsewhere.ts';
 import { layerFor } from '../../../shared/layers/second-layer.ts';
 import type { PostDraft } from './post-draft.ts';
 
@@ -329,26 +330,39 @@ test('an own post changes with all that it has, and nobody is kept out', async (
 
 test('somebody who changed their post on another device meanwhile decides which words hold', async () => {
   const own = { canDelete: true, body: 'Vom Handy' };
-  // Also where a first sending got no answer, and has never arrived.
-  for (const lost of [0, 1]) {
+  // Also where a first sending got no answer, and has never arrived, or where the change comes while this one is sent.
+  for (const [how, sent] of [
+    ['before', 0],
+    ['lost', 1],
+    ['meanwhile', 1],
+  ] as const) {
     sentPosts = [];
     server.items.splice(0, server.items.length, post(1, own));
     await openBoard();
     await button('Beitrag 1').click();
     await button('Bearbeiten').click();
     await frame.getByLabel('Beitrag', { exact: true }).fill('Vom Rechner');
-    if (lost) {
+    if (how === 'lost') {
       replies.push({ ok: false, error: 'Keine Verbindung.' });
       await button('Änderungen speichern').click();
       await frame.getByText('Keine Verbindung.', { exact: false }).waitFor();
     }
+    if (how === 'meanwhile') {
+      const get = server.answers.get as NonNullable<typeof server.answers.get>;
+      const before = get({ id: id(1) });
+      server.answers.get = () => {
+        server.answers.get = get;
+        return before;
+      };
+      replies.push({ ok: false, status: 409, error: CHANGED_ELSEWHERE });
+    }
     server.items[0] = post(1, { ...own, edited: 1 });
-    await button(lost ? 'Veröffentlichung bestätigen' : 'Änderungen speichern').click();
+    await button(how === 'lost' ? 'Veröffentlichung bestätigen' : 'Änderungen speichern').click();
     await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
-    assert.equal(sentPosts.length, lost);
+    assert.equal(sentPosts.length, sent);
     await button('Änderungen speichern').click();
     await frame.getByText('Änderungen gespeichert.').waitFor();
-    assert.deepEqual([sentPosts.length, sentPosts.at(-1)?.body], [lost + 1, 'Vom Rechner']);
+    assert.deepEqual([sentPosts.length, sentPosts.at(-1)?.body], [sent + 1, 'Vom Rechner']);
   }
 });
 

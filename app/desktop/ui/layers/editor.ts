@@ -15,6 +15,7 @@ import { BODY_LENGTH, quoteIn } from '../../../shared/layers/submission.ts';
 import type { PublishedItem, Submission } from '../../../shared/layers/writing-actions.ts';
 import { isRefused, UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { isChangedElsewhere } from '../ground/change-since.ts';
 import { drafts } from '../ground/drafts.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
@@ -104,6 +105,8 @@ async function write(context: ViewContext, { item, quote: given, shown }: Editor
       const free = (first && repeated) || isRefused(error);
       if (!free) throw UserError.of(unconfirmed(submission, error));
       keep({ submission: null });
+      // It came in this very moment. It is told now, and not once more.
+      if (isChangedElsewhere(error)) await isOutdated();
       throw error;
     }
     keep({ draftId: newId(), submission: null });

@@ -111,7 +111,7 @@ export function submissionOf(draft: PostDraft, item?: Discussion): Submission {
   const { layerId, title, text, rating, draftId, attachments, draftFiles } = draft;
   const quote = quoteIn(draft.quote ?? '') ?? '';
   return {
-    ...(item ? { id: item.id } : { type: 'post' }),
+    ...(item ? { id: item.id, since: draft.since } : { type: 'post' }),
     layer: layerId,
     title: subjectOf(title, text),
     body: text,
