@@ -1,13 +1,31 @@
 // Fills an empty folder with what a backup holds, and checks each chunk on its way. The database comes last. Until then
 // a log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
 import { dirname, join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
+import { seconds } from '../seconds.ts';
 import { DamagedChunk, readChunk } from './chunks.ts';
 import { DATABASE, DamagedManifest, type KeptFile, manifestsIn, readManifest } from './manifests.ts';
 
-/** Tells the server that begins there when the backup was made. */
+/** Tells the server that begins there when the backup was made. So does the database: somebody may take nothing else. */
 export const RESTORED = 'restored.json';
+
+/** In milliseconds, but whole seconds. Nothing: it never came from a backup. */
+export function backupNotedIn(database: DatabaseSync): number | undefined {
+  const { application_id: noted } = database.prepare('PRAGMA application_id').get() ?? {};
+  // It has a sign, and would end in 2038.
+  return noted ? (Number(noted) >>> 0) * 1000 : undefined;
+}
+
+function noteBackup(file: string, at: number): void {
+  const database = new DatabaseSync(file);
+  try {
+    database.exec(`PRAGMA application_id = ${seconds(at) | 0}`);
+  } finally {
+    database.close();
+  }
+}
 
 /** For the one who started it. */
 export class CannotRestore extends Error {}
@@ -35,7 +53,7 @@ export function restore(place: string, id: string, target: string): readonly str
   if (listFolder(target).length > 0) throw new CannotRestore(`This folder isn't empty: ${target}`);
   const log = join(target, `${DATABASE}-wal`);
   writeFileSafely(log, 'What belongs here is being restored.');
-  writeFileSafely(join(target, RESTORED), JSON.stringify({ backup: summary.at }));
+  writeFileSafely(join(target, RESTORED), JSON.stringify({ backup: seconds(summary.at) * 1000 }));
   const lostFiles: string[] = [];
 
   function write({ path, blocks }: KeptFile): void {
@@ -49,6 +67,7 @@ export function restore(place: string, id: string, target: string): readonly str
     } finally {
       writing.closeSync(file);
     }
+    if (path === DATABASE) noteBackup(nextFile, summary.at);
     renamePatiently(nextFile, join(target, path));
   }
 

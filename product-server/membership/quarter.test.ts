@@ -1,6 +1,7 @@
 // A quarter of a year in which some can't use what they pay for, and a backup comes into its place: on the running server,
 // with a clock of its own.
 import assert from 'node:assert/strict';
+import { copyFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { BillingOverview } from '../../app/shared/console/billing-actions.ts';
@@ -10,6 +11,7 @@ import { askAs, layAccount } from '../../tests/accounts.ts';
 import { pay } from '../../tests/paying.ts';
 import { temporary } from '../../tests/temporary.ts';
 import { until } from '../../tests/waiting.ts';
+import { DATABASE } from '../backup/manifests.ts';
 import { restore } from '../backup/restore.ts';
 import { startProductServer } from '../server.ts';
 
@@ -116,9 +118,13 @@ test('the books show exactly the months that each could use', async (t) => {
 
   const target = join(temporary(), 'restored');
   restore(join(dataDir, 'backups'), id, target);
-  for (const _ of ['the first start', 'the next']) {
-    await server.close();
-    server = await start(target);
+  await server.close();
+  // Everything else is still there: only the database comes into the place of a damaged one.
+  for (const end of ['-wal', '-shm']) rmSync(join(dataDir, DATABASE + end), { force: true });
+  copyFileSync(join(target, DATABASE), join(dataDir, DATABASE));
+  for (const isFirst of [true, false]) {
+    if (!isFirst) await server.close();
+    server = await start(dataDir);
     goTo('2027-03-20');
     assert.equal((await page()).invoices?.length, lost - 3, 'Dora, Ida and Otto have paid for this month');
   }

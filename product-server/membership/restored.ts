@@ -2,7 +2,7 @@
 // numbers its documents had. So it charges for none of those months, and numbers its own documents anew.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { RESTORED } from '../backup/restore.ts';
+import { backupNotedIn, RESTORED } from '../backup/restore.ts';
 import type { Ground } from '../endpoint.ts';
 import { inTransaction } from '../migrations.ts';
 
@@ -26,9 +26,9 @@ export function openRestored(
   let cached: Restored | undefined;
   return function restored() {
     if (cached) return cached;
-    // It stays in the folder: a server that is killed in between, or loses the last moments, begins again.
-    const backup = backupOf(folder);
-    if (backup !== undefined && !find.get(backup)) {
+    // Both notes stay: a server that is killed in between, or loses the last moments, begins again.
+    for (const backup of [backupNotedIn(database), backupOf(folder)]) {
+      if (backup === undefined || find.get(backup)) continue;
       inTransaction(database, () => {
         begin(backup);
         note.run(backup, clock.now());
