@@ -287,6 +287,26 @@ test('what the server forbids by name isn’t even sent; what it doesn’t name 
   assert.deepEqual([times('admin-users'), times('admin-guests'), times('admin-status')], [0, 1, 1]);
 });
 
+test('the way back of a browser takes nothing half-written along unasked', async (t) => {
+  const { page, close } = await open({ served: true });
+  t.after(close);
+  const asked: string[] = [];
+  page.on('dialog', (dialog) => {
+    asked.push(dialog.type());
+    return dialog.dismiss();
+  });
+  await button(page, 'Verwalten').click();
+  await button(page, 'Zugang sperren').click();
+  await page.fill('[name=reason]', 'Werbung in 14 Chats');
+  await page.evaluate(() => history.back());
+  await until(() => asked.length > 0);
+  assert.deepEqual(asked, ['beforeunload']);
+  assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  await page.fill('[name=reason]', '');
+  await page.evaluate(() => history.back());
+  await page.waitForURL('about:blank');
+});
+
 test('a failed answer leaves the last one standing, says so, and marks the page', async (t) => {
   const { page, answers, asked, times, close } = await open();
   t.after(close);

@@ -79,7 +79,11 @@ export function openShell(areas: Areas): Shell {
     call,
     door,
     has: (page) => page in areas,
-    startAnew: () => location.reload(),
+    startAnew() {
+      // Nobody is asked about what another reader has written.
+      document.body.replaceChildren();
+      location.reload();
+    },
     opened,
     changed,
     pace: keepPace,

@@ -12,6 +12,7 @@ import { watchAge } from '../cockpit/not-current.ts';
 import { explainAll, isExplained } from '../explain/help.ts';
 import { host } from '../host.ts';
 import { publishAreas, publishViews } from '../publish.ts';
+import { isServed } from '../served-host.ts';
 import { SECOND_FACTOR } from './calls.ts';
 import { openDesktopMenu } from './desktop-menu.ts';
 import { isUnsaved } from './editing.ts';
@@ -46,6 +47,9 @@ export function startConsole(areas: Areas = AREAS): void {
   answerTheApp();
   // The app has the protected console in its place.
   window.addEventListener('tivora-admin-may-close', (event) => isUnsaved() && event.preventDefault());
+
+  // In a browser, its way back leads out of the console, as a closed tab does. The app's windows ask as above.
+  if (isServed()) window.addEventListener('beforeunload', (event) => isUnsaved() && event.preventDefault());
 
   // Asked for in the app's other windows. Forms come back with their page; codes that nobody sees again, or an open
   // dialogue, would not.
