@@ -7,9 +7,8 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { throttle } from '../../../platform/time/throttle.ts';
 import { timers } from '../../../platform/time/timers.ts';
-import type { AppState, BrowserGroup, WindowKey } from '../../shared/app-state.ts';
+import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
-import { MANUAL } from '../../shared/browsers/browser-groups.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { recordIn } from '../../shared/is-record.ts';
@@ -31,6 +30,7 @@ import { createFollowRequest } from './follow-request.ts';
 import { openTarget } from './open-target.ts';
 import { createPairingRequests } from './pairing-requests.ts';
 import { createPluginVersions } from './plugin-versions.ts';
+import { createPresencePolicy } from './presence-policy.ts';
 import { createSetupRequests } from './setup-requests.ts';
 
 export interface BrowsersParts {
@@ -124,8 +124,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
   });
   /** Browsers that reported since the rooms were last built. */
   const reported = new Set<string>();
-  /** What the browsers were last told of their tabs. A group stays the same object as long as nobody reports for it. */
-  let lastSentToBrowsers: { readonly groups: readonly BrowserGroup[]; readonly present?: boolean } = { groups: [] };
+  const tellPresencePolicy = createPresencePolicy();
   let bridge: Bridge | undefined;
   let error = '';
 
@@ -282,22 +281,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       expectedPluginVersion: versions.state().versions.chromium ?? '',
     }),
     pushed() {
-      const present = !config.paused && parts.presenceVisible();
-      const { groups } = browsers;
-      if (!bridge || (lastSentToBrowsers.groups === groups && lastSentToBrowsers.present === present)) return;
-      for (const group of groups) {
-        if (
-          group.id === MANUAL ||
-          (lastSentToBrowsers.present === present && lastSentToBrowsers.groups.includes(group))
-        )
-          continue;
-        const tabs = present ? shownTabs(group).filter(({ publicHomeProjection }) => !publicHomeProjection) : [];
-        bridge.setPresencePolicy(
-          group.id,
-          tabs.map(({ id }) => id),
-        );
-      }
-      lastSentToBrowsers = { groups, present };
+      if (bridge) tellPresencePolicy(bridge, browsers.groups, !config.paused && parts.presenceVisible());
     },
     async start() {
       checkVersions();
