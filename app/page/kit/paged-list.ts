@@ -7,7 +7,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { t, tAny } from '../texts.ts';
+import { t } from '../texts.ts';
+import { failureText } from './failure.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
 import { calendar } from './time.ts';
@@ -73,7 +74,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     if (startGeneration !== generation || signal.aborted) return;
     busy = false;
     if (answer instanceof Error) {
-      problem = tAny(answer.message || t('Bitte erneut versuchen.'));
+      problem = failureText(answer) || t('Bitte erneut versuchen.');
       return redraw();
     }
     const known = new Set(items.map(key));

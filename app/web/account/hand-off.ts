@@ -1,8 +1,9 @@
 // The app opened this page so that somebody signs it in. Anybody could have sent the link: the page says what will
 // happen, and who was signed in here before has to press a button.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { failureText } from '../../page/kit/failure.ts';
 import { type Status, statusLine } from '../../page/kit/status.ts';
-import { t, tAny } from '../../page/texts.ts';
+import { t } from '../../page/texts.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { UserError } from '../../shared/user-error.ts';
@@ -71,7 +72,7 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
         : { text: t('Die Tivora-App antwortet nicht. Öffne sie und melde dich dort an.'), tone: 'bad' };
     } catch (error) {
       state = 'open';
-      status = { text: tAny((error as Error).message), tone: 'bad' };
+      status = { text: failureText(error), tone: 'bad' };
     }
     redraw();
   }

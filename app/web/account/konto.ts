@@ -8,12 +8,13 @@ import { mountManagement } from '../../page/account/passkey-management.ts';
 import { login, text } from '../../page/account/passkeys.ts';
 import type { Mode } from '../../page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
+import { failureText } from '../../page/kit/failure.ts';
 import { icon } from '../../page/kit/icon.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { failed, loading } from '../../page/kit/states.ts';
 import { toast } from '../../page/kit/toast.ts';
 import { signOuts } from '../../page/sign-outs.ts';
-import { t, tAny } from '../../page/texts.ts';
+import { t } from '../../page/texts.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { UserError } from '../../shared/user-error.ts';
 import { startHelp } from '../help.ts';
@@ -63,7 +64,7 @@ async function signOut(): Promise<void> {
   try {
     await ask('logout', {});
   } catch (error) {
-    if ((error as UserError).status !== 401) toast(tAny((error as Error).message), { tone: 'bad' });
+    if ((error as UserError).status !== 401) toast(failureText(error), { tone: 'bad' });
     // Another window may have signed in anew: only once this page knows of it, the next press counts.
     if (!isSignInChanged(error)) return;
   }
@@ -77,7 +78,7 @@ async function refresh(): Promise<void> {
     ({ user } = await ask('me', {}));
     if (user.id !== before) enter();
   } catch (error) {
-    const problem = tAny((error as Error).message);
+    const problem = failureText(error);
     if ((error as UserError).status === 401) leave();
     else if (user) toast(problem, { tone: 'bad' });
     else main = () => html`<main>${failed(problem, refresh)}</main>`;

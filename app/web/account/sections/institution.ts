@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { cssValues } from '../../../page/kit/css-values.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import { keepTyped } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { manageInstitutions } from '../../../page/membership/institutions.ts';
@@ -18,7 +19,7 @@ export const openInstitution: OpenSection = (page) => {
       ({ items: institutions } = await page.ask('organization-get', { memberOffset: 0 }));
       problem = '';
     } catch (error) {
-      problem = tAny((error as Error).message);
+      problem = failureText(error);
     }
     page.redraw();
   }

@@ -1,8 +1,9 @@
 import { html } from 'lit-html';
+import { failureText } from '../../../page/kit/failure.ts';
 import { configure } from '../../../page/membership/host.ts';
 import { openMembership } from '../../../page/membership/open.ts';
 import { day, money } from '../../../page/membership/plan-words.ts';
-import { t, tAny } from '../../../page/texts.ts';
+import { t } from '../../../page/texts.ts';
 import type { MembershipStatus } from '../../../shared/membership/memberships.ts';
 import { item, type OpenSection } from '../section.ts';
 
@@ -16,7 +17,7 @@ export const openMembershipPart: OpenSection = (page) => {
     try {
       text = stateOf(await page.ask('membership-status', {}));
     } catch (error) {
-      text = tAny((error as Error).message);
+      text = failureText(error);
     }
     page.redraw();
   }

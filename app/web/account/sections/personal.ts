@@ -2,9 +2,10 @@ import { html, nothing } from 'lit-html';
 import { suggestAddresses } from '../../../page/account/address-suggestions.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../page/account/personal-fields.ts';
 import { countryLabel } from '../../../page/kit/country-field.ts';
+import { failureText } from '../../../page/kit/failure.ts';
 import { cancel, type FormContent, openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
-import { locale, t, tAny } from '../../../page/texts.ts';
+import { locale, t } from '../../../page/texts.ts';
 import type { PersonalData } from '../../../shared/account/account-record.ts';
 import { timeText } from '../../../shared/formats.ts';
 import { item, type OpenSection } from '../section.ts';
@@ -18,7 +19,7 @@ export const openPersonal: OpenSection = (page) => {
       ({ profile: data } = await page.ask('profile-read', {}));
       problem = '';
     } catch (error) {
-      problem = (error as Error).message;
+      problem = failureText(error);
     }
     page.redraw();
   }
@@ -34,7 +35,7 @@ export const openPersonal: OpenSection = (page) => {
     await load();
     opening = false;
     page.redraw();
-    if (problem) toast(tAny(problem), { tone: 'bad' });
+    if (problem) toast(problem, { tone: 'bad' });
     else if (data) openForm(form(data));
   }
 
@@ -61,7 +62,7 @@ export const openPersonal: OpenSection = (page) => {
       const again = html`<button type="button" class="btn line" @click=${load}>${t('Erneut versuchen')}</button>`;
       return item({
         heading: page.user.username,
-        text: problem ? tAny(problem) : t('Wird geladen …'),
+        text: problem || t('Wird geladen …'),
         ...(problem ? { act: again } : {}),
       });
     }
