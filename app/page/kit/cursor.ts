@@ -82,6 +82,12 @@ export function wishForCursor(): CursorWish {
   };
 }
 
+/**
+ * For the `mousedown` event of a button whose next press would take the first one back, or that is gone with it: whoever
+ * is writing writes on, and no space in that presses it again.
+ */
+export const keepCursor = (event: Event): void => event.preventDefault();
+
 /** Where the next letter goes, also within a frame. */
 function fieldIn(page: Document | null): HTMLElement | undefined {
   const active = page?.activeElement as HTMLElement | null | undefined;

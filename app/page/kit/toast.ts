@@ -7,6 +7,7 @@
 //   toast(text, { until: signal })                       goes at once when what it says is over
 //   toast(text, { longer: true, until: signal })         and not before
 import { html, nothing, render } from 'lit-html';
+import { keepCursor } from './cursor.ts';
 import { icon } from './icon.ts';
 import { boxOf, windowSize } from './lengths.ts';
 
@@ -49,8 +50,6 @@ export function toast(text: string, { tone, longer, until, action }: ToastOption
   };
   timer = setTimeout(
     () => {
-      // It is gone with the press: anyone who is writing below it writes on.
-      const keepCursor = (event: Event) => event.preventDefault();
       const button =
         action &&
         html`<button type="button" class="btn small" @mousedown=${keepCursor} @click=${act}>${action.label}</button>`;

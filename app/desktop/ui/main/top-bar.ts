@@ -1,6 +1,7 @@
 // The top of the window: everything that is open, and the pause.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { count, unreadWords } from '../../../page/kit/count.ts';
+import { keepCursor } from '../../../page/kit/cursor.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
@@ -29,8 +30,6 @@ import { inviteFriends } from './invite-friends.ts';
 
 /** A double click pauses, and doesn't make anybody visible again. */
 const firstClickOnly = ignoreDoubleClicks('#pause');
-/** Nor does the next space, or Enter, of somebody who types on after the click. */
-const keepCursor = (event: Event) => event.preventDefault();
 
 export function topBar(state: AppState, surface: Surface, frame: Frame, rows: TemplateResult): TemplateResult {
   const { paused } = state;

@@ -113,6 +113,30 @@ test('whoever pauses in the middle of a sentence and types on stays hidden, and 
   }
 });
 
+test('whoever closes the eye of a page in the middle of a sentence and types on stays unseen there', async () => {
+  const { page, asked, answers } = alone;
+  const show = (visible: boolean) => {
+    const tab = { id: 1, pageId: 'one', siteId: 'site', url: 'https://shop.example/schuhe', title: 'Schuhe', visible };
+    const tabs = [{ ...tab, host: 'shop.example', excluded: false, privacyRestricted: false }];
+    return alone.push(someState({ browsers: [{ id: 'b', name: 'Firefox', controls: true, count: 1, tabs }] as never }));
+  };
+  answers['tab-visibility'] = async ({ visible }) => {
+    await show(visible);
+    return { ok: true };
+  };
+  await show(true);
+  await page.click('#message');
+  await page.keyboard.type('Ich bin');
+  await page.hover('.room');
+  await page.click('.room [title="Unsichtbar machen"]');
+  await page.locator('.room [title="Sichtbar machen"]:enabled').waitFor();
+  await page.keyboard.type(' gleich weg');
+  assert.equal(await page.inputValue('#message'), 'Ich bin gleich weg');
+  assert.equal(asked.filter(([name]) => name === 'tab-visibility').length, 1);
+  await page.fill('#message', '');
+  delete answers['tab-visibility'];
+});
+
 test('with all chats closed, the standard layout is about the website that one sees', async () => {
   const { page, asked } = alone;
   const url = 'https://shop.example/schuhe';

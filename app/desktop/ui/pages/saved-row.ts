@@ -1,6 +1,6 @@
 // A page that somebody keeps. Where it is among the pages of this device, it tells what goes on there.
 import { html, type TemplateResult } from 'lit-html';
-import { wishForCursor } from '../../../page/kit/cursor.ts';
+import { keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
@@ -29,7 +29,7 @@ function eye({ visible }: BrowserTabRow, { manualIds }: SavedPageView, name: str
     button.disabled = false;
   };
   return html`<button type="button" class="btn icon small" title=${title} aria-label=${`${title}: ${name}`}
-    aria-pressed=${visible} @click=${toggle}>${icon(visible ? 'eye' : 'eyeoff')}</button>`;
+    aria-pressed=${visible} @mousedown=${keepCursor} @click=${toggle}>${icon(visible ? 'eye' : 'eyeoff')}</button>`;
 }
 
 function buttons(page: SavedPageView, tab: BrowserTabRow | undefined, rows: SavedRows): TemplateResult {

@@ -1,6 +1,6 @@
 // A browser's tab: what goes on there, and what one can do about it.
 import { html, type TemplateResult } from 'lit-html';
-import { wishForCursor } from '../../../page/kit/cursor.ts';
+import { keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { wordsOf } from '../../../page/kit/label.ts';
@@ -84,7 +84,7 @@ function buttons(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): Templat
   return html`
       ${rows.panes.draw(source)}
       <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} aria-pressed=${tab.visible && !closed}
-        ?disabled=${closed} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
+        ?disabled=${closed} @mousedown=${keepCursor} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
       <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu" ?disabled=${closed}
         @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(tab, rows))}>${icon('more')}</button>`;
 }
