@@ -187,7 +187,7 @@ listen('open-account', (wish) => void openAccount('login', undefined, wish?.inte
 try {
   await boot();
 } catch (error) {
-  console.error(error);
+  reportError(error);
   const failure = document.createElement('p');
   failure.className = 'boot-failure';
   failure.setAttribute('role', 'alert');

@@ -97,7 +97,7 @@ export function celebrate(
       signal.addEventListener('abort', () => effect?.stop(), { once: true });
     } catch (error) {
       // The level counts without it.
-      console.error(error);
+      reportError(error);
     }
   }
 
