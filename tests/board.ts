@@ -1,6 +1,12 @@
 // A Second Layer with people's words in it, as the server would answer for it.
 import type { BoardActions } from '../app/shared/layers/board-actions.ts';
-import type { Discussion, LayerComment, LayerContent, MediaFile } from '../app/shared/layers/layer-contents.ts';
+import type {
+  Discussion,
+  LayerComment,
+  LayerContent,
+  LayerLayout,
+  MediaFile,
+} from '../app/shared/layers/layer-contents.ts';
 
 export const LAYER = {
   id: 'a'.repeat(64),
@@ -90,6 +96,7 @@ export function boardServer() {
     avatars: () => ({ items: [] }),
   };
   const asked: string[] = [];
+  let layout: LayerLayout | null = null;
   return {
     items,
     comments,
@@ -97,12 +104,18 @@ export function boardServer() {
     /** The names of all questions, in order. */
     asked,
     changed: () => revision++,
+    /** On another device. */
+    arrange(next: LayerLayout | null) {
+      layout = next;
+    },
     answer({ action, ...fields }: Asked): unknown {
       asked.push(action);
-      if (action === 'open') return { ok: true, layer: LAYER, revision, layout: null };
+      if (action === 'open') return { ok: true, layer: LAYER, revision, layout };
       if (action === 'layer-revision') return { ok: true, revision };
       const answer = answers[action as keyof BoardActions] as ((given: unknown) => object) | undefined;
-      return { ok: true, ...answer?.(fields) };
+      const reply = { ok: true, ...answer?.(fields) };
+      if (action === 'layout' && reply.ok) layout = fields.layout as LayerLayout | null;
+      return reply;
     },
   };
 }

@@ -56,14 +56,25 @@ export function createArrangement(
     savedLayout = layoutOf(next);
   }
 
+  /** Another device may have arranged it since. Tells whether it has. */
+  async function catchUp(): Promise<boolean> {
+    if (staysHere(appState())) return false;
+    const { layout: latest } = await askServer('open', { layer: layer.id, unseen: true });
+    const isSame = JSON.stringify(layoutOf(latest)) === JSON.stringify(savedLayout);
+    savedLayout = layoutOf(latest);
+    return !isSame;
+  }
+
   const layout = () => (visited ? { ...savedLayout, focus: visited } : savedLayout);
 
-  async function save(next: LayerLayout | null | undefined): Promise<void> {
+  async function save(to: Change): Promise<void> {
+    const next = to(layout());
     // By then somebody else may be there.
     if (next === undefined || appState()?.profileKey !== state?.profileKey) return;
     const { order, hidden, sizes, focus } = next ?? {};
     const same = order === savedLayout.order && hidden === savedLayout.hidden && sizes === savedLayout.sizes;
     const goesBack = visited !== undefined && same && !focus;
+    if (!goesBack && (await catchUp())) return save(to);
     if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: savedLayout.focus ?? '' } : next);
     if (focus !== visited) visited = undefined;
     changed(!goesBack);
@@ -74,6 +85,6 @@ export function createArrangement(
     get layout() {
       return layout();
     },
-    change: (to) => inTurn(() => save(to(layout()))),
+    change: (to) => inTurn(() => save(to)),
   };
 }

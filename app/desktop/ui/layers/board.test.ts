@@ -232,11 +232,16 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
     }
   });
   await until(async () => (await order()).length === 3);
+  // What was hidden on another device meanwhile stays so.
+  server.arrange({ ...(layouts.at(-1) as LayerLayout), hidden: ['videos', 'chat'] });
+  await press('Beiträge & Themen ausblenden');
+  await until(async () => String(await order()) === 'Bilder,Bewertungen,Anwesenheit');
 
   server.answers.layout = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
   await press('Bilder ausblenden');
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
   assert.equal((await order()).length, 3);
+  server.arrange(null);
 
   // Anyone who comes for one part of it alone changes nothing by that, nor by going back.
   const visit = { layerWish: { number: 9, section: 'presence' } };
