@@ -42,6 +42,7 @@ const decide = ({ page }: Desk, { user, username, status, reference = '' }: Iden
     about: user,
     fields: () => html`${note(
       'Erst nach tatsächlicher Prüfung bestätigen. Keine Ausweisnummer, Kopie, Gesundheits- oder Bankdaten eintragen. Die Referenz verweist auf den zulässigen Prüfprozess.',
+      'Lehnst du ab oder widerrufst du, wird eine laufende Mitgliedschaft weiter abgebucht, auch ohne Kennzeichnung. Soll sie enden, beende ihren Vertrag.',
     )}
       ${pick({ name: 'status', label: 'Prüfergebnis', options: RESULTS, value: status === 'verified' ? 'verified' : 'rejected' })}
       ${fields(WORDS, { reference })}`,
