@@ -46,8 +46,8 @@ export interface Contracts {
   refund(booking: string, reason: string): boolean;
   /** Renews the next one that is due, if there is one, or lets it rest. */
   renewNext(): boolean;
-  /** The same for all that are due, without a charge: this server begins with a backup from that time. */
-  renewUncharged(backup: number): void;
+  /** The same for all that are due, without a charge: this server begins with a backup. */
+  renewUncharged(): void;
   /** What this account pays for may go on: somebody was let in. */
   lookAgain(account: string): void;
   /** In cents a month, while it runs. */
@@ -122,16 +122,14 @@ export function createContracts(
   }
 
   const nextDue = () => contractIn(findDue.get(clock.now()) ?? findAwake.get(clock.now()));
-  /** `unknown`: since when nobody knows whether it was paid. Then it isn't charged. */
-  function goOn(contract: Contract, unknown?: number): void {
+  /** Where nobody knows whether it was paid, it isn't charged. */
+  function goOn(contract: Contract, isCharged: boolean): void {
     const now = clock.now();
     const opens = access.opensAt(contract);
     if (opens === null || opens > now) return void letRest.run(opens, contract.id);
     // A block may have come and gone while the server was off.
     const wasOut = contract.state === 'resting' || opens > contract.paidUntil;
-    const since = wasOut ? Math.max(opens, unknown ?? now) : undefined;
-    const isCharged = unknown === undefined;
-    const next = nextMonth(contract, since, now, isCharged);
+    const next = nextMonth(contract, wasOut, now, isCharged);
     inTransaction(database, () => {
       renew.run(next.began, next.months, next.until, contract.id);
       if (!isCharged) return;
@@ -174,11 +172,11 @@ export function createContracts(
       wakeAfterPilot();
       const contract = nextDue();
       const now = clock.now();
-      if (contract) goOn(contract, mayBePaid(contract, at, now) ? now : undefined);
+      if (contract) goOn(contract, !mayBePaid(contract, at, now));
       return contract !== undefined;
     },
-    renewUncharged(backup) {
-      for (let contract = nextDue(); contract; contract = nextDue()) goOn(contract, backup);
+    renewUncharged() {
+      for (let contract = nextDue(); contract; contract = nextDue()) goOn(contract, false);
     },
     lookAgain: (account) => void wake.run(account),
     paidFor: (institution) => Number(findMonthly.get(institution, clock.now())?.monthly ?? 0),
@@ -197,21 +195,20 @@ interface Month {
   readonly until: number;
 }
 
-/** `since`: from when somebody who was shut out can use it again. Their months are counted from that day. */
+/** Whoever was shut out begins anew: their months are counted from today. */
 function nextMonth(
-  { began: first, months: before, paidUntil }: Contract,
-  since: number | undefined,
+  { began, months: before, paidUntil }: Contract,
+  wasOut: boolean,
   now: number,
   isCharged: boolean,
 ): Month {
-  const [began, from] = since === undefined ? [first, paidUntil] : [since, since];
-  let months = since === undefined ? before + 1 : 1;
+  let months = before + 1;
   // The server was off for several months: nobody pays for those.
-  if (isCharged && monthsAfterInBerlin(began, months) <= now) {
+  if (wasOut || (isCharged && monthsAfterInBerlin(began, months) <= now)) {
     return { began: now, months: 1, from: now, until: monthsAfterInBerlin(now, 1) };
   }
   while (monthsAfterInBerlin(began, months) <= now) months++;
-  return { began, months, from, until: monthsAfterInBerlin(began, months) };
+  return { began, months, from: paidUntil, until: monthsAfterInBerlin(began, months) };
 }
 
 /** Refuses a second one beside one that runs, or rests. */

@@ -212,10 +212,12 @@ test('killed in between, the server has charged once or not at all', async () =>
   const folder = temporary();
   writeFileSync(join(folder, RESTORED), JSON.stringify({ backup: clock.now() }));
   const start = () => openMembershipStore({ ...server, folder });
+  restrictions.add(person, { reason: '', until: clock.now() + 31.5 * DAY });
   pass(32 * DAY);
   killedAt('INSERT ON restores', start);
   for (const _ of ['the first start', 'the next']) start();
   assert.deepEqual([charged(), contracts.runs(contracts.of(id))], [3, true]);
+  assert.equal(contracts.of(id)?.began, clock.now(), 'let in earlier, they may have paid up to the last day');
   pass(32 * DAY);
   assert.equal(charged(), 4);
 

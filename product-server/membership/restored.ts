@@ -15,10 +15,10 @@ export interface Restored {
 
 const NEVER: Restored = { at: 0, documents: 0 };
 
-/** `begin` runs once, on the first start from a backup that was made at that time, before anything is charged. */
+/** `begin` runs once, on the first start from a backup, before anything is charged. */
 export function openRestored(
   { database, clock, folder }: Pick<Ground, 'database' | 'clock' | 'folder'>,
-  begin: (backup: number) => void,
+  begin: () => void,
 ): () => Restored {
   const find = database.prepare('SELECT 1 FROM restores WHERE backup = ?');
   const note = database.prepare('INSERT INTO restores SELECT ?, ?, ifnull(max(number), 0) FROM invoices');
@@ -30,7 +30,7 @@ export function openRestored(
     for (const backup of [backupNotedIn(database), backupOf(folder)]) {
       if (backup === undefined || find.get(backup)) continue;
       inTransaction(database, () => {
-        begin(backup);
+        begin();
         note.run(backup, clock.now());
       });
     }

@@ -35,8 +35,8 @@ export function openMembershipStore(
   ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'settings' | 'folder' | 'mail'>,
 ): MembershipStore {
   const billing = billingOf(ground.settings);
-  const restored = openRestored(ground, (backup) => {
-    contracts.renewUncharged(backup);
+  const restored = openRestored(ground, () => {
+    contracts.renewUncharged();
     orders.expireAll();
   });
   const access = createAccess(ground, () => billing.now().values);
