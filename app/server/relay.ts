@@ -7,6 +7,7 @@ import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { http } from '../../platform/network/node-http.ts';
 import { type Clock, systemClock } from '../../platform/time/clock.ts';
+import { type Timers, timers } from '../../platform/time/timers.ts';
 import { LOCAL_RELAY } from '../shared/build-settings.ts';
 import { createFanOut } from './fan-out.ts';
 import { createMember } from './member.ts';
@@ -23,10 +24,7 @@ export interface RelayOptions {
   readonly maxRooms?: number;
 }
 
-export interface RelayClock extends Clock {
-  /** Without keeping the process alive. Gives the end of it. */
-  every(milliseconds: number, run: () => void): () => void;
-}
+export type RelayClock = Clock & Pick<Timers, 'every'>;
 
 export interface Relay {
   readonly port: number;
@@ -38,13 +36,7 @@ const FROM_ONE_ADDRESS = 30;
 const FRAME_BYTES = 65_536;
 const HEARTBEAT = 30_000;
 
-const realClock: RelayClock = {
-  ...systemClock,
-  every(milliseconds, run) {
-    const timer = setInterval(run, milliseconds).unref();
-    return () => clearInterval(timer);
-  },
-};
+const realClock: RelayClock = { ...systemClock, every: timers.every };
 
 export async function createRelay(options: RelayOptions = {}, clock: RelayClock = realClock): Promise<Relay> {
   const { port = Number(new URL(LOCAL_RELAY).port), host = '127.0.0.1', token = '' } = options;
