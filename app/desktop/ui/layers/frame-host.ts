@@ -1,4 +1,10 @@
 // The main window's side of the Second Layer's frame: passes its requests on, and tells it what is new.
+//
+//   another target ──nobody writes in the frame──────▶ shown there
+//        │                                                ▲
+//        └──somebody writes──▶ waits, and asks again ─────┘
+//
+// A link or a notification (`layerWish`) leads somebody on who writes: once, it asks their editor to make way.
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
