@@ -44,19 +44,24 @@ export interface Readiness {
   readonly unconfirmed: OpenPoint | undefined;
 }
 
-export function openPoints(workspace: ReviewWorkspace, failure: ReleaseFailure | undefined): Readiness {
-  const { working, release, components, progress } = workspace;
-  const { ready = false, alreadyPublished = false, publicationState, errors = [] } = release;
+/** Each once: several sources may name the same. */
+function collectPoints() {
   const points: OpenPoint[] = [];
-  const add = (point: OpenPoint) => {
-    const isKnown = points.some(
-      ({ area, item, message }) => area === point.area && item === point.item && message === point.message,
-    );
-    if (!isKnown) points.push(point);
+  return {
+    points,
+    add(point: OpenPoint): void {
+      const isKnown = points.some(
+        ({ area, item, message }) => area === point.area && item === point.item && message === point.message,
+      );
+      if (!isKnown) points.push(point);
+    },
+    isSaid: (text: string) => points.some(({ message, detail }) => message === text || detail === text),
   };
-  const isSaid = (text: string) => points.some(({ message, detail }) => message === text || detail === text);
+}
+type Collected = ReturnType<typeof collectPoints>;
 
-  for (const blocker of release.blockers ?? []) add(reported(blocker));
+/** What the owner hasn't approved, and what isn't checked. */
+function addAreas({ points, add }: Collected, { release, components }: ReviewWorkspace): void {
   for (const area of release.areas.filter(({ changed }) => changed)) {
     for (const item of area.items) {
       if (item.approved || points.some((point) => point.area === area.id && point.item === item.id)) continue;
@@ -81,47 +86,64 @@ export function openPoints(workspace: ReviewWorkspace, failure: ReleaseFailure |
       action: 'Prüfergebnis und Einzelheiten im Bereich ansehen; ein Freigabehäkchen ersetzt keine technische Prüfung.',
     });
   }
-  for (const error of errors) {
+}
+
+function addErrors({ points, add, isSaid }: Collected, { release }: ReviewWorkspace): void {
+  for (const error of release.errors ?? []) {
     const isChecked = release.areas.some(
       ({ id, label }) =>
         error === label + CHECKS_OPEN && points.some(({ area, code }) => area === id && CHECKS.includes(code)),
     );
     if (!isSaid(error) && !isChecked) add({ code: 'release-gate', message: error, action: nextStep(error) });
   }
+}
 
-  const stopped = progress?.phase === 'failed' || progress?.phase === 'interrupted' ? progress : undefined;
-  const isOfShown = stopped?.id === working?.id && (!stopped?.digest || stopped.digest === working?.digest);
-  if (stopped && working && isOfShown) {
-    const message = stopped.message || 'Der letzte Veröffentlichungsversuch wurde unterbrochen.';
-    const phase =
-      stopped.phase === 'failed' ? 'Veröffentlichung angehalten' : 'Unterbrochener Wechsel · Wiederaufnahme möglich';
-    const more = [stopped.file && `Datei: ${stopped.file}`, stopped.updated && when(stopped.updated)];
-    if (!isSaid(message)) {
-      add({
-        code: 'publication-failed',
-        message,
-        detail: [`Phase: ${phase}`, ...more].filter(Boolean).join(' · '),
-        action: stopped.recoverable
-          ? 'Den bereits freigegebenen Wechsel fortsetzen. Es wird kein neuer Vorgang gestartet.'
-          : 'Fehler beheben lassen und den Veröffentlichungsstatus erneut prüfen.',
-      });
-    }
-  }
+/** The last publication of this working state broke off. */
+function addStopped({ add, isSaid }: Collected, { working, progress }: ReviewWorkspace): void {
+  if (!working || (progress?.phase !== 'failed' && progress?.phase !== 'interrupted')) return;
+  const { id, digest, file, updated, recoverable } = progress;
+  if (id !== working.id || (digest && digest !== working.digest)) return;
+  const message = progress.message || 'Der letzte Veröffentlichungsversuch wurde unterbrochen.';
+  if (isSaid(message)) return;
+  const phase =
+    progress.phase === 'failed' ? 'Veröffentlichung angehalten' : 'Unterbrochener Wechsel · Wiederaufnahme möglich';
+  add({
+    code: 'publication-failed',
+    message,
+    detail: [`Phase: ${phase}`, file && `Datei: ${file}`, updated && when(updated)].filter(Boolean).join(' · '),
+    action: recoverable
+      ? 'Den bereits freigegebenen Wechsel fortsetzen. Es wird kein neuer Vorgang gestartet.'
+      : 'Fehler beheben lassen und den Veröffentlichungsstatus erneut prüfen.',
+  });
+}
 
-  if (failure && !isSaid(failure.message)) {
-    const detail = `Letzte Antwort: ${failure.message} · ${when(failure.at)}`;
-    if (failure.outcome === 'unknown') {
-      add({
-        code: 'publication-outcome-unknown',
-        message: 'Veröffentlichungsstatus noch offen · Serverstatus wird automatisch geprüft.',
-        detail,
-        action: 'Es wird ausschließlich der vorhandene Servervorgang gelesen. Keine erneute Veröffentlichung auslösen.',
-      });
-    } else {
-      const action = 'Die Ursache anhand des bestätigten Serverstatus prüfen.';
-      add({ code: 'last-attempt', message: failure.message, detail, action });
-    }
+/** What this page asked for last was refused, or nobody knows how it went. */
+function addFailure({ add, isSaid }: Collected, failure: ReleaseFailure): void {
+  if (isSaid(failure.message)) return;
+  const detail = `Letzte Antwort: ${failure.message} · ${when(failure.at)}`;
+  if (failure.outcome === 'unknown') {
+    add({
+      code: 'publication-outcome-unknown',
+      message: 'Veröffentlichungsstatus noch offen · Serverstatus wird automatisch geprüft.',
+      detail,
+      action: 'Es wird ausschließlich der vorhandene Servervorgang gelesen. Keine erneute Veröffentlichung auslösen.',
+    });
+  } else {
+    const action = 'Die Ursache anhand des bestätigten Serverstatus prüfen.';
+    add({ code: 'last-attempt', message: failure.message, detail, action });
   }
+}
+
+export function openPoints(workspace: ReviewWorkspace, failure: ReleaseFailure | undefined): Readiness {
+  const { working, release } = workspace;
+  const { ready = false, alreadyPublished = false, publicationState } = release;
+  const collected = collectPoints();
+  const { points, add } = collected;
+  for (const blocker of release.blockers ?? []) add(reported(blocker));
+  addAreas(collected, workspace);
+  addErrors(collected, workspace);
+  addStopped(collected, workspace);
+  if (failure) addFailure(collected, failure);
 
   const isIdle = !ready && !alreadyPublished && !publicationState?.running;
   if (points.length === 0 && isIdle && !release.changed) {
