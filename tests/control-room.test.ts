@@ -163,7 +163,17 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await lookAfter(next);
   await keepOut(next, 'Paula');
   assert.equal(await next.inputValue('[name=reason]'), 'Noch nicht fertig');
+
+  // They also wait where she closes the window by mistake.
+  await next.fill('[name=reason]', 'Werbung, und');
+  await next.close({ runBeforeUnload: true });
+  await until(() => next.isClosed());
+  await administer();
+  const last = await windowAt(/desktop\/ui\/admin\.html/);
+  await lookAfter(last);
+  await keepOut(last, 'Paula');
+  assert.equal(await last.inputValue('[name=reason]'), 'Werbung, und');
   await page.click('#account-open');
   await page.click('#account-logout');
-  await until(() => next.isClosed());
+  await until(() => last.isClosed());
 });

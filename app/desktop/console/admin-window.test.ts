@@ -26,6 +26,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
       kept = next;
     },
   };
+  const account: { username?: string } = {};
   const room = createAdminWindow({
     words,
     create: shell.open,
@@ -36,7 +37,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     askAccess: async () => answers.access as Answer,
     request: async (action) => answers[action.action] ?? note('request')(action),
     state: () => ({
-      account: null,
+      account: account.username ? (account as never) : null,
       displayVersion: 'WIN.1.26.9.0',
       rendererPrefs: { 'admin-inline-controls': 'false' },
     }),
@@ -44,7 +45,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     openProfile: note('profile'),
     signOut: note('sign-out'),
   });
-  return { shell, room, done, answers, words };
+  return { shell, room, done, answers, words, account };
 }
 
 test('the Control Room opens once, and for operators alone', async () => {
@@ -99,6 +100,33 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   const next = shell.windows.at(-1) as RecordedWindow;
   assert.partialDeepStrictEqual(await call(next, 'state'), { words: [note, message] });
   assert.equal('words' in ((await call(next, 'state')) as object), false);
+});
+
+test('what is half-written in a window that somebody closes waits for its writer alone', async () => {
+  const { shell, room, account } = openRoom({ ok: true, role: 'owner' });
+  const open = async () => {
+    await room.open();
+    const window = shell.windows.at(-1) as RecordedWindow;
+    return {
+      window,
+      call: (name: string, value?: unknown) => room.answer({ window, mainFrame: true }, { name, value }),
+    };
+  };
+  const [written, nothing] = [{ dialogues: 'Notiz' }, {}];
+  const wordsAfter = async (...left: readonly object[]) => {
+    const { window, call } = await open();
+    for (const value of left) await call('left', value);
+    await window.close();
+    return ((await (await open()).call('state')) as { words?: unknown }).words;
+  };
+  account.username = 'Mira';
+  assert.deepEqual(await wordsAfter({ written, writer: 'Mira' }, { written: nothing, writer: 'Mira' }), [written]);
+  assert.equal(await wordsAfter({ written, writer: 'Jonas' }, { written }), undefined);
+  const { call } = await open();
+  room.giveUp();
+  // Its account has left, and what stood there is kept by then.
+  assert.equal(await call('left', { written, writer: 'Mira' }), undefined);
+  assert.equal('words' in ((await (await open()).call('state')) as object), false);
 });
 
 test('its page gets what it may ask for, and whoever else asks gets nothing', async () => {

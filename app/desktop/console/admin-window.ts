@@ -3,7 +3,7 @@
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
 import type { Timers } from '../../../platform/time/timers.ts';
 import { REVIEW } from '../../shared/console/served.ts';
-import { isRecord } from '../../shared/is-record.ts';
+import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { ADMIN_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { createKeyedWindows } from '../windows/keyed-windows.ts';
@@ -21,7 +21,7 @@ export interface AdminWindowParts
   readonly clock: Pick<Timers, 'after'>;
 }
 
-/** What was half-written when its writer's sign-in ended: theirs alone, and sealed. */
+/** What was half-written when its writer's sign-in ended, or their window: theirs alone, and sealed. */
 export interface KeptWords {
   read(): readonly unknown[];
   write(words: readonly unknown[]): void;
@@ -46,6 +46,8 @@ export interface AdminWindow {
 
 /** Its page stands in the protected window. */
 const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
+
+const hasWords = (words: unknown) => isRecord(words) && Object.keys(words).length > 0;
 
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };
@@ -89,7 +91,13 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     const cancel = parts.clock.after(SHORT_TIMEOUT, () => resolve(undefined));
     const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
     cancel();
-    parts.words.write(found.filter((words) => isRecord(words) && Object.keys(words).length > 0));
+    parts.words.write(found.filter(hasWords));
+  }
+  /** Somebody else may be signed in by then. */
+  function keepLeft(value: unknown): void {
+    const { written, writer } = fieldsOf(value);
+    const isTheirs = writer !== undefined && writer === parts.state().account?.username;
+    if (isTheirs && hasWords(written)) parts.words.write([...parts.words.read(), written]);
   }
   /** A sign-in may end while its user signs out: a second one would write when somebody else is here. */
   let saving: Promise<void> | undefined;
@@ -143,6 +151,10 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       return { ok: true };
     },
     async answer({ window, mainFrame }, call) {
+      if (mainFrame && isRecord(call) && call.name === 'left') {
+        // What it held when its account left is kept already.
+        return windows.key(window) === undefined ? undefined : keepLeft(call.value);
+      }
       if (!mainFrame || windows.key(window) === undefined) throw new Error('Untrusted administration caller');
       if (window === mayClose && isRecord(call)) {
         if (call.name === 'close') return windows.close('admin');

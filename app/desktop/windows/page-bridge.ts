@@ -13,6 +13,7 @@ interface Page {
   readonly top: unknown;
   readonly self: unknown;
   dispatchEvent(event: Event): boolean;
+  addEventListener(type: 'pagehide', listener: () => void): void;
 }
 
 function installPageBridge(
@@ -32,11 +33,14 @@ function installPageBridge(
         ? shell.invoke('administration', { name, value })
         : Promise.reject(new Error('Unknown administration action'));
     Object.defineProperty(page, 'TivoraAdmin', { value: Object.freeze({ call }) });
-    shell.on('save-words', () => {
-      const detail: { written?: unknown } = {};
+    const askPage = () => {
+      const detail: { written?: unknown; writer?: unknown } = {};
       page.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
-      void shell.invoke('administration', { name: 'words', value: detail.written });
-    });
+      return detail;
+    };
+    shell.on('save-words', () => void shell.invoke('administration', { name: 'words', value: askPage().written }));
+    // Its user has closed the window, or the app ends.
+    page.addEventListener('pagehide', () => void shell.invoke('administration', { name: 'left', value: askPage() }));
     // It isn't needed any more, unless the page objects.
     shell.on('may-close', () => {
       const wish = new Event('tivora-admin-may-close', { cancelable: true });

@@ -1,5 +1,5 @@
-// What is half-written outlasts its window where a sign-in ends. The app around the page asks for it first, keeps it
-// sealed for whoever wrote it, and gives it to their next window. Never codes, keys or passwords.
+// What is half-written outlasts its window where a sign-in ends, or somebody closes it. The app around the page asks for it
+// first, keeps it sealed for whoever wrote it, and gives it to their next window. Never codes, keys or passwords.
 //   outlast('message', { written: () => …, bring: (words) => … })       any JSON
 
 /** Whatever a field is called by. */
@@ -54,12 +54,16 @@ interface AppQuestion {
   /** Only what this account's owner has written. */
   readonly of?: string;
   written?: WordsByPart;
+  /** Whose they are. */
+  writer?: string | undefined;
 }
 
 /** The app asks by this event, also in the protected window, where the page has no way to it. */
 export function answerTheApp(): void {
   window.addEventListener('tivora-admin-words', ({ detail }: CustomEventInit<AppQuestion>) => {
     if (detail?.given) bringWords(detail.given);
-    else if (detail && [undefined, writer].includes(detail.of)) detail.written = unsavedWords();
+    else if (detail && [undefined, writer].includes(detail.of)) {
+      Object.assign(detail, { written: unsavedWords(), writer } satisfies AppQuestion);
+    }
   });
 }
