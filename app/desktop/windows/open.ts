@@ -102,7 +102,9 @@ function openWindows(app: App): ReadonlyMap<WindowKey, ShellWindow> {
   return new Map(all.flatMap(([key, window]) => (window ? [[key, window] as const] : [])));
 }
 
-export const isInSight = (app: App): boolean => [...openWindows(app).values()].some((window) => !isAway(window));
+/** Somebody sees the app, or works in the Control Room. */
+export const isInSight = (app: App): boolean =>
+  app.console.isOpen() || [...openWindows(app).values()].some((window) => !isAway(window));
 
 /** Somebody is at work in a window beside the main one. */
 export const isInOwnWindow = (app: App): boolean =>
