@@ -3,9 +3,9 @@
 import { sha256 } from './sha256.ts';
 import type { Text } from './texts/sources.ts';
 
-/** Told once: anyone who saves again then has decided. */
+/** Told once: anyone who saves again then has decided. Apps of any age know the refusal by these very words. */
 export const CHANGED_ELSEWHERE =
-  'Du hast das inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.' satisfies Text;
+  'Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.' satisfies Text;
 
 /** Tells two states of the same thing apart. */
 export const versionOf = (...values: readonly unknown[]): string => sha256(JSON.stringify(values));

@@ -439,7 +439,7 @@ test('somebody who changed their comment on another device meanwhile decides whi
   server.comments[0] = comment(0, { mine: true, username: 'mira', body: 'Vom Handy' });
   await field.fill('Vom Rechner');
   await frame.getByRole('button', { name: 'Veröffentlichen' }).click();
-  await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
   assert.deepEqual([bodyOf(), await field.inputValue()], ['Vom Handy', 'Vom Rechner']);
   // What was begun for the old words never stands in the field for the new ones.
   await field.press('Escape');
@@ -524,7 +524,7 @@ test('a heading without a review is given back, and stars alone leave a review a
   // What is pressed leaves at once: the window may close before anything else is answered.
   Object.assign(server.answers, { 'rating-get': () => ({ ok: false, error: 'Bitte später noch einmal.' }) });
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
-  await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+  await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
   assert.equal(saved.length, 1);
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await until(() => saved.length > 1);

@@ -358,7 +358,7 @@ test('somebody who changed their post on another device meanwhile decides which 
     }
     server.items[0] = post(1, { ...own, edited: 1 });
     await button(how === 'lost' ? 'Veröffentlichung bestätigen' : 'Änderungen speichern').click();
-    await frame.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+    await frame.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
     assert.equal(sentPosts.length, sent);
     await button('Änderungen speichern').click();
     await frame.getByText('Änderungen gespeichert.').waitFor();

@@ -389,7 +389,7 @@ test('a post that its author has hidden on another device meanwhile stays hidden
   await page.getByLabel('Deine Gedanken').fill('Neu');
   const save = page.getByRole('button', { name: 'Änderungen speichern' });
   await save.click();
-  await page.getByText('Du hast das inzwischen woanders geändert.', { exact: false }).waitFor();
+  await page.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
   await save.click();
   await page.locator('.profile .card').getByText('Neu').waitFor();
   assert.partialDeepStrictEqual(stored, { body: 'Neu', audience: 'private' });
