@@ -25,7 +25,6 @@ import {
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { createExpiringMap } from '../expiring-map.ts';
 import { rowsThatFit } from '../rows-that-fit.ts';
 import { mailAddress } from '../schemas.ts';
 import { billingOf, institutionPrice, sellsToInstitutions } from './billing-settings.ts';
@@ -37,7 +36,6 @@ const COMPLETE: Text = 'Bitte alle Rechnungsdaten angeben, jede mit höchstens 2
 const NOT_RELEASED: Text = 'Der Unternehmenstarif ist noch nicht freigegeben. Es wird kein Geld eingezogen.';
 const NOT_OFFERED: Text = 'Gerade bieten wir keine neuen Mitgliedschaften an. Laufende gehen weiter.';
 
-const DAY = 86_400_000;
 const READY = { enabled: true, configured: true, ready: true };
 
 const plan = { kind: exactOptional(picklist(['personal', 'organization'])), organizationId: exactOptional(string()) };
@@ -66,12 +64,9 @@ interface Offer extends Payer {
 
 export function membershipAnswers({
   settings,
-  clock,
   membership: { institutions, invoices, customers, contracts, payments, subscriptions, providers },
 }: Ground): Answers<MembershipActions, typeof MEMBERSHIP_ACTIONS> {
   const billing = billingOf(settings);
-  /** Of institutions' plans, as their owners last read them: the tariff may change before they order. */
-  const shownPrices = createExpiringMap<number>(clock, DAY);
 
   /** Refuses everybody but the institution's owner. */
   function offerOf({ kind, organizationId }: PlanOf, account: string): Offer {
@@ -137,10 +132,8 @@ export function membershipAnswers({
       run(of, { member: { id } }): MembershipStatus {
         const offer = offerOf(of, id);
         const { termsUrl } = billing.now().values;
-        const membership = statusOf(offer);
-        if (offer.institution) shownPrices.set(offer.institution, membership.priceCents ?? offer.cents);
         const status = {
-          membership,
+          membership: statusOf(offer),
           providers: offer.closed
             ? []
             : offer.providers.map((provider) => ({ id: provider, name: PROVIDER_NAMES[provider], ...READY })),
@@ -172,12 +165,6 @@ export function membershipAnswers({
         const provider = offer.providers.find((each) => each === wanted);
         if (!provider) throw new Refused('Dieser Zahlungsanbieter ist nicht freigeschaltet.', 409);
         refuseCountry(id);
-        if ((shownPrices.get(offer.institution ?? '') ?? offer.cents) !== offer.cents) {
-          throw new Refused(
-            'Der Preis hat sich inzwischen geändert. Bitte aktualisiere den Zahlungsstand, bevor du bestellst.',
-            409,
-          );
-        }
         return { url: payments.order({ ...offer, provider }) };
       },
     },

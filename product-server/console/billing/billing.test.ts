@@ -425,13 +425,6 @@ test('an institution that was checked says so, loses that with its name, and pay
   await decide('suspended');
   assert.equal((await own('membership-checkout', order)).status, 409, 'it would pay for nothing');
   await decide('active');
-  // He has the plan open while its price changes.
-  await own('membership-status', of);
-  const { settings: tariffNow } = await list();
-  const dearer = { ...save, baseCapCents: 300_000, revision: tariffNow.revision };
-  assert.equal((await owner('admin-organizations-settings', dearer)).status, 200);
-  assert.match(String((await own('membership-checkout', order)).error), /^Der Preis hat sich/);
-  await own('membership-status', of);
   const { url } = await own('membership-checkout', order);
   const address = new URL(String(url));
   membership.payments.at(address.host, address.searchParams.get('id') ?? '')?.buttons.confirm?.press();
@@ -442,16 +435,16 @@ test('an institution that was checked says so, loses that with its name, and pay
       subscription: undefined,
       verified: false,
       ready: false,
-      priceCents: 300_000,
+      priceCents: 250_000,
       currency: 'EUR',
-      seats: { includedSeats: 3 },
+      seats: { includedSeats: 2 },
       organizationName: 'Öffentliche Bibliothek',
     },
   );
   const { organizations, subscriptions } = (await owner('admin-billing', {
     segment: 'organizations',
   })) as never as Required<BillingOverview>;
-  assert.deepEqual([organizations[0]?.paidMonthlyCents, subscriptions[0]?.monthly], [300_000, 300_000]);
+  assert.deepEqual([organizations[0]?.paidMonthlyCents, subscriptions[0]?.monthly], [250_000, 250_000]);
 
   await own('organization-save', { organizationId, organization: { ...facts, name: 'Stadtbücherei' } });
   pass(32 * DAY);
