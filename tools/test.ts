@@ -18,6 +18,10 @@ const files = projectFiles('.test.ts').filter(
     (onWindows || !file.endsWith('.windows.test.ts')) &&
     (nameParts.length === 0 || nameParts.some((word) => file.includes(word))),
 );
+if (files.length === 0) {
+  console.error(`No test has this in its path: ${nameParts.join(', ')}`);
+  process.exit(1);
+}
 const LONG = '--test-timeout=420000';
 /** They watch for a minute what happens by itself. */
 const patient = files.filter((file) => file.endsWith('.patient.test.ts'));
