@@ -11,6 +11,7 @@ import { type CursorWish, wishForCursor } from './cursor.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 import { placed } from './place.ts';
+import { putText } from './put-text.ts';
 import { underWay } from './under-way.ts';
 import { createUnsentWords, type UnsentWordsParts } from './unsent-words.ts';
 
@@ -119,7 +120,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
       const currentField = field();
       // The field may be a new one.
       const { text } = words.field(shownPlace);
-      if (currentField && currentField.value !== text) currentField.value = text;
+      if (currentField) putText(currentField, text);
       // While it was away, another window may have written on.
       if (currentField && drawnField === null) refresh();
       drawnField = currentField;

@@ -110,6 +110,23 @@ test('a refused text stays, with the reason, until it goes through', async () =>
   await undo();
 });
 
+test('a refused text comes back before the next one, and leaves the cursor in the middle of its word', async () => {
+  const { page, answers } = alone;
+  let refuse = (_: unknown) => {};
+  answers['send-message'] = () => new Promise((done) => (refuse = done));
+  await page.click('#message');
+  await page.keyboard.type('Passen die?');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Größe 41');
+  for (let letter = 0; letter < 3; letter++) await page.keyboard.press('ArrowLeft');
+  await page.keyboard.type(' ge');
+  refuse({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
+  await until(async () => (await field()).startsWith('Passen die?\n'));
+  await page.keyboard.type('nau');
+  assert.equal(await field(), 'Passen die?\nGröße genau 41');
+  delete answers['send-message'];
+});
+
 test('an empty chat says that people talk in the page’s other one, and leads there', async () => {
   const { page, asked } = alone;
   const talkingIn = (scope: string) => someState().rooms.map((room) => ({ ...room, words: room.scope === scope }));
@@ -223,19 +240,19 @@ test('whoever undoes too much, or does it again, changes no other chat, and writ
   const { page } = alone;
   const globalChat = { open: true, messages: [], unread: 0, count: 1 };
   const workspace = { ...someState().workspace, slots: ['websites', 'inbox'] as never };
-  const show = (room: string) => alone.push(someState({ globalChat, workspace, selected: room, selectedPage: room }));
+  const show = (selected: string) => alone.push(someState({ globalChat, workspace, selected, selectedPage: 'two' }));
   const press = async (...keys: readonly string[]) => {
     for (const key of keys) await page.keyboard.press(`Control+${key}`);
   };
-  await show('one');
+  await show('two');
   await page.click('#message');
   await page.keyboard.type('Passen die?');
-  await show('two');
+  await show('site');
   await page.click('#message');
   await press('z', 'z', 'y', 'y');
   assert.equal(await field(), '');
 
-  await show('one');
+  await show('two');
   await page.click('#message');
   await page.keyboard.type(' Oder');
   await page.click('#community-message');

@@ -1,12 +1,12 @@
 // Where members write to each other: below an open conversation, with a field of its own for each of them.
 import { html, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { live as current } from 'lit-html/directives/live.js';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
+import { putText } from '../../../page/kit/put-text.ts';
 import { underWay } from '../../../page/kit/under-way.ts';
 import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
@@ -115,7 +115,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       ${underWay(writing.underWay(conversation), fileNames)}
       <div class="box">${to}
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
-          aria-label=${t('Deine Nachricht')} .value=${current(text)} @keydown=${enterToSend}
+          aria-label=${t('Deine Nachricht')} @keydown=${enterToSend}
           @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
         ${
           files.length || dropped.length
@@ -145,6 +145,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     settle() {
       const field = document.getElementById(FIELD) as HTMLTextAreaElement | null;
       const conversation = shownConversation;
+      if (field) putText(field, writing.draft(conversation).text);
       if (field && field.form !== form) {
         const take = (file: File) => {
           coming.set(file, conversation);
