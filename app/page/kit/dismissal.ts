@@ -1,5 +1,6 @@
 // A click beside a dialogue closes it, and does nothing else. Both the press and the click must be out there: a reader
 // who selects text and lets go too far out loses nothing. Once closed, a dialogue keeps no password.
+import type { OpenDialog } from './dialog.ts';
 import { hideAndClear } from './password-field.ts';
 
 interface Point {
@@ -58,6 +59,19 @@ export function closeByBackdrop(): void {
   // It comes late: the dialogue may be open again by now.
   document.addEventListener('close', ({ target }) => target instanceof HTMLDialogElement && forget(target), true);
   closeFromHost();
+}
+
+/**
+ * Nor does Escape close this one while it is busy: that would promise to undo what is under way. A page can't refuse the
+ * browser's `cancel` again and again, but the key.
+ */
+export function staysWhileBusy({ element, signal }: Pick<OpenDialog, 'element' | 'signal'>): void {
+  const refuse = (event: KeyboardEvent) => {
+    const { key, target } = event;
+    const other = target instanceof Element && target.closest('dialog:modal');
+    if (key === 'Escape' && element.ariaBusy === 'true' && (!other || other === element)) event.preventDefault();
+  };
+  document.addEventListener('keydown', refuse, { capture: true, signal });
 }
 
 function forget(dialog: HTMLDialogElement): void {

@@ -413,7 +413,19 @@ test('what somebody says about a picture is a draft only until that is published
   await frame.fill('.upload [name=title]', 'Steg');
   await frame.fill('.upload [name=body]', 'Am Nordufer');
   await until(isDraft);
+  // Nobody closes it in the belief that this would keep the picture back.
+  const { 'layer-surface': surface } = alone.answers;
+  let answer = () => {};
+  alone.answers['layer-surface'] = (asked: { action: string }) => {
+    const reply = surface?.(asked as never);
+    return asked.action === 'upload' ? new Promise((done) => (answer = () => done(reply))) : reply;
+  };
   await button('Datei wählen & hochladen').click();
+  await until(() => uploads.length === 1);
+  for (const _ of Array(6)) await alone.page.keyboard.press('Escape');
+  assert.equal(await frame.locator('.upload').count(), 1);
+  answer();
+  await frame.waitForSelector('.upload', { state: 'detached' });
   await until(() => !isDraft());
   assert.equal(uploads.length, 1);
 });

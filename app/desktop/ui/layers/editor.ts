@@ -1,6 +1,7 @@
 // Writes a post, or changes one: nothing typed is lost, and whatever the line does, it appears once.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
+import { staysWhileBusy } from '../../../page/kit/dismissal.ts';
 import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
@@ -267,9 +268,10 @@ const complaint = (field: 'text' | 'quote', isReview: boolean): string =>
       : t('Gib einen Titel oder einen Beitragstext ein.');
 
 /** Only its buttons close it, and it keeps its words itself. */
-function prepare({ element }: OpenDialog): void {
+function prepare(dialog: OpenDialog): void {
+  const { element } = dialog;
   element.dataset.explicitClose = 'true';
   element.dataset.editor = '';
   element.dataset.ownDraft = '';
-  element.addEventListener('cancel', (event) => element.ariaBusy === 'true' && event.preventDefault());
+  staysWhileBusy(dialog);
 }

@@ -1,5 +1,6 @@
 // Publishes a picture or a film in a Second Layer's gallery, or brings a file into a conversation.
 import { html, nothing } from 'lit-html';
+import { staysWhileBusy } from '../../../page/kit/dismissal.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
@@ -65,6 +66,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     },
   });
   form.element.dataset.editor = '';
+  staysWhileBusy(form);
   if (isPublic) form.element.dataset.ofPage = '';
   keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
