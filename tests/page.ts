@@ -24,6 +24,8 @@ export interface AlonePage {
   site(state: SiteViewState): Promise<void>;
   /** As while an update is handed over. */
   holdInput(on: boolean): Promise<void>;
+  /** The main process wants everything that is typed; the page tells it once it is saved. */
+  saveDrafts(round: number): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -147,6 +149,7 @@ export async function openPage(first: AppState = someState(), web = false): Prom
     push: (state) => page.evaluate((value) => (globalThis as unknown as Fake).fire(value), state),
     site: (state) => page.evaluate((value) => (globalThis as unknown as Fake).site(value), state),
     holdInput: (on) => page.evaluate((value) => (globalThis as unknown as Fake).hold(value), on),
+    saveDrafts: (round) => page.evaluate((value) => (globalThis as unknown as Fake).save(value), round),
     async close() {
       await browser.close();
     },
@@ -182,6 +185,10 @@ export async function openPage(first: AppState = someState(), web = false): Prom
           fake.hold = listener;
           return () => {};
         },
+        onSaveDrafts(listener: (round: number) => void) {
+          fake.save = listener;
+          return () => {};
+        },
       } as Record<string, unknown>,
       { get: (known, name) => (isWeb && name === 'onSiteBrowserState' ? undefined : (known[String(name)] ?? none)) },
     );
@@ -202,4 +209,5 @@ interface Fake {
   fire(state: unknown): void;
   site(state: unknown): void;
   hold(on: boolean): void;
+  save(round: number): void;
 }

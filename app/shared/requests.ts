@@ -121,7 +121,8 @@ export interface Requests {
   /** Words of a draft stand in their chat after all: only the answer was lost. */
   'words-arrived': { in: { readonly key: string; readonly ids: readonly string[] }; out: Done };
   /** Answers the event `save-drafts`, with its number. */
-  'drafts-saved': { in: number; out: Done };
+  /** The round that asked for it; `unsaved` where the disk took something not. */
+  'drafts-saved': { in: number | { readonly unsaved: number }; out: Done };
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
   /** This device's copy of the pages that this owner keeps; empty before there was any. */
   'saved-copy': { in: string; out: Reply<{ readonly copy: string }> };

@@ -176,7 +176,7 @@ async function boot(): Promise<void> {
 
 // Before the page is ready: what waited for that comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
-listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+listen('save-drafts', (round) => void saveEverywhere(round));
 listen('hold-input', holdInput);
 listen('rest-cursor', letCursorRest);
 listen('layer-target', sayShareError);

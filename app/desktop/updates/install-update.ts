@@ -19,8 +19,8 @@ export interface InstallParts {
   prove(item: StagedUpdate): Promise<string>;
   /** Whether nothing would be lost that no draft keeps. `unasked`: nobody has chosen this moment. */
   mayRestart(unasked: boolean): Promise<boolean>;
-  /** Nothing more can be typed, and what was is safe. Gives the way back. */
-  prepareWindows(): Promise<() => void>;
+  /** Nothing more can be typed, and what was is safe. Gives the way back; nothing where the disk doesn't take it. */
+  prepareWindows(): Promise<(() => void) | undefined>;
   /** Kept until a start in this build or a newer one: an installer that fails tells nobody. */
   expect(build: number | undefined): void;
   readonly launchInstaller: LaunchInstaller;
@@ -79,7 +79,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     log('installer-handoff-ready');
   }
 
-  async function performInstall(file: string): Promise<InstallReply> {
+  async function performInstall(file: string, unasked: boolean): Promise<InstallReply> {
     if (busy.installing || busy.checking || isQuitting()) {
       return { ok: false, error: 'Die Aktualisierung läuft bereits.' };
     }
@@ -88,7 +88,13 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
     try {
       // Where it is gone, it loads anew: better now than while nobody can type.
       if (run.staged) await parts.prove(run.staged);
-      goOn = await parts.prepareWindows();
+      const writeOn = await parts.prepareWindows();
+      if (!writeOn) {
+        busy.installing = false;
+        automatic.defer(run.known?.build);
+        return unasked ? { ok: true } : { ok: false, error: t('Ein Entwurf konnte nicht gesichert werden.') };
+      }
+      goOn = writeOn;
       run.state = {
         status: 'installing',
         message: t('Geprüftes Update wird installiert. Tivora startet anschließend neu.'),
@@ -139,7 +145,7 @@ export function createInstallation(run: UpdateRun, parts: InstallParts): (unaske
         }
         automatic.retry(item.build);
         parts.expect(undefined);
-        return performInstall(item.file);
+        return performInstall(item.file, unasked);
       },
     });
   }

@@ -34,8 +34,8 @@ export interface RepairParts {
   mayRestart(): Promise<boolean>;
   /** Whether the next start shows another interface. */
   restoreInterface(): boolean;
-  /** All windows' drafts and the settings are on the disk afterwards, and nothing can be typed. Gives the way back. */
-  saveAll(): Promise<() => void>;
+  /** All windows' drafts and the settings are on the disk afterwards, and nothing can be typed. Gives the way back, if so. */
+  saveAll(): Promise<(() => void) | undefined>;
   restart(): void;
 }
 
@@ -134,6 +134,7 @@ export function createRepairRequests(parts: RepairParts): HandlersOf<Names> {
       return { ok: true, message };
     }
     const goOn = await parts.saveAll();
+    if (!goOn) return { ok: false, error: t('Ein Entwurf konnte nicht gesichert werden.') };
     try {
       record(root, { operation: 'ui-rollback', ok: true });
     } catch (error) {

@@ -228,6 +228,12 @@ test('what is half written in the Control Room holds the restart up, and whoever
   assert.deepEqual([website.state().status, website.done()], ['deferred', ['load 1.9.1']]);
   assert.deepEqual(await website.ask('install-update'), { ok: true });
 
+  const unsaved = openUpdates({ prepareWindows: async () => undefined });
+  await unsaved.pass(600);
+  assert.deepEqual([unsaved.state().status, unsaved.config, unsaved.done()], ['deferred', {}, ['load 1.9.1']]);
+  const refused = { ok: false, error: 'Ein Entwurf konnte nicht gesichert werden.' } as const;
+  assert.deepEqual(await unsaved.ask('install-update'), refused);
+
   const slow = openUpdates({
     updateFailed: true,
     mayRestart: async () => !written,

@@ -2,6 +2,7 @@
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import { type Timers, timers } from '../../../platform/time/timers.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
+import { fieldsOf } from '../../shared/is-record.ts';
 import { type HandlersOf, Refusal } from './handlers.ts';
 
 /** A page that hangs must not hold up the others for longer. */
@@ -11,8 +12,11 @@ const LONG_TIMEOUT = 8000;
 
 export interface SaveDrafts {
   (): Promise<void>;
-  /** From now on nothing can be typed, so nothing gets lost. Gives the way back. */
-  beforeRestart(): Promise<() => void>;
+  /**
+   * From now on nothing can be typed, so nothing gets lost. Gives the way back; or nothing, and everybody writes on, where
+   * something could not be saved.
+   */
+  beforeRestart(): Promise<(() => void) | undefined>;
   readonly requests: HandlersOf<'drafts-saved'>;
 }
 
@@ -24,11 +28,13 @@ export function createSaveDrafts(
   let pendingWindows = new Set<WindowKey>();
   let running: Promise<void> | undefined;
   let done = () => {};
+  let isUnsaved = false;
 
   async function ask(timeout: number): Promise<void> {
     const askedWindows = windows();
     if (askedWindows.size === 0) return;
     round++;
+    isUnsaved = false;
     pendingWindows = new Set(askedWindows.keys());
     const answered = new Promise<void>((end) => {
       done = end;
@@ -45,22 +51,29 @@ export function createSaveDrafts(
     });
     return running;
   };
-  async function beforeRestart(): Promise<() => void> {
+  async function beforeRestart(): Promise<(() => void) | undefined> {
     const held = [...windows().values()];
     for (const window of held) window.send('hold-input', true);
     // One that began before may have missed the last letters.
     await running;
     await save(LONG_TIMEOUT);
-    return () => {
+    const goOn = () => {
       for (const window of held) if (!window.closed) window.send('hold-input', false);
     };
+    if (!isUnsaved) return goOn;
+    goOn();
+    return undefined;
   }
   return Object.assign(() => save(), {
     beforeRestart,
     requests: {
       'drafts-saved': {
-        check: (value: unknown) => (value === round ? round : new Refusal({ ok: false } as const)),
-        run(_: number, from: WindowKey) {
+        check: (value: unknown) =>
+          value === round || fieldsOf(value).unsaved === round
+            ? (value as number)
+            : new Refusal({ ok: false } as const),
+        run(value: unknown, from: WindowKey) {
+          isUnsaved ||= value !== round;
           pendingWindows.delete(from);
           if (pendingWindows.size === 0) done();
           return { ok: true } as const;

@@ -257,12 +257,19 @@ test('before a restart nothing more can be typed, and what was saved just before
     call('drafts-saved', round, 'main');
   }
   const goOn = await prepared;
-  goOn();
+  goOn?.();
   assert.deepEqual(
     shell.windows[0]?.sent.map(({ channel, payload }) => `${channel} ${payload}`),
     ['save-drafts 1', 'hold-input true', 'save-drafts 2', 'hold-input false'],
   );
   assert.deepEqual(timeouts, [2000, 8000]);
+
+  // A full disk: whoever wrote it goes on.
+  const refused = save.beforeRestart();
+  await settled();
+  call('drafts-saved', { unsaved: 3 }, 'main');
+  assert.equal(await refused, undefined);
+  assert.deepEqual(shell.windows[0]?.sent.at(-1), { channel: 'hold-input', payload: false });
 });
 
 test('of all Second Layers’ windows, the places of those that moved last are kept', () => {

@@ -122,13 +122,15 @@ interface DraftPage extends Window {
 }
 
 /** The page may stay or go: the main process wants everything typed, also that of the page's frames. */
-export async function saveEverywhere(): Promise<void> {
+export async function saveEverywhere(round: number): Promise<void> {
   const frames = reachableFrames().map((frame: DraftPage) => {
     frame.TivoraDrafts?.capture();
     frame.dispatchEvent(new Event('tivora-save-drafts'));
     return frame.TivoraDrafts?.flush();
   });
-  await Promise.allSettled([save(), ...frames]);
+  const flushed = await Promise.allSettled([save(), ...frames]);
+  const isUnsaved = flushed.some((each) => each.status === 'fulfilled' && each.value?.ok === false);
+  await request('drafts-saved', isUnsaved ? { unsaved: round } : round);
 }
 
 /** The page goes at this moment. */

@@ -12,7 +12,7 @@ import { locale, TivoraAppI18n } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { isRecord } from '../../../shared/is-record.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
-import { listen, request } from '../ground/bridge.ts';
+import { listen } from '../ground/bridge.ts';
 import { capture, drafts, keepDraftsSafe, leave, prepareRestart, saveEverywhere } from '../ground/drafts.ts';
 import { holdInput } from '../ground/hold-input.ts';
 import { requestOrTell } from '../ground/request-or-tell.ts';
@@ -83,7 +83,7 @@ export function startLayer(ownWindow: boolean): void {
       update: (state: AppState) => takeState(state),
     },
   });
-  listen('save-drafts', (round) => void saveEverywhere().then(() => request('drafts-saved', round)));
+  listen('save-drafts', (round) => void saveEverywhere(round));
   listen('hold-input', holdInput);
   keepDraftsSafe();
   measureScrollbar();

@@ -505,6 +505,19 @@ test('a deleted text is gone from its field, too, and a personal one waits until
   delete answers.drafts;
   delete answers['save-draft'];
   await alone.push(someState());
+
+  // A full disk: an update would throw it away.
+  const told = () => alone.asked.flatMap(([name, value]) => (name === 'drafts-saved' ? [value] : []));
+  answers['save-draft'] = () => ({ ok: false });
+  await page.fill('#message', 'Wichtig');
+  await alone.saveDrafts(7);
+  await until(() => told().length === 1);
+  answers['save-draft'] = () => ({ ok: true });
+  await alone.saveDrafts(8);
+  await until(() => told().length === 2);
+  assert.deepEqual(told(), [{ unsaved: 7 }, 8]);
+  await page.fill('#message', '');
+  delete answers['save-draft'];
 });
 
 test('each saved text names its page, and leads there', async () => {
