@@ -6,6 +6,7 @@ import { type Ground, Refused } from '../endpoint.ts';
 import { type MailTexts, mailText } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
 import { type Contracts, renewsItself } from './contracts.ts';
+import { type Restored, seriesOf } from './restored.ts';
 
 export const CANCELLATION_FIELDS = ['name', 'email', 'reference', 'requested_date', 'reason'] as const;
 export type CancellationForm = Readonly<Record<(typeof CANCELLATION_FIELDS)[number], string>>;
@@ -83,13 +84,14 @@ Nous l’associerons à ton contrat et t’écrirons s’il manque quelque chose
 export function createCancellations(
   { database, clock, mail }: Pick<Ground, 'database' | 'clock' | 'mail'>,
   contracts: Contracts,
+  restored: () => Pick<Restored, 'at'>,
 ): Cancellations {
   const byRequest = database.prepare('SELECT number, created FROM cancellations WHERE request = ?');
   const byNumber = database.prepare('SELECT * FROM cancellations WHERE number = ?');
   const insert = database.prepare(
-    `INSERT INTO cancellations (request, name, email, reference, requested_date, reason, created, mail, attempts, mailed,
+    `INSERT INTO cancellations (number, request, name, email, reference, requested_date, reason, created, mail, attempts, mailed,
         language)
-      VALUES (?, ?, ?, ?, ?, ?, ?, 'sending', 0, ?, ?)`,
+      VALUES (max(?, (SELECT ifnull(max(number), 0) + 1 FROM cancellations)), ?, ?, ?, ?, ?, ?, ?, 'sending', 0, ?, ?)`,
   );
   const change = database.prepare(
     'UPDATE cancellations SET state = ?, contract = ifnull(?, contract) WHERE number = ?',
@@ -125,7 +127,9 @@ export function createCancellations(
       if (before) return before;
       const created = clock.now();
       const typed = [name, email, reference, requested_date, reason];
-      const { lastInsertRowid } = insert.run(request, ...typed, created, created, language);
+      const { at } = restored();
+      const first = at && Number(`${seriesOf(at)}001`);
+      const { lastInsertRowid } = insert.run(first, request, ...typed, created, created, language);
       // Where the disk takes nothing more, the next start counts it as failed.
       send(Number(lastInsertRowid), email, created, language).catch(console.error);
       return { id: idOf(lastInsertRowid), created };

@@ -9,7 +9,7 @@ import { newId } from '../new-id.ts';
 import { seconds } from '../seconds.ts';
 import { billingOf } from './billing-settings.ts';
 import { operatorIn } from './operator.ts';
-import type { Restored } from './restored.ts';
+import { type Restored, seriesOf } from './restored.ts';
 
 export const PROVIDER_NAMES: Readonly<Record<Provider, string>> = { stripe: 'Stripe', paypal: 'PayPal' };
 /** Nobody here can take real money. */
@@ -66,9 +66,6 @@ const SELLER: InvoiceParty = { name: 'Tivora' };
 
 const missingInvoice = () => new Refused('Diesen Beleg gibt es nicht.', 404);
 
-/** Others may have the next numbers in their hands: from then on, the moment stands in them. */
-const seriesOf = (at: number) => at && new Date(at).toISOString().replace(/\D/g, '').slice(2, 14);
-
 export function createInvoices(
   { database, clock, settings }: Pick<Ground, 'database' | 'clock' | 'settings'>,
   restored: () => Restored,
@@ -114,7 +111,7 @@ export function createInvoices(
     const number = Number(findLastNumber.get()?.number) + 1;
     const { invoicePrefix } = billing.now().values;
     const { at, documents } = restored();
-    const label = [invoicePrefix, 'TEST', seriesOf(at), String(number - documents).padStart(6, '0')]
+    const label = [invoicePrefix, 'TEST', at && seriesOf(at), String(number - documents).padStart(6, '0')]
       .filter(Boolean)
       .join('-');
     const [id, document] = [newId(), newId()];

@@ -115,6 +115,15 @@ test('the books show exactly the months that each could use', async (t) => {
   await setPilot(false);
   goTo('2027-03-20');
   const lost = (await page()).invoices?.length ?? 0;
+  const cancel = (name: string) =>
+    server.membership.cancellations.receive(name, {
+      name,
+      email: `${name}@post.example`,
+      reference: '',
+      requested_date: '',
+      reason: '',
+    }).id;
+  assert.equal(cancel('Anna'), 'K-000001');
 
   const target = join(temporary(), 'restored');
   restore(join(dataDir, 'backups'), id, target);
@@ -128,6 +137,8 @@ test('the books show exactly the months that each could use', async (t) => {
     goTo('2027-03-20');
     assert.equal((await page()).invoices?.length, lost - 3, 'Dora, Ida and Otto have paid for this month');
   }
+  // Anna has a number of the lost server in her mail.
+  assert.deepEqual([cancel('Cleo'), cancel('Dora')], ['K-270320120000001', 'K-270320120000002']);
   goTo('2027-03-25');
   assert.equal((await page()).restingInPilot, 2);
   await setPilot(false);

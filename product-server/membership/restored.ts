@@ -13,6 +13,9 @@ export interface Restored {
   readonly documents: number;
 }
 
+/** Others may have the next numbers in their hands: from then on, the moment stands in them. */
+export const seriesOf = (at: number): string => new Date(at).toISOString().replace(/\D/g, '').slice(2, 14);
+
 const NEVER: Restored = { at: 0, documents: 0 };
 
 /** `begin` runs once, on the first start from a backup, before anything is charged. */

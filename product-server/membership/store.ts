@@ -68,7 +68,7 @@ export function openMembershipStore(
     subscriptions,
     providers: createProviders(ground),
     payments: createPayments(ground, { orders, invoices, disputes, subscriptions }),
-    cancellations: createCancellations(ground, contracts),
+    cancellations: createCancellations(ground, contracts, restored),
     accessChanged,
   };
 }

@@ -14,7 +14,7 @@ const MARGIN = 1500;
 const PRIVATE = 'Diese Sicherung enthält private Unterhaltungen. Sie verlässt den Server nicht über den Control Room.';
 
 const stepsOf = (folder: string, { id }: WholeBackup): string[] => [
-  'Läuft der alte Server noch, zuerst unter „Buchhaltung & Belege“ die Buchungsdaten exportieren: Was seit dieser Sicherung bezahlt oder erstattet wurde, steht danach nur noch in dieser Datei.',
+  'Läuft der alte Server noch, zuerst unter „Buchhaltung & Belege“ die Buchungsdaten exportieren und die Kündigungen notieren, die seit dieser Sicherung eingegangen sind: Der neue Server weiß von beidem nichts.',
   'Den jetzigen Ordner des Servers aufheben, auch wenn er beschädigt ist: In ihm liegen alle Sicherungen und die Schlüssel.',
   `Die Sicherung in einen leeren Ordner holen. Der Befehl prüft jeden Block und endet; der laufende Server merkt nichts davon: npx node product-server/main.ts --data "${resolve(folder)}" --restore "${id}=NEUER-ORDNER"`,
   'Aus dem alten Ordner „secret.key“ und „network.key“ in den neuen kopieren: Sie sind in keiner Sicherung. Ohne „secret.key“ sind Zugänge zu anderen Diensten neu einzutragen, und wer den Control Room mit einem Authenticator öffnet, richtet ihn neu ein; der Start mit --reset-factor NAME lässt dafür hinein und schaltet auch den für die Anmeldung am Konto aus.',
