@@ -22,16 +22,20 @@ import type { LayerWindows } from './layer-windows.ts';
 
 type OpenResult = ({ readonly ok: true } & Behind) | { readonly ok: false; readonly error: string };
 
+export interface OpenLayerOptions {
+  /** Left out, it takes a free place, or stays where it is. */
+  readonly position?: Position | undefined;
+  /** Its page has been confirmed. */
+  readonly verified?: boolean;
+  /** That of an earlier wish. */
+  readonly turn?: number;
+}
+
 export interface EmbeddedLayers {
   readonly wish: LayerWish | null;
   profileChanged(): void;
-  /** A page is confirmed first, unless that has been done. `turn` is that of an earlier wish. */
-  openLayer(
-    target: LayerTarget,
-    position?: Position,
-    verified?: boolean,
-    turn?: number,
-  ): OpenResult | Promise<OpenResult>;
+  /** A page is confirmed first, unless that has been done. */
+  openLayer(target: LayerTarget, options?: OpenLayerOptions): OpenResult | Promise<OpenResult>;
   /** Its reader has come to another one since. */
   isLate(turn: number): boolean;
   /** The active one without a key. Saving and pushing is the caller's. */
@@ -72,10 +76,12 @@ export function createEmbeddedLayers(parts: {
   /** `requestedTarget` is the target as it was before its page was confirmed. */
   function openLayer(
     target: LayerTarget,
-    position: Position = 'auto',
-    verified = false,
-    turn = turns.take(),
-    requestedTarget?: LayerTarget,
+    {
+      position = 'auto',
+      verified = false,
+      turn = turns.take(),
+      requestedTarget,
+    }: OpenLayerOptions & { readonly requestedTarget?: LayerTarget } = {},
   ): OpenResult | Promise<OpenResult> {
     if (target.type === 'page' && !layerFor(target.page?.url)) {
       throw new UserError('Bitte eine öffentliche Webseite wählen.');
@@ -128,7 +134,7 @@ export function createEmbeddedLayers(parts: {
       }
       const page = { ...target.page, url, title: target.page?.title ?? '' };
       if (turns.hasWritten(turn)) return waitBehind({ ...target, page });
-      return await openLayer({ ...target, page }, position, true, turn, target);
+      return await openLayer({ ...target, page }, { position, verified: true, turn, requestedTarget: target });
     } catch (error) {
       if (!(error instanceof UserError)) throw error;
       const reason = error.message || UNCONFIRMED;
@@ -141,7 +147,7 @@ export function createEmbeddedLayers(parts: {
 
   /** Anyone who turns to an open one doesn't wait for its website. */
   function turnTo(target: LayerTarget, position: Position, turn: number): OpenResult | Promise<OpenResult> {
-    const opened = openLayer(target, position, true, turn);
+    const opened = openLayer(target, { position, verified: true, turn });
     void answer(() => lookAgain(target, turn));
     return opened;
   }
@@ -150,12 +156,13 @@ export function createEmbeddedLayers(parts: {
     const checked = await parts.confirmPage(target.page?.url);
     if (!checked.ok || checked.plainOnly || !isOpen(target) || turns.hasWritten(turn)) return;
     if (layerFor(checked.url)?.id === tabs.layerOf(target)) return;
-    await openLayer({ ...target, page: { title: '', ...target.page, url: checked.url } }, 'auto', true, turn, target);
+    const page = { title: '', ...target.page, url: checked.url };
+    await openLayer({ ...target, page }, { verified: true, turn, requestedTarget: target });
   }
 
-  const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, ...how) => {
+  const openWanted: EmbeddedLayers['openLayer'] = ({ rating, ...target }, options) => {
     const isElsewhere = target.type === 'layer' && tabs.key(target) !== tabs.key(config.workspace.layerTarget);
-    const opened = openLayer(target, ...how);
+    const opened = openLayer(target, options);
     if ('behind' in opened) return opened;
     if (target.item || rating || isElsewhere) wish = { number: ++wishes, ...(rating ? { rating } : {}) };
     return opened;
@@ -178,7 +185,7 @@ export function createEmbeddedLayers(parts: {
     // As long as a place is free, no other pane goes for it.
     const first = hasRoom(config.workspace, 'layer') ? 'auto' : position;
     // Where its page can't be confirmed just now, the window is all that the user has of it.
-    const openResult = await answer(() => openLayer(target, first));
+    const openResult = await answer(() => openLayer(target, { position: first }));
     // Its reader writes on there.
     if ('behind' in openResult) return;
     if (openResult.ok) {

@@ -64,7 +64,7 @@ export function createFirstPosts(parts: FirstPostParts): FirstPosts {
   }
 
   const open = (url: string, isConfirmed = true, turn = parts.turns.take()) =>
-    parts.openLayer({ type: 'page', page: { url, title: new URL(url).hostname } }, 'auto', isConfirmed, turn);
+    parts.openLayer({ type: 'page', page: { url, title: new URL(url).hostname } }, { verified: isConfirmed, turn });
 
   const current = () => {
     const known = active();

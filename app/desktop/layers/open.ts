@@ -54,7 +54,7 @@ export function openLayers(app: App): Layers {
     } else if (target.type === 'messages') app.workspace.openInbox(target.id ?? '', target.automatic === true);
     else if (target.type === 'page' || target.type === 'layer') {
       if (!isLate) showMain('layer');
-      void places.embedded.openLayer(target, undefined, undefined, turn);
+      void places.embedded.openLayer(target, { turn });
     } else if (isLate) {
       // A page's chat still gets its tab.
       if (target.type === 'public-chat' && target.scope !== 'global')

@@ -129,7 +129,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';
-      void layers.openLayer(layerTarget(next, value.publication), position, true, turn);
+      void layers.openLayer(layerTarget(next, value.publication), { position, verified: true, turn });
     }
     if (next.openChat) rooms.selectTab(room, page.id);
     workspace.slots = planned ?? [next.openLayer ? 'layer' : null, next.openChat ? 'websites' : null];

@@ -63,7 +63,7 @@ export function createPinRequest(parts: {
           }
           rooms.selectRoom(room.id);
           // Beside the chat, the board of the page before would get what is meant for this one.
-          if (goesAlong) void parts.layers.openLayer(board, 'auto', true, turn);
+          if (goesAlong) void parts.layers.openLayer(board, { verified: true, turn });
           parts.showChats();
           return { ok: true, url: pageCheck.url, ...protection };
         }),

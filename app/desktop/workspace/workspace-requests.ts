@@ -129,7 +129,7 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     if (kind === 'layer' && !record().layerTarget) {
       const page = pageRoom(rooms.selectedPage) ?? firstPage();
       if (!page) throw new UserError(CHOOSE_PAGE);
-      void layers.openLayer({ type: 'page', page: layerPage(page) }, position);
+      void layers.openLayer({ type: 'page', page: layerPage(page) }, { position });
       return;
     }
     if (kind === 'websites') selectSomething();
