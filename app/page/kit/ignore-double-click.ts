@@ -12,12 +12,22 @@ export const ignoreDoubleClicks = (where: string) => ({
   },
 });
 
+/** An Enter key that is still down presses nothing that has the focus now. Ends with the next key. */
+export function ignoreHeldEnter(view: Window = window, over = new AbortController()): void {
+  const drop = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && event.repeat) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else over.abort();
+  };
+  view.addEventListener('keydown', drop, { capture: true, signal: over.signal });
+}
+
 let dropping: AbortController | undefined;
 
 /**
  * For the moment in which something covers the page, or bares it again: the rest of a double click that did it neither
- * presses nor selects what is under the pointer now, and an Enter key that is still down presses nothing that has the
- * focus now. Ends with the next press.
+ * presses nor selects what is under the pointer now, nor does a key that is held. Ends with the next press.
  */
 export function ignoreSecondClick(): void {
   // Anyone who works by keyboard opens and closes hundreds of dialogues without any press.
@@ -30,19 +40,13 @@ export function ignoreSecondClick(): void {
       event.stopImmediatePropagation();
     } else if (event.type === 'mousedown') over.abort();
   };
-  const dropHeldKey = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && event.repeat) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    } else over.abort();
-  };
   // A frame has its own clicks, and may lie under the pointer.
   for (const view of [window, ...reachableFrames()]) {
     // Before the document hears of a click beside the dialogue.
     for (const type of ['mousedown', 'click'] as const) {
       view.addEventListener(type, drop, { capture: true, signal: over.signal });
     }
-    view.addEventListener('keydown', dropHeldKey, { capture: true, signal: over.signal });
+    ignoreHeldEnter(view, over);
   }
 }
 
