@@ -5,6 +5,7 @@ import { copyExclusively } from '../../../platform/files/copy.ts';
 import { entryAt, listFolder } from '../../../platform/files/folders.ts';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import { renamePatiently, type Writing, writeFileSafely, writing } from '../../../platform/files/safe-write.ts';
+import { blankOut } from '../../../platform/files/write-over.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 
@@ -69,6 +70,17 @@ export function beginAnew(file: string, io: Writing = writing): void {
   if (isReadable(file)) return;
   for (const each of [lastGood(file), file]) {
     if (entryAt(each)) renamePatiently(each, `${each}.unreadable-${randomUUID()}`, io);
+  }
+}
+
+/** From files that can't be replaced now: the next start would bring back whoever has signed out. */
+export function forgetSignIn(file: string): void {
+  for (const each of [file, lastGood(file)]) {
+    try {
+      blankOut(each, '"accountToken": "', '"', SETTINGS_LIMIT);
+    } catch {
+      // The server knows that it is over.
+    }
   }
 }
 

@@ -3,7 +3,8 @@ import assert from 'node:assert/strict';
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { openApp, openServer } from '../../../tests/memory-app.ts';
+import { layAccount } from '../../../tests/accounts.ts';
+import { openApp, openServer, through } from '../../../tests/memory-app.ts';
 
 test('what can’t be saved stays as it was', async (t) => {
   const app = await openApp(t, { server: await openServer(t, 'shop.example') });
@@ -35,4 +36,22 @@ test('what can’t be saved stays as it was', async (t) => {
   rmSync(file, { recursive: true });
   assert.deepEqual(await app.call('save-settings', settings), { ok: true });
   assert.equal((await app.state()).config.name, 'Mira');
+});
+
+test('whoever signs out on a full disk is gone after the next start, too', async (t) => {
+  const server = await openServer(t);
+  const app = await openApp(t, { server });
+  const { email, password } = await layAccount(server, 'Mira');
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  // Nothing new can take its place.
+  const copy = join(app.dataDir, 'settings.json.last-good');
+  rmSync(copy);
+  mkdirSync(join(copy, 'taken'), { recursive: true });
+  assert.equal((await through(app, () => app.call('sign-out'))).ok, true);
+  await app.quit();
+  server.fail('/auth.php', { kind: 'status', status: 503 });
+  server.fail('/api.php', { kind: 'status', status: 503 });
+  const next = await openApp(t, { server, dataDir: app.dataDir });
+  const { account, config } = await next.state();
+  assert.deepEqual([account, /^Gast-/.test(config.name)], [null, true]);
 });
