@@ -120,8 +120,7 @@ export interface Requests {
   'save-draft': { in: DraftWrite; out: Done };
   /** Words of a draft stand in their chat after all: only the answer was lost. */
   'words-arrived': { in: { readonly key: string; readonly ids: readonly string[] }; out: Done };
-  /** Answers the event `save-drafts`, with its number. */
-  /** The round that asked for it; `unsaved` where the disk took something not. */
+  /** Answers the event `save-drafts`, with its number: as `unsaved` where something could not be stored. */
   'drafts-saved': { in: number | { readonly unsaved: number }; out: Done };
   'remove-favourite': { in: string | { readonly id: string }; out: Done };
   /** This device's copy of the pages that this owner keeps; empty before there was any. */
