@@ -37,6 +37,8 @@ test('a website is entered, read with and without its conversations, and leaves 
     requests.push(decodeURIComponent(url.pathname + url.search));
     if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' }, body: '' };
     if (url.pathname === '/rechnung.pdf') return { body: 'x', headers: { 'Content-Disposition': 'attachment' } };
+    if (url.pathname === '/endlos')
+      return { body: '<script>onbeforeunload = () => { for (;;); }</script>', headers: html };
     return { body: page(url.pathname === '/finsternis' ? 'Mondfinsternis' : 'Wanderschuhe'), headers: html };
   };
   const sites = { 'shop.example': answer, 'mondlicht.example': answer };
@@ -167,6 +169,12 @@ test('a website is entered, read with and without its conversations, and leaves 
   await window.fill('#page-address', '');
   await window.press('#page-address', 'Control+v');
   await until(async () => (await window.inputValue('#page-address')) === 'Grüße');
+
+  // A page that hangs when its reader leaves keeps nobody.
+  for (const url of ['https://shop.example/endlos', 'https://mondlicht.example/finsternis']) {
+    await call(window, 'site-view', { action: 'open', url });
+    await stands(url);
+  }
 
   const folder = join(options.dataDir, 'sites');
   const browsers = () =>

@@ -31,6 +31,9 @@ export interface Site {
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
+/** Time for a page to ask before its reader leaves. */
+const LONGEST_FAREWELL = 5000;
+
 /** Requests before they are sent, and the answers that bring documents. */
 const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
 
@@ -56,6 +59,9 @@ export async function openSite(
   let failed = false;
   let fresh = true;
   let load: (PromiseWithResolvers<void> & { arrived: boolean }) | undefined;
+  /** Ends the page's scripts, unless it lets its reader go before that. */
+  let stuck: ReturnType<typeof setTimeout> | undefined;
+  const letsGo = () => clearTimeout(stuck);
 
   const page: Command = (method, params = {}) => devtools.send(method, params, main);
   const run = (session: string) => void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
@@ -101,6 +107,7 @@ export async function openSite(
     const { url } = request;
     const mainFrame = frameId === target;
     const redirect = redirectedRequestId !== undefined;
+    if (mainFrame && resourceType === 'Document') letsGo();
     let may = false;
     try {
       if (resourceType !== 'Document') may = !popups.has(frameId) && options.mayLoad(url);
@@ -181,6 +188,7 @@ export async function openSite(
   });
   hear('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
+    letsGo();
     state = { ...state, url: frame.unreachableUrl ?? frame.url, empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) load?.reject(new Aborted());
@@ -188,6 +196,7 @@ export async function openSite(
     void remember('navigated').catch(() => {});
   });
   ofMain('Page.navigatedWithinDocument', ({ url }) => {
+    letsGo();
     state = { ...state, url };
     void remember('navigated').catch(() => {});
   });
@@ -198,7 +207,10 @@ export async function openSite(
   hear('Network.requestWillBeSent', ({ type, frameId, requestId }) => {
     if (type === 'Document' && frameId === target) mainRequest = requestId;
   });
-  devtools.on('Page.javascriptDialogOpening', (dialog) => void listener.asked(dialog).catch(() => {}));
+  devtools.on('Page.javascriptDialogOpening', (dialog) => {
+    letsGo();
+    listener.asked(dialog).catch(() => {});
+  });
   async function fill(backendNodeId: number, session: string | undefined): Promise<void> {
     const file = await listener.chooseFile();
     if (file) await devtools.send('DOM.setFileInputFiles', { files: [file], backendNodeId }, session);
@@ -234,12 +246,18 @@ export async function openSite(
   ]);
   run(main);
 
+  /** A page may ask before somebody leaves it. One that hangs then would keep them for ever. */
+  function leave(): void {
+    listener.leaves();
+    letsGo();
+    stuck = setTimeout(() => void page('Runtime.terminateExecution').catch(() => {}), LONGEST_FAREWELL).unref();
+  }
   async function navigate(url: string): Promise<void> {
     load?.reject(new Aborted());
     const navigation = { ...Promise.withResolvers<void>(), arrived: false };
     navigation.promise.catch(() => {});
     load = navigation;
-    listener.leaves();
+    leave();
     const { errorText, loaderId } = await page('Page.navigate', { url });
     if (errorText === 'net::ERR_ABORTED') throw new Aborted();
     if (errorText) {
@@ -270,11 +288,11 @@ export async function openSite(
     async go(steps) {
       const entry = history.entries[history.currentIndex + steps];
       if (!entry) return;
-      listener.leaves();
+      leave();
       await page('Page.navigateToHistoryEntry', { entryId: entry.id });
     },
     async reload() {
-      listener.leaves();
+      leave();
       await page('Page.reload');
     },
   };
