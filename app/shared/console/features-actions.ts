@@ -71,6 +71,8 @@ export interface MailInventory {
   readonly releaseNews?: ReleaseNews;
 }
 
+type AddressSwitches = Pick<AddressSuggestionSettings, 'enabled' | 'monthlyLimit'>;
+
 export interface FeaturesActions {
   'admin-level-access': { in: object; out: LevelAccessSettings };
   'admin-level-save': {
@@ -79,8 +81,11 @@ export interface FeaturesActions {
   };
   'admin-address': { in: object; out: AddressSuggestionSettings };
   'admin-address-save': {
-    /** An empty key keeps the one that is stored. */
-    in: { readonly enabled: boolean; readonly key: string; readonly monthlyLimit: number };
+    in: AddressSwitches & {
+      /** An empty one keeps the one that is stored. */
+      readonly key: string;
+      readonly seen?: AddressSwitches;
+    };
     out: object;
   };
   'admin-mail': { in: object; out: MailInventory };

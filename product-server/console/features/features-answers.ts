@@ -1,5 +1,5 @@
 // What owners are answered about levels' rights, proposals for addresses, and mails.
-import { boolean, maxLength, number, object, pipe, string } from 'valibot';
+import { boolean, exactOptional, maxLength, number, object, pipe, string } from 'valibot';
 import {
   ADDRESS_KEY_LENGTH,
   type FEATURES_ACTIONS,
@@ -11,6 +11,7 @@ import { LEVEL_GROUPS } from '../../../app/shared/levels/levels.ts';
 import { openAddressRequests } from '../../account/address-requests.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
 import { seconds } from '../../seconds.ts';
+import { changedMeanwhile } from '../../settings.ts';
 import type { Area } from '../console-answers.ts';
 import { createMailInventory } from './mail-inventory.ts';
 
@@ -67,14 +68,20 @@ export function featuresArea(ground: Ground): Area<FeaturesActions, typeof FEATU
           enabled: boolean(),
           key: pipe(string(), maxLength(ADDRESS_KEY_LENGTH)),
           monthlyLimit: number(),
+          seen: exactOptional(object({ enabled: boolean(), monthlyLimit: number() })),
         }),
-        run({ enabled, key, monthlyLimit }, { log }) {
+        run({ enabled, key, monthlyLimit, seen }, { log }) {
           const target = { kind: 'setting', id: 'addresses' };
           log(target);
           if (!Number.isInteger(monthlyLimit) || monthlyLimit < 1 || monthlyLimit > MOST_ADDRESS_REQUESTS) {
             throw Refused.of('Bitte eine Grenze von 1 bis 100.000 Anfragen im Monat eingeben.');
           }
           const settingsBefore = requests.settings;
+          const wanted = { enabled, monthlyLimit };
+          // After a lost answer it comes again.
+          const isOutdated = (name: keyof typeof wanted) =>
+            seen && ![seen[name], wanted[name]].includes(settingsBefore[name]);
+          if (isOutdated('enabled') || isOutdated('monthlyLimit')) throw changedMeanwhile();
           if (enabled && !addresses) {
             throw Refused.of(
               'Dieser Server ist mit keinem Adressdienst verbunden. Schlüssel und Grenze kannst du ausgeschaltet speichern.',

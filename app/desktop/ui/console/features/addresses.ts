@@ -23,11 +23,12 @@ export const open: Open = (page) => {
             max=${MOST_ADDRESS_REQUESTS} step="1" .defaultValue=${live(String(monthlyLimit))}></label></div>
         ${tick({ name: 'enabled', label: 'Adressvorschläge einschalten', value: enabled })}
         <p class="note">Später erforderlich: Google-Cloud-Projekt mit Abrechnung, Places API (New), auf diese API und den Server beschränkter Schlüssel. Das Anfragelimit ist kein Euro-Budget. Vorschläge und Adressdetails verbrauchen jeweils eine Anfrage.</p>`,
-    submit: (data) =>
+    submit: (data, { enabled, monthlyLimit }) =>
       page.ask('admin-address-save', {
         enabled: data.has('enabled'),
         key: String(data.get('key') ?? ''),
         monthlyLimit: Number(data.get('monthlyLimit')),
+        seen: { enabled, monthlyLimit },
       }),
     send: 'Einstellung speichern',
     saved: 'Einstellung gespeichert.',
