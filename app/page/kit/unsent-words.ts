@@ -65,7 +65,7 @@ const sameWords = (one: Words, other: Words) =>
   one.text.trim() === other.text.trim() && one.files.join() === other.files.join();
 
 export function createUnsentWords(
-  { drafts, send, messages, newest = async (place) => messages(place), self, changed }: UnsentWordsParts,
+  { drafts, send, messages, newest = async (place) => messages(place) ?? [], self, changed }: UnsentWordsParts,
   now: () => number = () => performance.now(),
 ): UnsentWords {
   /** Handed over here, without an answer yet. The app may not have told of them. */
@@ -179,8 +179,9 @@ export function createUnsentWords(
     if (!pieces.length) return;
     const chatMessages = messages(place);
     // One that came while a server's clock was ahead says nothing of those that follow. And of a chat that isn't known
-    // yet, any message may be an older one.
-    const after = chatMessages ? Math.min(chatMessages.at(-1)?.at ?? 0, Date.now() - MINUTE) : Number.MAX_SAFE_INTEGER;
+    // yet, any message may be an older one. No conversation has so many that this would be a number of theirs.
+    const lastAt = chatMessages ? (chatMessages.at(-1)?.at ?? 0) : Number.POSITIVE_INFINITY;
+    const after = Math.min(lastAt, Date.now() - MINUTE);
     const earlierWords = [...onTheWay(place)];
     const by = self?.();
     const changedSince = draft.back.filter((words) => !pieces.includes(words));

@@ -169,6 +169,16 @@ export const standingIn = (
 ): readonly StandingWords[] =>
   (messages ?? []).map((each) => ({ text: each.text, files: [], at: each.at, by: each.sender, own: isOwn(each) }));
 
+/**
+ * The same once it is known. Who is there comes together with what was said: before that, an empty chat may be full of
+ * messages from earlier, and none of them is what somebody says now.
+ */
+export const heardIn = (
+  messages: readonly ChatMessage[] | undefined,
+  people: number | undefined,
+  isOwn: (message: ChatMessage) => boolean,
+): readonly StandingWords[] | undefined => (messages?.length || people ? standingIn(messages, isOwn) : undefined);
+
 /** Of a conversation that this account is in. */
 export const standingInTalk = (
   messages: readonly ConversationMessage[],

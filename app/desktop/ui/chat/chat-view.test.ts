@@ -110,6 +110,19 @@ test('a refused text stays, with the reason, until it goes through', async () =>
   await undo();
 });
 
+test('what somebody said there yesterday isn’t taken for the same words today, before the chat has told of it', async () => {
+  const { page, answers } = alone;
+  let refuse = (_: unknown) => {};
+  answers['send-message'] = () => new Promise((done) => (refuse = done));
+  await alone.push(someState({ rooms: someState().rooms.map((room) => ({ ...room, count: 0 })) }));
+  await page.fill('#message', 'Moin');
+  await page.press('#message', 'Enter');
+  await alone.push(someState({ messages: [{ ...message(1, 'me'), text: 'Moin' }] }));
+  refuse({ ok: false, error: 'Der Chat ist gerade nicht verbunden.' });
+  await until(async () => (await field()) === 'Moin');
+  delete answers['send-message'];
+});
+
 test('a refused text comes back before the next one, and leaves the cursor in the middle of its word', async () => {
   const { page, answers } = alone;
   let refuse = (_: unknown) => {};

@@ -15,7 +15,7 @@ import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState, ListedRoom } from '../../../shared/app-state.ts';
 import { type ChatMessage, TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { pageBehind } from '../../../shared/workspace/layer-tabs.ts';
-import { isBlank, standingIn } from '../../../shared/workspace/unsent-words.ts';
+import { heardIn, isBlank } from '../../../shared/workspace/unsent-words.ts';
 import { banners } from '../ground/banners.ts';
 import { request } from '../ground/bridge.ts';
 import { openParticipants } from '../ground/dialogues.ts';
@@ -51,7 +51,11 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
     drafts: roomDrafts,
     send: (words, room) =>
       delivered('send-message', { text: words.text, room, requestId: words.id, draft: roomDrafts.of(room, words) }),
-    messages: (room) => (room === selected() ? standingIn(appState()?.messages, guests.inList.isOwn) : []),
+    messages(room) {
+      const { messages, rooms = [], selected } = appState() ?? {};
+      const people = rooms.find(({ id }) => id === room)?.count;
+      return room === selected ? heardIn(messages, people, guests.inList.isOwn) : undefined;
+    },
     self: () => appState()?.selfId ?? '',
     redraw,
   });

@@ -9,7 +9,7 @@ import { unreadMark } from '../../../page/kit/unread.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
-import { standingIn } from '../../../shared/workspace/unsent-words.ts';
+import { heardIn } from '../../../shared/workspace/unsent-words.ts';
 import { createChatDrafts } from '../chat/chat-drafts.ts';
 import { createGuests, type Guests } from '../chat/guests.ts';
 import { talkElsewhere } from '../chat/scope-texts.ts';
@@ -80,7 +80,8 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
     },
     messages: (room) => {
       const now = chat();
-      return now?.[now.scope].id === room ? standingIn(now.messages, guests.inList.isOwn) : [];
+      const shown = now?.[now.scope];
+      return shown?.id === room ? heardIn(now?.messages, shown.count, guests.inList.isOwn) : undefined;
     },
     self: () => appState()?.selfId ?? '',
     redraw,
