@@ -125,6 +125,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     'nas.home',
     'nas.home.arpa',
     'wiki.corp',
+    'wiki.firma.intern',
     'www.intranet',
     'pc.localdomain',
     'abcdef.onion',

@@ -12,7 +12,7 @@ export const withoutWww = (host: string): string => (host.startsWith('www.') ? h
 
 /** Names that every home, company or hidden network gives out for itself. */
 const OWN_NETWORK =
-  /(?:^|\.)(?:localhost|fritz\.box|speedport\.ip|easy\.box)$|\.(?:local|localdomain|internal|intranet|corp|lan|home|home\.arpa|onion)$/;
+  /(?:^|\.)(?:localhost|fritz\.box|speedport\.ip|easy\.box)$|\.(?:local|localdomain|loc|internal|intern|intranet|intra|private|priv|corp|lan|home|home\.arpa|onion)$/;
 /** Names under which somebody reaches their own devices from outside: they lead others to the door. */
 const OWN_DOOR =
   /(?<!^www)\.(?:myfritz\.net|ts\.net|plex\.direct|quickconnect\.to|synology\.me|myds\.me|myqnapcloud\.com|ui\.nabu\.casa|duckdns\.org|ngrok(?:-free)?\.(?:app|dev|io)|trycloudflare\.com)$/;
