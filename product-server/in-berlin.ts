@@ -11,8 +11,11 @@ const HOUR = 3_600_000;
 /** By how much Berlin's clock is ahead of Greenwich's. */
 const aheadAt = (time: number) => ((hourInBerlin(time) - new Date(time).getUTCHours() + 24) % 24) * HOUR;
 
-/** As `monthsAfter`, by Berlin's calendar: half past midnight there, Greenwich may still be in a shorter month. */
-export function monthsAfterInBerlin(time: number, months: number): number {
-  const onItsClock = monthsAfter(time + aheadAt(time), months);
-  return onItsClock - aheadAt(onItsClock - HOUR);
+/**
+ * When so many months are over in Berlin: with the last second of a day. Half past midnight there, Greenwich may still be
+ * in a shorter month.
+ */
+export function endOfMonths(began: number, months: number): number {
+  const day = new Date(monthsAfter(began + aheadAt(began), months)).setUTCHours(23, 59, 59, 0);
+  return day - aheadAt(day - HOUR);
 }

@@ -8,7 +8,7 @@
 import type { Provider } from '../../app/shared/console/billing-actions.ts';
 import type { InvoiceParty } from '../../app/shared/membership/invoices.ts';
 import { type Ground, Refused } from '../endpoint.ts';
-import { monthsAfterInBerlin } from '../in-berlin.ts';
+import { endOfMonths } from '../in-berlin.ts';
 import { inTransaction } from '../migrations.ts';
 import { newId } from '../new-id.ts';
 import type { Access } from './access.ts';
@@ -146,7 +146,7 @@ export function createContracts(
     begin(order, remote) {
       const { account, institution, organization, provider, cents } = order;
       const [id, from] = [newId(), clock.now()];
-      const until = monthsAfterInBerlin(from, 1);
+      const until = endOfMonths(from, 1);
       return inTransaction(database, () => {
         insert.run(id, account, institution, organization, provider, cents, from, until);
         if (!institution) choose.run(account, id);
@@ -186,7 +186,7 @@ export function createContracts(
 
 /** It rests since before a backup came into the place of a lost server. That one may have let its payer in, and charged. */
 const mayBePaid = ({ state, paidUntil }: Contract, restored: number, now: number) =>
-  state === 'resting' && paidUntil <= restored && now < monthsAfterInBerlin(restored, 1);
+  state === 'resting' && paidUntil <= restored && now < endOfMonths(restored, 1);
 
 interface Month {
   readonly began: number;
@@ -204,11 +204,11 @@ function nextMonth(
 ): Month {
   let months = before + 1;
   // The server was off for several months: nobody pays for those.
-  if (wasOut || (isCharged && monthsAfterInBerlin(began, months) <= now)) {
-    return { began: now, months: 1, from: now, until: monthsAfterInBerlin(now, 1) };
+  if (wasOut || (isCharged && endOfMonths(began, months) <= now)) {
+    return { began: now, months: 1, from: now, until: endOfMonths(now, 1) };
   }
-  while (monthsAfterInBerlin(began, months) <= now) months++;
-  return { began, months, from: paidUntil, until: monthsAfterInBerlin(began, months) };
+  while (endOfMonths(began, months) <= now) months++;
+  return { began, months, from: paidUntil, until: endOfMonths(began, months) };
 }
 
 /** Refuses a second one beside one that runs, or rests. */

@@ -165,6 +165,11 @@ test('each month is a whole one of the calendar by which invoices are dated', as
     const { id: contract, paidUntil } = contracts.of(id) ?? assert.fail();
     pass(paidUntil - 1 - clock.now());
     assert.equal(contracts.renewNext(), false, 'paid to its last moment');
+    assert.notEqual(
+      day(paidUntil / 1000 + 1),
+      day(paidUntil / 1000),
+      'whoever leaves on the day that they read is in time',
+    );
     pass(1);
     assert.equal(contracts.renewNext(), true);
     contracts.end(contract);
@@ -267,8 +272,8 @@ test('memberships and invoices from before are contracts and bookings; what had 
   });
   const { contracts, invoices, subscriptions } = membership;
   assert.deepEqual([contracts.renewNext(), contracts.renewNext()], [true, false]);
-  // Counted from its first day, the 31st. Summer time has begun.
-  assert.equal(contracts.find('runs')?.paidUntil, day('2999-03-31') - 3_600_000);
+  // Counted from its first day, the 31st, and by summer time.
+  assert.equal(contracts.find('runs')?.paidUntil, Date.parse('2999-03-31T21:59:59Z'));
   assert.deepEqual([contracts.find('lapsed')?.state, contracts.runs(contracts.find('lapsed'))], ['past_due', false]);
   contracts.end('lapsed');
   assert.equal(contracts.find('lapsed')?.state, 'canceled');

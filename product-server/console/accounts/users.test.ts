@@ -105,7 +105,7 @@ test('what people pay for is told to who can shut them out, and to nobody else',
     const { user } = await server.ask('admin-user-detail', { user: jonas.id }, token);
     contractsShown.push([(items as AdminUserRow[])[0], user as AdminUserRow].map((row) => row?.contracts));
   }
-  const contracts = [{ organization: null, paidUntil: Date.parse('2026-06-04T12:00:00Z') / 1000 }];
+  const contracts = [{ organization: null, paidUntil: Date.parse('2026-06-04T21:59:59Z') / 1000 }];
   assert.deepEqual(contractsShown, [
     [contracts, contracts],
     [undefined, undefined],
