@@ -1,4 +1,5 @@
 // A member's friends and requests, and which friends are there right now.
+import { layerFor } from '../../app/shared/layers/second-layer.ts';
 import type { Friendship, OnlineFriend, PeopleActions } from '../../app/shared/people/people-actions.ts';
 import { noAccount } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
@@ -16,6 +17,15 @@ const PAGES = `${ALL} ORDER BY CASE relationship WHEN 'incoming' THEN 0 WHEN 'ou
   LIMIT ${PAGE + 1} OFFSET ?2`;
 const FRIENDS = `${ALL} WHERE relationship = 'friends' ORDER BY username`;
 
+/** What somebody looks for. */
+const WORDS = /[?&](?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)=[^&]/i;
+/** The same, where a site shows what it found: elsewhere these names mean anything. */
+const WORDS_THERE =
+  /(?:^https:\/\/[^/]+\/\?(?:.*&)?s|\/(?:search|suche|results?|find|s(?:ch)?)(?:[./][^?]*)?\?(?:.*&)?(?:k|p|s|text|wd|_nkw))=[^&]/i;
+
+/** Friends learn where somebody is, and not what they search for; nor what an older app still takes for public. */
+const mayTell = (url: string) => layerFor(url) !== null && !WORDS.test(url) && !WORDS_THERE.test(url);
+
 export interface Friends {
   list(member: Member, offset: number): Promise<PeopleActions['friendships']['out']>;
   change(member: Member, wanted: PeopleActions['friendship']['in']): void;
@@ -29,7 +39,7 @@ export function createFriends({ accounts, search, layers, people, membership: { 
     if (!preferences.of(account).shareActivity) return [];
     return presence.activity(account).flatMap(({ layer, place }) => {
       const page = pages.known(layer);
-      return page ? [{ place, title: page.title, url: page.url }] : [];
+      return page && mayTell(page.url) ? [{ place, title: page.title, url: page.url }] : [];
     });
   }
   return {

@@ -155,6 +155,16 @@ test('friendships go the ways that they can, and last through a block, unseen', 
   layPresence(server, jonas, url);
   const online = async () => (await mira.ask('friends-online')).items as { activity: object[] }[];
   assert.deepEqual((await online())[0]?.activity, [{ place: 'layer', title: 'shop.example', url }]);
+  for (const [page, isTold] of [
+    ['https://shop.example/?p=12', true],
+    ['https://shop.example/seite?s=12', true],
+    ['https://suche.example/search?q=krebs', false],
+    ['https://shop.example/?s=krebs', false],
+    ['https://shop.example/s/ref=nb?k=krebs', false],
+  ] as const) {
+    layPresence(server, jonas, page);
+    assert.equal((await online())[0]?.activity.length, isTold ? 1 : 0, page);
+  }
   layPresence(server, jonas, url, { shareActivity: false });
   assert.deepEqual((await online())[0]?.activity, []);
 
