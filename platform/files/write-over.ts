@@ -2,17 +2,26 @@
 import fs from 'node:fs';
 import { readRegularFile } from './read-regular.ts';
 
-/** Puts blanks over what stands between `start` and `end`, which are in ASCII, where the file has it. */
-export function blankOut(path: string, start: string, end: string, limit: number): void {
-  const bytes = readRegularFile(path, limit);
-  const from = bytes.indexOf(start) + start.length;
-  const to = bytes.indexOf(end, from);
-  if (from < start.length || to <= from) return;
-  const file = fs.openSync(path, 'r+');
+/**
+ * Changes one value in a file of indented JSON, where the new one isn't longer. `path` names it and what it stands in:
+ * `['profiles', 'paused']`. Nothing happens where it isn't there.
+ */
+export function writeOver(file: string, path: readonly string[], value: unknown, limit: number): void {
+  const text = readRegularFile(file, limit).toString('latin1');
+  let at = 0;
+  for (const name of path) {
+    const found = text.indexOf(`"${name}": `, at);
+    if (found < 0) return;
+    at = found + name.length + 4;
+  }
+  const [before = ''] = /^[^,\n]*/.exec(text.slice(at)) ?? [];
+  const after = JSON.stringify(value).padEnd(before.length);
+  if (after.length > before.length || after === before) return;
+  const opened = fs.openSync(file, 'r+');
   try {
-    fs.writeSync(file, Buffer.alloc(to - from, ' '), 0, to - from, from);
-    fs.fdatasyncSync(file);
+    fs.writeSync(opened, after, at, 'latin1');
+    fs.fdatasyncSync(opened);
   } finally {
-    fs.closeSync(file);
+    fs.closeSync(opened);
   }
 }

@@ -4,7 +4,7 @@ import type { App } from '../startup/app.ts';
 import { isInSight } from '../windows/open.ts';
 import { createSave, type SaveSettings } from './save-settings.ts';
 import { createSettingsRequests } from './settings-requests.ts';
-import { forgetSignIn, write } from './settings-store.ts';
+import { keepPrivate, write } from './settings-store.ts';
 
 export function openSave(app: App): SaveSettings {
   const { config, profiles, settings, shutdown, system } = app;
@@ -19,7 +19,10 @@ export function openSave(app: App): SaveSettings {
         markSessionWorkspace(config.workspace, app.chat.rooms.sessionPages, app.chat.rooms.manualPages),
       snapshot: profiles.snapshot,
       write: (value) => write(settings.file, value),
-      forgetSignIn: () => forgetSignIn(settings.file),
+      keepPrivate(isSignedOut) {
+        const { anonymous, chatDisabled, chatIdentity, paused } = config;
+        keepPrivate(settings.file, isSignedOut, profiles.key(), { anonymous, chatDisabled, chatIdentity, paused });
+      },
       report(problem) {
         const { message } = problem;
         // Each change of a tab tries again: a user who has closed it needn't read it each time.

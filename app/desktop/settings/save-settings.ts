@@ -32,8 +32,8 @@ export interface SaveParts {
   markSession(): void;
   snapshot(): void;
   write(value: unknown): void;
-  /** What was written before holds no sign-in any more. */
-  forgetSignIn(): void;
+  /** In what was written before, without any more room: who is out, and what hides them. */
+  keepPrivate(isSignedOut: boolean): void;
   report(problem: UserError): void;
   /** What was reported last is over. */
   recovered(problem: UserError): void;
@@ -57,8 +57,8 @@ export function createSave(parts: SaveParts, clock: Timers = timers): SaveSettin
     try {
       parts.write(value);
     } catch (error) {
-      // One that is locked away is still to come back.
-      if (!config.accountToken && !value.accountToken) parts.forgetSignIn();
+      // A sign-in that is locked away is still to come back.
+      parts.keepPrivate(!config.accountToken && !value.accountToken);
       throw asSaveError(error);
     }
     queued = false;

@@ -5,9 +5,10 @@ import { copyExclusively } from '../../../platform/files/copy.ts';
 import { entryAt, listFolder } from '../../../platform/files/folders.ts';
 import { ReadError, readRegularFile } from '../../../platform/files/read-regular.ts';
 import { renamePatiently, type Writing, writeFileSafely, writing } from '../../../platform/files/safe-write.ts';
-import { blankOut } from '../../../platform/files/write-over.ts';
+import { writeOver } from '../../../platform/files/write-over.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
+import type { SettingsProfile } from './profile-fields.ts';
 
 /** Also the limit of everybody else who reads this file. */
 export const SETTINGS_LIMIT = 8 * 1024 * 1024;
@@ -73,13 +74,22 @@ export function beginAnew(file: string, io: Writing = writing): void {
   }
 }
 
-/** From files that can't be replaced now: the next start would bring back whoever has signed out. */
-export function forgetSignIn(file: string): void {
+/**
+ * For files that can't be replaced now. The next start would bring back whoever has signed out, and show whoever has
+ * hidden. What hides somebody is shorter than its contrary, so it fits in that one's place.
+ */
+export function keepPrivate(
+  file: string,
+  isSignedOut: boolean,
+  profile: string,
+  hides: Partial<SettingsProfile>,
+): void {
   for (const each of [file, lastGood(file)]) {
     try {
-      blankOut(each, '"accountToken": "', '"', SETTINGS_LIMIT);
+      if (isSignedOut) writeOver(each, ['accountToken'], '', SETTINGS_LIMIT);
+      for (const [name, value] of Object.entries(hides)) writeOver(each, [profile, name], value, SETTINGS_LIMIT);
     } catch {
-      // The server knows that it is over.
+      // Its user learns that nothing could be saved.
     }
   }
 }

@@ -49,7 +49,7 @@ function start(stored: Readonly<Record<string, unknown>> = {}, storage: Secrets 
     write: (value) => {
       written = JSON.parse(JSON.stringify(value));
     },
-    forgetSignIn: assert.fail,
+    keepPrivate: () => assert.fail(),
     report: assert.fail,
     recovered: assert.fail,
   });
@@ -152,7 +152,7 @@ test('a full disk is told in words for its user, and no longer once there is roo
         assert.ok(!full, 'ENOSPC: no space left on device, write');
         writeCount++;
       },
-      forgetSignIn() {},
+      keepPrivate() {},
       report({ message }) {
         shownProblem = message;
       },

@@ -38,20 +38,34 @@ test('what can’t be saved stays as it was', async (t) => {
   assert.equal((await app.state()).config.name, 'Mira');
 });
 
+/** Nothing new can take the settings' place. */
+function fillDisk(dataDir: string): void {
+  const copy = join(dataDir, 'settings.json.last-good');
+  rmSync(copy, { force: true });
+  mkdirSync(join(copy, 'taken'), { recursive: true });
+}
+
 test('whoever signs out on a full disk is gone after the next start, too', async (t) => {
   const server = await openServer(t);
   const app = await openApp(t, { server });
   const { email, password } = await layAccount(server, 'Mira');
   await through(app, () => app.call('sign-in', { action: 'login', email, password }));
-  // Nothing new can take its place.
-  const copy = join(app.dataDir, 'settings.json.last-good');
-  rmSync(copy);
-  mkdirSync(join(copy, 'taken'), { recursive: true });
+  fillDisk(app.dataDir);
   assert.equal((await through(app, () => app.call('sign-out'))).ok, true);
   await app.quit();
-  server.fail('/auth.php', { kind: 'status', status: 503 });
-  server.fail('/api.php', { kind: 'status', status: 503 });
+  for (const path of ['/auth.php', '/api.php']) server.fail(path, { kind: 'status', status: 503 });
   const next = await openApp(t, { server, dataDir: app.dataDir });
   const { account, config } = await next.state();
   assert.deepEqual([account, /^Gast-/.test(config.name)], [null, true]);
+});
+
+test('whoever hides on a full disk is still hidden after the next start', async (t) => {
+  const server = await openServer(t);
+  const app = await openApp(t, { server });
+  fillDisk(app.dataDir);
+  await app.call('workspace', { chatMode: 'off' });
+  await app.call('toggle-pause', true);
+  await app.quit();
+  const { chatDisabled, paused } = await (await openApp(t, { server, dataDir: app.dataDir })).state();
+  assert.deepEqual([chatDisabled, paused], [true, true]);
 });
