@@ -17,14 +17,20 @@ const PAGES = `${ALL} ORDER BY CASE relationship WHEN 'incoming' THEN 0 WHEN 'ou
   LIMIT ${PAGE + 1} OFFSET ?2`;
 const FRIENDS = `${ALL} WHERE relationship = 'friends' ORDER BY username`;
 
-/** What somebody looks for. */
-const WORDS = /[?&](?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)=[^&]/i;
+/** Parameters with what somebody looks for. */
+const WORDS = /^(?:q|query|search(?:_?(?:query|term|text|word))?|such(?:e|begriff|wort)|keywords?)$/i;
 /** The same, where a site shows what it found: elsewhere these names mean anything. */
-const WORDS_THERE =
-  /(?:^https:\/\/[^/]+\/\?(?:.*&)?s|\/(?:search|suche|results?|find|s(?:ch)?)(?:[./][^?]*)?\?(?:.*&)?(?:k|p|s|text|wd|_nkw))=[^&]/i;
+const WORDS_THERE = /^(?:k|p|s|text|wd|_nkw)$/i;
+const RESULTS = /\/(?:search|suche|results?|find|s(?:ch)?)(?:[./]|$)/i;
+
+function isSearch(address: string): boolean {
+  const { pathname, searchParams } = new URL(address);
+  const there = RESULTS.test(pathname) ? WORDS_THERE : pathname === '/' ? /^s$/ : undefined;
+  return [...searchParams].some(([name, value]) => value !== '' && (WORDS.test(name) || there?.test(name)));
+}
 
 /** Friends learn where somebody is, and not what they search for; nor what an older app still takes for public. */
-const mayTell = (url: string) => layerFor(url) !== null && !WORDS.test(url) && !WORDS_THERE.test(url);
+const mayTell = (address: string) => layerFor(address) !== null && !isSearch(address);
 
 export interface Friends {
   list(member: Member, offset: number): Promise<PeopleActions['friendships']['out']>;
