@@ -17,12 +17,14 @@ const OWN_NETWORK =
 const OWN_DOOR =
   /(?<!^www)\.(?:myfritz\.net|ts\.net|plex\.direct|quickconnect\.to|synology\.me|myds\.me|myqnapcloud\.com|ui\.nabu\.casa|duckdns\.org|ngrok(?:-free)?\.(?:app|dev|io)|trycloudflare\.com)$/;
 
+export const isOwnDoor = (host: string): boolean => OWN_DOOR.test(host);
+
 /** Names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;
   // With an empty label no name server knows it, and its site may have no name at all.
   if (/^\.|\.\.|\.$/.test(host)) return false;
-  if (OWN_NETWORK.test(host) || OWN_DOOR.test(host)) return false;
+  if (OWN_NETWORK.test(host) || isOwnDoor(host)) return false;
   if (!isDottedIPv4(host)) return true;
   const [a = 0, b = 0, c = 0] = host.split('.').map(Number);
   return !(

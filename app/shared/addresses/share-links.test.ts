@@ -74,10 +74,18 @@ test('only public pages, own links and clean share messages leave the app', () =
   ];
   for (const raw of good) assert.equal(externalShareURL(raw), raw);
   // Whoever got it in a message opens it, and tells nobody else.
-  const meeting = 'https://us02web.zoom.us/j/81234567890?pwd=8fK2mQ7xLpZt';
-  assert.deepEqual([externalShareURL(meeting), shareURL(meeting)], [meeting, null]);
+  for (const link of [
+    'https://us02web.zoom.us/j/81234567890?pwd=8fK2mQ7xLpZt',
+    'https://example.org/invite/8fK2mQ7xLpZt',
+    'https://example.org/?confirmation_token=1',
+    'https://example.org/#8sJ3kQm7Tz2WvX5nRb9YcD',
+    'https://mueller.synology.me/s/8fK2mQ7xLpZtRw3',
+  ]) {
+    assert.deepEqual([externalShareURL(link), shareURL(link)], [link, null]);
+  }
   const bad = [
     'https://example.org/login',
+    'https://nas.lan/s/8fK2mQ7xLpZtRw3',
     'tivora://layer/x',
     send('Ohne Link'),
     `${send(page)}&more=1`,

@@ -2,10 +2,12 @@
 
 import { UserError } from '../user-error.ts';
 import { LONGEST_ADDRESS } from './address-text.ts';
-import { normalizePublicChallengeURL } from './public-challenge-url.ts';
+import { challengeTarget, normalizePublicChallengeURL } from './public-challenge-url.ts';
 import { type Role, SHARE_ICONS, SHARE_INTENTS } from './share-intents.ts';
 import { parseTarget } from './share-target.ts';
 import { sharedPaths } from './shared-paths.ts';
+import { createClassifier } from './url-classifier.ts';
+import { policy } from './url-privacy.ts';
 import { canonicalize } from './urls.ts';
 
 const LONGEST_CAPTION = 512;
@@ -42,16 +44,19 @@ const ROLES: Readonly<Record<Role, (value: string) => boolean>> = {
   image: (value) => SHARE_ICONS.includes(value),
 };
 
-/**
- * The address that may be opened outside the app: a public page, a share service with a clean message, or a document or
- * meeting, whose links people send each other.
- */
+const { classifyURL: classifyWithKeys } = createClassifier(policy, challengeTarget, false);
+
+/** People send each other links to documents, meetings and invitations: no page for all, but theirs to open. */
+const isHandedOver = ({ href, hostname, pathname }: URL): boolean =>
+  sharedPaths(hostname)?.test(pathname) || classifyWithKeys(href).allowed;
+
+/** The address that may be opened outside the app: a public page, a share service with a clean message, or such a link. */
 export function externalShareURL(raw: unknown): string | null {
   const address = normalizePublicChallengeURL(raw);
   const url = safeHttps(address);
   if (!url) return canonicalize(address) === null ? null : (URL.parse(String(address))?.href ?? null);
   const intent = SHARE_INTENTS[url.hostname + url.pathname];
-  if (!intent) return shareURL(address) ?? (sharedPaths(url.hostname)?.test(url.pathname) ? url.href : null);
+  if (!intent) return shareURL(address) ?? (isHandedOver(url) ? url.href : null);
   const roles = Object.entries(intent);
   const exact =
     !url.href.includes('#') &&

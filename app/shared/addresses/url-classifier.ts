@@ -2,7 +2,7 @@
 
 import { remember } from '../remember.ts';
 import { anyOf, decoded, dropTraces, LONGEST_ADDRESS, pairsOf } from './address-text.ts';
-import { hostMatches, isDottedIPv4, isPublicHost, withoutWww } from './hosts.ts';
+import { hostMatches, isDottedIPv4, isOwnDoor, isPublicHost, withoutWww } from './hosts.ts';
 import { challengeTarget, type Projection } from './public-challenge-url.ts';
 import { holdsKey, isForOne, namesSecret } from './secret-parts.ts';
 import { sharedPaths } from './shared-paths.ts';
@@ -57,8 +57,11 @@ export interface Classifier {
   publicHome(host: string): string;
 }
 
-/** `project` rewrites recognised addresses before they are judged. The browser extension does without it. */
-export function createClassifier(rules: Policy, project: Projection = challengeTarget): Classifier {
+/**
+ * `project` rewrites recognised addresses before they are judged. The browser extension does without it.
+ * `guardsKeys`: an address that opens something for whoever has it is private, too, and not only what the policy names.
+ */
+export function createClassifier(rules: Policy, project: Projection = challengeTarget, guardsKeys = true): Classifier {
   const blockedHosts = new Set(rules.blockedHostSuffixes);
   const blockedHost = anyOf(rules.blockedHostPatterns);
   const authentication = new RegExp(`(?:^|[.-])(?:${rules.authenticationHostLabels.join('|')})[.-]`);
@@ -107,7 +110,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     const written = key.toLowerCase();
     const joined = withoutUnderscores(name);
     return {
-      sensitive: sensitiveKeys.has(joined) || namesSecret(joined),
+      sensitive: sensitiveKeys.has(joined) || (guardsKeys && namesSecret(joined)),
       redirects: redirectKeys.has(name),
       tracks: dropKeys.has(written) || written.startsWith('utm_'),
     };
@@ -134,7 +137,8 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (url.href.includes('%') && HIDDEN_DATA.test(path + decoded(url.search) + fragment)) {
       return 'encoded-private-data';
     }
-    if (privatePath.test(path) || shared?.test(decodedPath) || isForOne(decodedPath, query)) return 'private-path';
+    const isKey = guardsKeys && (shared?.test(decodedPath) || isForOne(decodedPath, query));
+    if (privatePath.test(path) || isKey) return 'private-path';
     if (fragment && privatePath.test(fragment.replace(/^#!/, '').replace(/^#/, ''))) return 'private-path';
     // Pages that route by their fragment give it a query of its own: "#/done?token=…".
     const inFragment = fragment && pairsOf(fragment.slice(1).replace(/^([^?&=]*)\?/, '$1&'));
@@ -144,7 +148,8 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
         if (problem) return problem;
       }
     }
-    const identifies = sensitiveValue.test(path) || (fragment && (sensitiveValue.test(fragment) || holdsKey(fragment)));
+    const identifies =
+      sensitiveValue.test(path) || (fragment && (sensitiveValue.test(fragment) || (guardsKeys && holdsKey(fragment))));
     return identifies ? 'private-identifier' : undefined;
   }
 
@@ -165,7 +170,7 @@ export function createClassifier(rules: Policy, project: Projection = challengeT
     if (url.hash.includes(':~:')) dropTraces(url);
     if (!/^https?:$/.test(url.protocol) || url.username || url.password) return refuse('unsupported-url');
     const host = url.hostname.replace(/\.$/, '');
-    if (!isPublicHost(host)) return refuse('non-public-host');
+    if (!isPublicHost(host) && (guardsKeys || !isOwnDoor(host))) return refuse('non-public-host');
     const { home, sensitive, shared } = aboutHost(host);
     if (sensitive) return refuse('sensitive-host', home);
     const query = pairsOf(url.search.slice(1));
