@@ -54,6 +54,8 @@ export interface Contracts {
   paidFor(institution: string): number;
 }
 
+const SECOND = 1000;
+
 /** It goes on by itself, now or once its payer can use it again. */
 export const renewsItself = (contract: Contract | undefined): contract is Contract =>
   contract?.state === 'active' || contract?.state === 'resting';
@@ -208,7 +210,8 @@ function nextMonth(
     return { began: now, months: 1, from: now, until: endOfMonths(now, 1) };
   }
   while (endOfMonths(began, months) <= now) months++;
-  return { began, months, from: paidUntil, until: endOfMonths(began, months) };
+  // On invoices, no day belongs to two of them.
+  return { began, months, from: paidUntil + SECOND, until: endOfMonths(began, months) };
 }
 
 /** Refuses a second one beside one that runs, or rests. */
