@@ -49,7 +49,10 @@ test('only the button on the payment page confirms anything, and only once', asy
   assert.deepEqual([new URL(identity).host, new URL(payment).host], ['verify.stripe.com', 'checkout.stripe.com']);
 
   // Known addresses, made-up ones, and one at the wrong host.
-  assert.match(Buffer.from((await send(payment, 'GET')).body).toString(), /<button [^>]+>Zahlung bestätigen/);
+  assert.match(
+    Buffer.from((await send(payment, 'GET')).body).toString(),
+    / für Mira bei Tivora: 1,38.*<button [^>]+>Zahlung bestätigen/,
+  );
   const made = payment.replace(/[0-9a-f]{8}$/, '00000000');
   const misplaced = payment.replace('checkout', 'verify');
   for (const address of [made, misplaced]) assert.equal((await send(address)).status, 404);

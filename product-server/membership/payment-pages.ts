@@ -82,7 +82,7 @@ export function createPayments(
   }
 
   function orderPage(order: PlacedOrder): PaymentPageContent | undefined {
-    const { provider, organization, cents, state } = order;
+    const { provider, account, organization, cents, state } = order;
     if (state === 'paid') return paidPage(order);
     if (state === 'expired') {
       return {
@@ -92,8 +92,9 @@ export function createPayments(
         status: 410,
       };
     }
-    const what = organization ? `Unternehmenstarif für ${organization}` : 'Verifizierte Mitgliedschaft';
-    const text = `${what} bei Tivora: ${money(cents)} im Monat. Im Testbetrieb wird kein Geld eingezogen.`;
+    const what = organization ? 'Unternehmenstarif' : 'Verifizierte Mitgliedschaft';
+    // Somebody else may have signed in to the app since.
+    const text = `${what} für ${organization ?? accounts.find(account)?.username} bei Tivora: ${money(cents)} im Monat. Im Testbetrieb wird kein Geld eingezogen.`;
     return { provider, text, buttons: { confirm: { label: 'Zahlung bestätigen', press: () => orders.pay(order) } } };
   }
 
