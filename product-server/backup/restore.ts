@@ -1,7 +1,7 @@
 // Fills an empty folder with what a backup holds, and checks each chunk on its way. The database comes last. Until then
 // a log stands for it, beside which no server starts: where this breaks off, one would begin anew, without any account.
 import { dirname, join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
+import type { DatabaseSync } from 'node:sqlite';
 import { ensureFolder, listFolder } from '../../platform/files/folders.ts';
 import { flushFolder, renamePatiently, writeAll, writeFileSafely, writing } from '../../platform/files/safe-write.ts';
 import { seconds } from '../seconds.ts';
@@ -17,15 +17,8 @@ export function backupNotedIn(database: DatabaseSync): number | undefined {
   // It has a sign, and would end in 2038.
   return noted ? (Number(noted) >>> 0) * 1000 : undefined;
 }
-
-function noteBackup(file: string, at: number): void {
-  const database = new DatabaseSync(file);
-  try {
-    database.exec(`PRAGMA application_id = ${seconds(at) | 0}`);
-  } finally {
-    database.close();
-  }
-}
+/** Where the file has that number, by SQLite's format. */
+const NOTED_AT = 68;
 
 /** For the one who started it. */
 export class CannotRestore extends Error {}
@@ -63,11 +56,15 @@ export function restore(place: string, id: string, target: string): readonly str
       for (const chunk of blocks) {
         writeAll(file, readChunk(place, chunk), writing);
       }
+      if (path === DATABASE) {
+        const noted = Buffer.alloc(4);
+        noted.writeUInt32BE(seconds(summary.at));
+        writing.writeSync(file, noted, 0, noted.length, NOTED_AT);
+      }
       writing.fsyncSync(file);
     } finally {
       writing.closeSync(file);
     }
-    if (path === DATABASE) noteBackup(nextFile, summary.at);
     renamePatiently(nextFile, join(target, path));
   }
 
