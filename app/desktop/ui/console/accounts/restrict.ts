@@ -22,7 +22,7 @@ const RISK =
   'Die Zusatzsperre kann andere Personen im gleichen Netzwerk treffen. Sie ist standardmäßig aus. Die Gastkennung bleibt bei Namenswechsel erhalten; gelöschte Browserdaten und andere Geräte sind nicht sicher zuzuordnen.';
 
 const LIFTED =
-  'Der Zugang ist danach sofort wieder offen. Ist ein Gast wegen eines gesperrten Kontos ausgeschlossen, gilt das auch für dieses Konto. Wurden auch neue Gäste aus demselben Netzwerk abgewiesen, endet das ebenfalls.';
+  'Der Zugang ist danach sofort wieder offen. Ist ein Gast wegen eines gesperrten Kontos ausgeschlossen, gilt das auch für dieses Konto. Wurden auch neue Gäste aus demselben Netzwerk abgewiesen, endet das ebenfalls. Ruht eine Mitgliedschaft wegen der Sperre, geht sie weiter, und der nächste Monat wird sofort abgebucht.';
 
 const fields = (contracts?: readonly RunningContract[]) => html`
   <label class="field"><span>Begründung · für die betroffene Person sichtbar</span>
