@@ -63,6 +63,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   let isLoaded = before !== undefined;
   /** Answers belong to the list in which they were asked for. */
   let generation = 0;
+  /** What was asked before a change may tell of the time before it: only the last answer counts. */
+  let refreshes = 0;
 
   async function next(list?: Element | null): Promise<void> {
     if (busy) return;
@@ -91,6 +93,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
 
   async function refresh(): Promise<boolean> {
     if (busy) return false;
+    const own = ++refreshes;
     const stood = items;
     const fresh = new Map<string, Item>();
     let [place, further] = [0, true];
@@ -98,7 +101,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       while (further && (place === 0 || fresh.size < items.length)) {
         const page = await load(place);
         // "Mehr laden", another filter and what the reader changed go first.
-        if (items !== stood || busy || signal.aborted) return false;
+        if (own !== refreshes || items !== stood || busy || signal.aborted) return false;
         for (const item of page.items) fresh.set(key(item), item);
         place += page.items.length;
         further = page.more && page.items.length > 0;
