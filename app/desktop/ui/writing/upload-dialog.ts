@@ -66,8 +66,11 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     },
   });
   form.element.dataset.editor = '';
-  staysWhileBusy(form);
-  if (isPublic) form.element.dataset.ofPage = '';
+  if (isPublic) {
+    form.element.dataset.ofPage = '';
+    // In a conversation, the file waits for the next message: anyone may go on meanwhile.
+    staysWhileBusy(form);
+  }
   keepWords(form, `upload:${JSON.stringify(place)}:${file?.name ?? ''}`);
   const show = (now: number) => {
     // An earlier one may still be on its way, or one of the Second Layer beside it.
