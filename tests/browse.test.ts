@@ -30,6 +30,12 @@ const page = (title: string) => `<!doctype html><html lang="de"><title>${title}<
 <a href="/popup" target="_blank">In neuem Fenster</a>
 <h1>${title}</h1><p>Drei Paar im Vergleich: eines für den Alltag, eines fürs Geröll und eines für nasse Wege.</p>`;
 
+/** When these pages hang: as somebody leaves, and as soon as they are there. */
+const HANGS: Readonly<Record<string, string>> = {
+  '/geht-nicht': '(run => onbeforeunload = run)',
+  '/steht': '(run => onload = () => setTimeout(run, 100))',
+};
+
 test('a website is entered, read with and without its conversations, and leaves nothing behind a crash', async (t) => {
   const requests: string[] = [];
   const html = { 'Content-Type': 'text/html; charset=utf-8' };
@@ -37,8 +43,8 @@ test('a website is entered, read with and without its conversations, and leaves 
     requests.push(decodeURIComponent(url.pathname + url.search));
     if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' }, body: '' };
     if (url.pathname === '/rechnung.pdf') return { body: 'x', headers: { 'Content-Disposition': 'attachment' } };
-    if (url.pathname === '/endlos')
-      return { body: '<script>onbeforeunload = () => { for (;;); }</script>', headers: html };
+    const moment = HANGS[url.pathname];
+    if (moment) return { body: `<script>${moment}(() => { for (;;); })</script>`, headers: html };
     return { body: page(url.pathname === '/finsternis' ? 'Mondfinsternis' : 'Wanderschuhe'), headers: html };
   };
   const sites = { 'shop.example': answer, 'mondlicht.example': answer };
@@ -170,8 +176,9 @@ test('a website is entered, read with and without its conversations, and leaves 
   await window.press('#page-address', 'Control+v');
   await until(async () => (await window.inputValue('#page-address')) === 'Grüße');
 
-  // A page that hangs when its reader leaves keeps nobody.
-  for (const url of ['https://shop.example/endlos', 'https://mondlicht.example/finsternis']) {
+  // A page that hangs keeps nobody.
+  for (const page of [...Object.keys(HANGS), '/schuhe']) {
+    const url = `https://shop.example${page}`;
     await call(window, 'site-view', { action: 'open', url });
     await stands(url);
   }

@@ -5,6 +5,7 @@ import { createPopups } from './popups.ts';
 import { Aborted, NO_PAGE, type ViewEvent, type ViewOptions, type ViewState } from './view.ts';
 import { type Documents, OTHER_PROGRAM } from './view-documents.ts';
 import { failureCode } from './view-failures.ts';
+import { within } from './view-pictures.ts';
 
 export interface SiteListener {
   emit(event: ViewEvent): void;
@@ -246,18 +247,21 @@ export async function openSite(
   ]);
   run(main);
 
-  /** A page may ask before somebody leaves it. One that hangs then would keep them for ever. */
-  function leave(): void {
+  const endScripts = () => page('Runtime.terminateExecution').catch(() => {});
+  /** A page that hangs would keep its reader for ever: it makes no room for the next one of its site. */
+  async function leave(): Promise<void> {
     listener.leaves();
+    const answer = page('Runtime.evaluate', { expression: 'true' });
+    if (!(await within(answer))) await within(endScripts());
     letsGo();
-    stuck = setTimeout(() => void page('Runtime.terminateExecution').catch(() => {}), LONGEST_FAREWELL).unref();
+    stuck = setTimeout(endScripts, LONGEST_FAREWELL).unref();
   }
   async function navigate(url: string): Promise<void> {
     load?.reject(new Aborted());
     const navigation = { ...Promise.withResolvers<void>(), arrived: false };
     navigation.promise.catch(() => {});
     load = navigation;
-    leave();
+    await leave();
     const { errorText, loaderId } = await page('Page.navigate', { url });
     if (errorText === 'net::ERR_ABORTED') throw new Aborted();
     if (errorText) {
@@ -288,11 +292,11 @@ export async function openSite(
     async go(steps) {
       const entry = history.entries[history.currentIndex + steps];
       if (!entry) return;
-      leave();
+      await leave();
       await page('Page.navigateToHistoryEntry', { entryId: entry.id });
     },
     async reload() {
-      leave();
+      await leave();
       await page('Page.reload');
     },
   };
