@@ -170,6 +170,30 @@ test('a sign-in that its server ended is over here too, with what was typed kept
   assert.equal((await app.state()).accountSessionExpired, false);
 });
 
+test('whoever would lose words that can’t be saved may stay signed in', async (t) => {
+  const server = await openServer(t);
+  const app = await openApp(t, { server });
+  const { email, password } = await layAccount(server, 'Mira');
+  await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+  const { window } = app;
+  const send = window.send.bind(window);
+  window.send = (channel, value) => {
+    send(channel, value);
+    if (channel === 'save-drafts') void app.call('drafts-saved', { unsaved: value as number });
+  };
+  const leave = async (button: number) => {
+    const left = app.call('sign-out');
+    const question = await until(() =>
+      app.shell?.windows.find(({ path, closed }) => !closed && path.startsWith('/question/')),
+    );
+    await app.shell?.call(question, 'choose', button);
+    return left;
+  };
+  assert.deepEqual(await leave(1), { ok: false, error: 'Du bist noch angemeldet.' });
+  assert.equal((await app.state()).account?.username, 'Mira');
+  assert.equal((await through(app, () => leave(0))).ok, true);
+});
+
 test('the app keeps passwords, tokens and codes to itself', async (t) => {
   const printed: string[] = [];
   for (const name of ['log', 'info', 'warn', 'error'] as const) {

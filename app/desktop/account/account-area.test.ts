@@ -54,7 +54,7 @@ function open() {
     comeForward: nothing,
     tell: nothing,
     saveDrafts: async () => {},
-    mayCloseWebsite: async () => !state.isWriting,
+    mayLeave: async () => !state.isWriting,
     switchProfile: () => state.switches++,
     reconnect: nothing,
     push: nothing,

@@ -40,7 +40,7 @@ export interface AccountParts {
   tell(problem: string): void;
   /** Of all windows, while the drafts still go to whom they belong to. */
   saveDrafts(): Promise<void>;
-  mayCloseWebsite(): Promise<boolean>;
+  mayLeave(): Promise<boolean>;
   /** Somebody else is at this computer now. Their sign-in may have ended by itself. */
   switchProfile(end?: SignInEnd): void;
   /** The chat begins anew. */
@@ -86,7 +86,7 @@ export function createAccount(accountParts: AccountParts, clock: Timers = timers
       open: accountParts.openAddress,
       ready: () => !accountParts.isQuitting() && !turn.busy && canSeal(),
       saveDrafts: accountParts.saveDrafts,
-      mayCloseWebsite: accountParts.mayCloseWebsite,
+      mayLeave: accountParts.mayLeave,
       accept(signedIn, server) {
         storedSignIn.begin(server, signedIn);
         accountParts.switchProfile();

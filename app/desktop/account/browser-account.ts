@@ -38,7 +38,7 @@ export interface BrowserAccountParts {
   ready(): boolean;
   /** What was typed still belongs to whoever is here. */
   saveDrafts(): Promise<void>;
-  mayCloseWebsite(): Promise<boolean>;
+  mayLeave(): Promise<boolean>;
   accept(signedIn: SignedIn, server: string): void;
   /** A token that nobody uses: its server has to hear of it, however long that takes. */
   giveBack(session: AccountSession): void;
@@ -128,7 +128,7 @@ export function browserAccount(parts: BrowserAccountParts, clock: Timers = timer
       if (!isCurrent(attempt)) return attempt.end(CANCELLED);
       const answer = await request(attempt.server, 'desktop-poll', { requestId, verifier });
       if (!('token' in answer)) return running === attempt ? lookIn(POLL_INTERVAL) : undefined;
-      if (!(await parts.mayCloseWebsite())) attempt.end(CANCELLED);
+      if (!(await parts.mayLeave())) attempt.end(CANCELLED);
       await parts.saveDrafts();
       if (isCurrent(attempt) && parts.ready()) {
         parts.accept(answer, attempt.server);

@@ -109,7 +109,7 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
           const { accountServer: server, accountToken: token } = config;
           // A double click: they are a guest already.
           if (!token) return { revocationPending: queue.pending() };
-          if (!(await parts.mayCloseWebsite())) throw new UserError('Du bist noch angemeldet.');
+          if (!(await parts.mayLeave())) throw new UserError('Du bist noch angemeldet.');
           await parts.saveDrafts();
           const revocationPending = await endSignIn({ server, token });
           storedSignIn.end();

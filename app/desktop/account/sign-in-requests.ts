@@ -26,8 +26,8 @@ export interface SignInParts {
   cancelBrowserSignIn(): void;
   isQuitting(): boolean;
   saveDrafts(): Promise<void>;
-  /** It goes with the account. Anyone who has typed something there may want to stay. */
-  mayCloseWebsite(): Promise<boolean>;
+  /** All pages go with the account. Anyone who would lose what they have typed there may want to stay. */
+  mayLeave(): Promise<boolean>;
   switchProfile(end?: SignInEnd): void;
 }
 
@@ -131,7 +131,7 @@ export function createSignInRequests(parts: SignInParts, clock: Timers = timers)
     const reply = await parts.ask(server, signInFields.action as SignInAction, signInFields);
     const signedIn = 'token' in reply ? reply : undefined;
     // Before anything is decided: meanwhile everything may change again.
-    const stays = signedIn && !(await parts.mayCloseWebsite());
+    const stays = signedIn && !(await parts.mayLeave());
     if (signedIn) await parts.saveDrafts();
     const late = parts.isQuitting() || config.serverUrl !== server;
     if (late || stays || step !== authenticatorStep) {

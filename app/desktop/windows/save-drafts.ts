@@ -11,7 +11,8 @@ const TIMEOUT = 2000;
 const LONG_TIMEOUT = 8000;
 
 export interface SaveDrafts {
-  (): Promise<void>;
+  /** False where something could not be saved. */
+  (): Promise<boolean>;
   /**
    * From now on nothing can be typed, so nothing gets lost. Gives the way back; or nothing, and everybody writes on, where
    * something could not be saved.
@@ -45,22 +46,23 @@ export function createSaveDrafts(
     cancel();
   }
 
-  const save = (timeout = TIMEOUT) => {
+  async function save(timeout = TIMEOUT): Promise<boolean> {
     running ??= ask(timeout).finally(() => {
       running = undefined;
     });
-    return running;
-  };
+    await running;
+    return !isUnsaved;
+  }
   async function beforeRestart(): Promise<(() => void) | undefined> {
     const held = [...windows().values()];
     for (const window of held) window.send('hold-input', true);
     // One that began before may have missed the last letters.
     await running;
-    await save(LONG_TIMEOUT);
+    const isSaved = await save(LONG_TIMEOUT);
     const goOn = () => {
       for (const window of held) if (!window.closed) window.send('hold-input', false);
     };
-    if (!isUnsaved) return goOn;
+    if (isSaved) return goOn;
     goOn();
     return undefined;
   }
