@@ -209,6 +209,11 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
         const taken = events.message.tell({ type: 'web-app', ...message }, { ...of, ...more }, done);
         if (!taken.includes(true)) done('nobody');
       }),
+    /** Somebody sets the clock, and no timer notices. */
+    setClock(milliseconds: number) {
+      now += milliseconds;
+      for (const timer of timers) timer.at += milliseconds;
+    },
     async pass(milliseconds: number) {
       await settle();
       for (const end = now + milliseconds; ; ) {

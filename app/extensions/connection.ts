@@ -104,7 +104,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     if (!link.enabled) return void status('paused');
 
     let token = tokenIn(storedSettings.pairingToken);
-    if ((!token || repair) && environment.now() - hostAsked > BETWEEN_HOST_CALLS) {
+    if ((!token || repair) && Math.abs(environment.now() - hostAsked) > BETWEEN_HOST_CALLS) {
       hostAsked = environment.now();
       repair = false;
       const fresh = await askHost();

@@ -94,6 +94,16 @@ test('a pause takes the tabs back at once, and a refused token is asked for agai
   assert.equal(fresh.sent[0]?.token, 'cd34'.repeat(8));
 });
 
+test('a browser that came up before the app is coupled with it, also where the clock was ahead by then', async () => {
+  const it = browser({ ...PAIRED, pairingToken: undefined });
+  await it.start();
+  assert.equal(it.stored.status, 'unpaired');
+  it.setClock(-500_000);
+  it.pairAs({ ok: true, token: 'cd34'.repeat(8) });
+  await it.pass(40_000);
+  assert.equal((await it.connect()).sent[0]?.token, 'cd34'.repeat(8));
+});
+
 test('a tab stays hidden when the browser replaces it while the worker sleeps', async () => {
   const tabs = [tab(8, 'https://shop.example/a'), tab(9, 'https://mail.google.com/mail/u/0/', { active: true })];
   const it = browser({ ...PAIRED, hiddenTabIds: [7], status: 'connected', tabCount: 3 }, { tabs });
