@@ -21,6 +21,16 @@ const LONGEST_LINE = 100;
 
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
+/** What is there now, with all that differs between the other two. Anyone who saves stars means to leave some. */
+function withChanges(now: Stars, before: Stars, after: Stars): Stars {
+  const isLeft = (key: string) => before[key] === after[key];
+  const pick = (stars: Stars, isTaken: (key: string) => boolean) =>
+    Object.entries(stars).filter(([key]) => isTaken(key));
+  const both = [...pick(now, isLeft), ...pick(after, (key) => !isLeft(key))];
+  return both.length ? Object.fromEntries(both) : after;
+}
+type Stars = Readonly<Record<string, number>>;
+
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
   const { accounts, blockedPeople, copies, database, membership, search } = ground;
   const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
@@ -149,14 +159,16 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
       takes: object({
         ...rated,
         values: record(string(), whole(1, 5)),
+        before: exactOptional(record(string(), whole(1, 5))),
         review: exactOptional(object({ title: string(), body: pipe(string(), maxLength(BODY_LENGTH)) })),
         since: exactOptional(string()),
       }),
-      async run({ values, review, since, ...what }, caller) {
+      async run({ values: chosen, before, review, since, ...what }, caller) {
         const { member } = caller;
         if (!mayRate(ownerOf(what, member.id), caller)) {
           throw new Refused('Was von dir ist oder nicht mehr da ist, kannst du nicht bewerten.', 403);
         }
+        const values = before ? withChanges(ratings.mine(what, member.id), before, chosen) : chosen;
         if (!Object.keys(values).every((key) => Object.hasOwn(CRITERIA[what.kind], key))) {
           throw new Refused('Ungültige Anfrage.');
         }

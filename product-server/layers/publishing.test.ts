@@ -183,6 +183,13 @@ test('a page has one review of each person, with the stars that they gave', asyn
   server.pass(1000);
   await rate(asMira, { overall: 2 });
   assert.partialDeepStrictEqual(await read(item), { rating: 2, edited: edited + 1 }, 'other stars are a change, too');
+  // Judged on two devices: each changes what was chosen there.
+  await rate(asMira, { overall: 2, content: 4 }, { before: { overall: 2 } });
+  await rate(asMira, { overall: 2, service: 3 }, { before: { overall: 2 } });
+  await rate(asMira, { overall: 2 }, { before: { overall: 2, content: 4 } });
+  const { rating: judged } = await asMira('rating-get', website);
+  assert.deepEqual((judged as { mine: object }).mine, { overall: 2, service: 3 });
+  await rate(asMira, { overall: 2 });
   // Written on two devices: nothing newer is lost, and a lost answer is no change.
   const { review: inView } = await asMira('rating-get', website);
   const since = reviewHash(inView as WrittenReview);
@@ -197,6 +204,8 @@ test('a page has one review of each person, with the stars that they gave', asyn
   assert.equal((await ask('get', { id: item })).status, 404);
   const late = await rate(asMira, { overall: 2 }, { review: { title: '', body: 'Vom Rechner' }, since });
   assert.equal(late.status, 404, 'what was taken away stays away');
+  const { review: anew } = await rate(asMira, { overall: 2 }, { before: { overall: 2 }, review });
+  assert.equal((anew as WrittenReview).body, review.body, 'new words bring their stars along');
 
   const jonasPost = layContent(server, server.jonas, url);
   const content = (as: typeof asMira, values: object) =>

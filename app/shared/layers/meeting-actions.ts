@@ -72,6 +72,8 @@ export interface MeetingActions {
     in: RatedTarget & {
       /** By criterion, 1 to 5. */
       readonly values: Readonly<Record<string, number>>;
+      /** The stars that the author had in view: those that they left stay as another device has set them since. */
+      readonly before?: Readonly<Record<string, number>>;
       readonly review?: Omit<WrittenReview, 'id'>;
       /**
        * The `reviewHash` of what the author had in view. If it has changed on another device since, the words are

@@ -75,13 +75,13 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
   let changeReview: ChangeSince | undefined;
   let failed = false;
 
-  async function commit(values: Readonly<Record<string, number>>, review?: Words, since = {}) {
+  async function commit(values: Readonly<Record<string, number>>, review?: Words, known = {}) {
     const saved = await askServer('rating-set', {
       kind,
       target,
       values,
       ...(review ? { review } : {}),
-      ...since,
+      ...known,
       ...sentFrom(form.element),
     });
     repaint({ kind, target }, saved.rating);
@@ -148,9 +148,10 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
-      if (!review || !changeReview || says(loaded.review, review)) return commit(values);
+      const before = loaded.rating.mine;
+      if (!review || !changeReview || says(loaded.review, review)) return commit(values, undefined, { before });
       // At once, and with one request: the window may close in the next moment.
-      return changeReview((since) => commit(values, review, since));
+      return changeReview((since) => commit(values, review, { before, ...since }));
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });
