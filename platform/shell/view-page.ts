@@ -63,6 +63,8 @@ export async function openSite(
   /** Ends the page's scripts, unless it lets its reader go before that. */
   let stuck: ReturnType<typeof setTimeout> | undefined;
   const letsGo = () => clearTimeout(stuck);
+  /** Until the next page is there, the browser keeps back what we ask of this one, and then asks that one. */
+  let isLeaving = false;
 
   const page: Command = (method, params = {}) => devtools.send(method, params, main);
   const run = (session: string) => void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
@@ -108,7 +110,10 @@ export async function openSite(
     const { url } = request;
     const mainFrame = frameId === target;
     const redirect = redirectedRequestId !== undefined;
-    if (mainFrame && resourceType === 'Document') letsGo();
+    if (mainFrame && resourceType === 'Document') {
+      letsGo();
+      isLeaving = true;
+    }
     let may = false;
     try {
       if (resourceType !== 'Document') may = !popups.has(frameId) && options.mayLoad(url);
@@ -176,7 +181,10 @@ export async function openSite(
   });
   devtools.on('Page.downloadWillBegin', listener.downloads);
   ofMain('Page.frameStartedLoading', () => emit({ kind: 'loading' }));
-  ofMain('Page.frameStoppedLoading', () => emit({ kind: 'stopped' }));
+  ofMain('Page.frameStoppedLoading', () => {
+    isLeaving = false;
+    emit({ kind: 'stopped' });
+  });
   hear('Page.domContentEventFired', () => emit({ kind: 'parsed' }));
   hear('Page.loadEventFired', () => {
     if (!/^https?:/.test(state.url)) return;
@@ -190,6 +198,7 @@ export async function openSite(
   hear('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== target || frame.url === 'about:blank') return;
     letsGo();
+    isLeaving = false;
     state = { ...state, url: frame.unreachableUrl ?? frame.url, empty: frame.unreachableUrl !== undefined };
     if (load) load.arrived = true;
     if (OTHER_PROGRAM.test(frame.unreachableUrl ?? '')) load?.reject(new Aborted());
@@ -251,8 +260,8 @@ export async function openSite(
   /** A page that hangs would keep its reader for ever: it makes no room for the next one of its site. */
   async function leave(): Promise<void> {
     listener.leaves();
-    const answer = page('Runtime.evaluate', { expression: 'true' });
-    if (!(await within(answer))) await within(endScripts());
+    const isThere = isLeaving || (await within(page('Runtime.evaluate', { expression: 'true' })));
+    if (!isThere) await within(endScripts());
     letsGo();
     stuck = setTimeout(endScripts, LONGEST_FAREWELL).unref();
   }
