@@ -277,6 +277,35 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   assert.equal(await heading(page), 'Nutzerverwaltung');
 });
 
+test('a press just after the rows have moved opens nobody else', async (t) => {
+  const { page, answers, close } = await open();
+  t.after(close);
+  await page.clock.install();
+  const manage = button(page, 'Verwalten');
+  await manage.hover();
+  answers['admin-users'] = { items: [account('kerstin'), account('aylin')], more: true };
+  await look(page);
+  await page.getByText('kerstin', { exact: true }).waitFor();
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  await press();
+  assert.equal(await page.locator('dialog').count(), 0);
+  await press();
+  await page.getByRole('dialog', { name: 'Konto verwalten · kerstin' }).waitFor();
+  await page.keyboard.press('Escape');
+
+  // Whoever has had the time to see it means it.
+  await look(page);
+  answers['admin-users'] = { items: [account('tomek'), account('kerstin')], more: true };
+  await look(page);
+  await page.getByText('tomek', { exact: true }).waitFor();
+  await page.clock.runFor(400);
+  await press();
+  await page.getByRole('dialog', { name: 'Konto verwalten · tomek' }).waitFor();
+});
+
 test('what the server forbids by name isn’t even sent; what it doesn’t name is', async (t) => {
   const forbidden = status({ permissions: { effective: { 'admin-users': false }, revision: 'a' } });
   const { page, times, close } = await open({ answers: { 'admin-status': forbidden } });

@@ -7,6 +7,7 @@ import type { Areas } from '../areas.ts';
 import { followAnswer } from '../cockpit/not-current.ts';
 import type { Activation, Page } from '../page.ts';
 import { accessError } from './access-error.ts';
+import { guardPresses } from './blind-press.ts';
 import { isEditing } from './editing.ts';
 import { type Answer, createVisits, type Visit, type VisitParts } from './visit.ts';
 
@@ -54,6 +55,7 @@ export function createStage(parts: StageParts): Stage {
   const { areas, content, isOpen, pace } = parts;
   const visits = createVisits({ content, again, drawn: parts.drawn, broken: fail });
   const { draw } = visits;
+  const guard = guardPresses();
   let visit: Visit | undefined;
   let isAwaited = false;
 
@@ -82,7 +84,8 @@ export function createStage(parts: StageParts): Stage {
     }
     at.last = answer;
     delete at.failure;
-    draw(at);
+    if (answer.asked) draw(at);
+    else guard(() => draw(at));
     const isPolled = at.view?.load !== undefined && at.view.wait === undefined;
     if (at.last === answer) parts.came(answer.reply, answer.asked, !isPolled);
   }
