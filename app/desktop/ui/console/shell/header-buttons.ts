@@ -1,6 +1,9 @@
 // What the header's two buttons do. Each rests while it works.
+import { openConfirm } from '../../../../page/kit/form.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { host } from '../host.ts';
+import { isServed } from '../served-host.ts';
+import { isUnsaved } from './editing.ts';
 
 export interface HeaderButtons {
   readonly refreshing: boolean;
@@ -19,6 +22,22 @@ export interface ButtonParts {
   signingOutFailed(error: unknown): void;
   draw(): void;
 }
+
+/** The app keeps what is half-written for its writer; a browser does not. */
+const mayLeave = (): Promise<boolean> =>
+  new Promise((done) => {
+    if (!isServed() || !isUnsaved()) return done(true);
+    const { signal } = openConfirm({
+      heading: 'Mit ungespeicherten Eingaben abmelden?',
+      text: 'Was noch nicht gespeichert oder gesendet ist, kann dabei verloren gehen.',
+      send: 'Abmelden',
+      async submit() {
+        done(true);
+        return { ok: true };
+      },
+    });
+    signal.addEventListener('abort', () => done(false));
+  });
 
 export function createHeaderButtons({ readAll, readingFailed, signingOutFailed, draw }: ButtonParts): HeaderButtons {
   let refreshing = false;
@@ -47,7 +66,7 @@ export function createHeaderButtons({ readAll, readingFailed, signingOutFailed, 
       draw();
     },
     async signOut() {
-      if (signingOut) return;
+      if (signingOut || !(await mayLeave())) return;
       signingOut = true;
       draw();
       try {

@@ -316,8 +316,8 @@ test('what the server forbids by name isn’t even sent; what it doesn’t name 
   assert.deepEqual([times('admin-users'), times('admin-guests'), times('admin-status')], [0, 1, 1]);
 });
 
-test('the way back of a browser takes nothing half-written along unasked', async (t) => {
-  const { page, close } = await open({ served: true });
+test('in a browser neither its way back nor a sign-out takes anything half-written along unasked', async (t) => {
+  const { page, times, close } = await open({ served: true });
   t.after(close);
   const asked: string[] = [];
   page.on('dialog', (dialog) => {
@@ -331,6 +331,11 @@ test('the way back of a browser takes nothing half-written along unasked', async
   await until(() => asked.length > 0);
   assert.deepEqual(asked, ['beforeunload']);
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
+  // The dialogue covers this button, but the door has the same one above all that is half-written.
+  await page.locator('.top button', { hasText: 'Abmelden' }).dispatchEvent('click');
+  const question = page.getByRole('dialog', { name: 'Mit ungespeicherten Eingaben abmelden?' });
+  await question.getByRole('button', { name: 'Abbrechen' }).click();
+  assert.deepEqual([times('sign-out'), await page.inputValue('[name=reason]')], [0, 'Werbung in 14 Chats']);
   await page.fill('[name=reason]', '');
   await page.evaluate(() => history.back());
   await page.waitForURL('about:blank');
