@@ -330,6 +330,21 @@ test('a low window leaves its room to the messages, until somebody asks for the 
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('with little room, a button keeps its clicks to itself', async () => {
+  const { page } = alone;
+  await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', 'websites'] } }));
+  for (const [width, height, button] of [
+    [1440, 600, '#pause'],
+    [800, 600, '#pause'],
+    [1000, 800, '#room-people'],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    // Refused as long as something else would take it.
+    await page.click(button, { trial: true });
+  }
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('whoever writes in one of two panes writes on there when the window leaves room for one', async () => {
   const { page } = alone;
   const showing = (left: PaneKind, right: PaneKind | null) =>
