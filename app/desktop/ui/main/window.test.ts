@@ -128,8 +128,9 @@ test('whoever closes the eye of a page in the middle of a sentence and types on 
   await page.click('#message');
   await page.keyboard.type('Ich bin');
   await page.hover('.room');
-  await page.click('.room [title="Unsichtbar machen"]');
-  await page.locator('.room [title="Sichtbar machen"]:enabled').waitFor();
+  // Under the pointer, a button's title turns into a tooltip.
+  await page.click('.room [aria-label^="Unsichtbar machen"]');
+  await page.locator('.room [aria-label^="Sichtbar machen"]:enabled').waitFor();
   await page.keyboard.type(' gleich weg');
   assert.equal(await page.inputValue('#message'), 'Ich bin gleich weg');
   assert.equal(asked.filter(([name]) => name === 'tab-visibility').length, 1);
