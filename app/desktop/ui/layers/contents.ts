@@ -94,6 +94,8 @@ export function createContents(module: LayerModule, context: ViewContext, redraw
 
   async function upload(file?: File): Promise<boolean> {
     if (file) await checkMedium(file);
+    // Its reader has turned to another page before the picture was there.
+    if (context.signal.aborted) return false;
     const published = context.mayWrite() && (await openUpload({ layer: layer.id }, file));
     if (!published || context.signal.aborted) return false;
     context.say(t('Upload erfolgreich.'));

@@ -523,3 +523,33 @@ test('a picture for a chat is published once, and its link comes with the words'
     [true, true],
   );
 });
+
+test('a picture that is still on its way belongs to the chat on which it was dropped', async () => {
+  const { page } = alone;
+  let arrive = () => {};
+  const slow = (url: URL) => url.href.includes(id(78));
+  await page.route(slow, async (route) => {
+    await new Promise<void>((done) => (arrive = done));
+    await route.fulfill({ contentType: 'image/gif', body: 'GIF89a' });
+  });
+  await alone.push(someState({ account: MIRA }));
+  const asked = page.waitForRequest((request) => slow(new URL(request.url())));
+  await page.locator('#composer').evaluate((form, picture) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('application/x-tivora-media', picture);
+    form.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  }, id(78));
+  await asked;
+  const other = someState({ account: MIRA, selected: 'two', selectedPage: 'two' });
+  await alone.push(other);
+  const arrived = page.waitForResponse((response) => slow(new URL(response.url())));
+  arrive();
+  await (await arrived).finished();
+  await page.unroute(slow);
+  const ready = page.getByText('Bild bereit', { exact: false });
+  await alone.push(someState({ account: MIRA }));
+  await ready.waitFor();
+  await alone.push(other);
+  await ready.waitFor({ state: 'detached' });
+  assert.equal(await page.inputValue('#message'), '');
+});

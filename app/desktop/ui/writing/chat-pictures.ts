@@ -83,16 +83,17 @@ export function publicComposer(
     render(picture ? ready : nothing, hint);
   }
 
+  const chatNow = () => ({ context: contextOf(), url: urlOf() });
+
   /** What can't be published would hold back whatever is written beside it. */
-  async function take(file: File): Promise<void> {
-    const [context, url] = [contextOf(), urlOf()];
+  async function take(file: File, { context, url }: ReturnType<typeof chatNow>): Promise<void> {
     if (!file.type.startsWith('image/')) throw new UserError('Hier kannst du ein Bild ablegen.');
     if (appState()?.anonymous) throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
     if (!requireAccount()) return;
     await checkMedium(file);
     if (pictures.has(context)) throw new UserError('Sende oder entferne zuerst das vorbereitete Bild.');
     pictures.set(context, { file, url });
-    if (!field().value.trim()) write(nameOf(file));
+    if (contextOf() === context && !field().value.trim()) write(nameOf(file));
     refresh();
   }
 
@@ -157,7 +158,7 @@ export function publicComposer(
     { capture: true, signal },
   );
   // A second one is told to wait for its turn.
-  dropTarget(form, take, { signal, all: true });
+  dropTarget(form, take, { signal, all: true, placeOf: chatNow });
 
   const dispose = () => {
     ended.abort();

@@ -99,11 +99,18 @@ async function droppedFiles({ dataTransfer }: DragEvent): Promise<readonly File[
   return files.length || !isServerId(id) ? files : [await storedPicture(id)];
 }
 
+interface DropOptions<Place> {
+  readonly signal?: AbortSignal;
+  readonly all?: true;
+  /** What the element stands for at the moment of the drop: a picture may be long in coming. */
+  placeOf?(): Place;
+}
+
 /** What is dropped while others are still being taken is left out. `take` gives false to have no more of them. */
-export function dropTarget(
+export function dropTarget<Place>(
   element: HTMLElement,
-  take: (file: File) => unknown,
-  { signal, all }: { signal?: AbortSignal; all?: true } = {},
+  take: (file: File, place: Place) => unknown,
+  { signal, all, placeOf }: DropOptions<Place> = {},
 ): void {
   let busy = false;
   const highlight = (on: boolean) => element.classList.toggle('drop-here', on);
@@ -121,6 +128,7 @@ export function dropTarget(
     if (busy) return tellFailure(new UserError('Bitte den laufenden Upload abwarten.'));
     busy = true;
     const profile = profileNow();
+    const place = placeOf?.() as Place;
     try {
       const files = await droppedFiles(event);
       for (const file of all ? files : files.slice(0, 1)) {
@@ -128,7 +136,9 @@ export function dropTarget(
           throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut ablegen.');
         }
         // One that can't be taken keeps no others back.
-        const more = await Promise.resolve(file).then(take).catch(tellFailure);
+        const more = await Promise.resolve()
+          .then(() => take(file, place))
+          .catch(tellFailure);
         if (more === false) break;
       }
     } catch (error) {
