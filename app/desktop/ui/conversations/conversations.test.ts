@@ -95,6 +95,19 @@ test('what was sent stands there once, also when its answer was lost', async () 
   await accessible(page, '#personal-chats');
 });
 
+test('a conversation that is silenced in the middle of a sentence stays silent, and the sentence goes on', async () => {
+  const { page } = alone;
+  await page.click('#private-message');
+  await page.keyboard.type('Ich');
+  await page.getByRole('button', { name: 'Stummschalten' }).click();
+  const back = page.getByRole('button', { name: 'Hinweise einschalten' });
+  await back.waitFor();
+  await page.keyboard.type(' melde mich');
+  assert.equal(await page.inputValue('#private-message'), 'Ich melde mich');
+  await back.click();
+  await page.fill('#private-message', '');
+});
+
 test('a double click on an invitation opens no other conversation that moves under the pointer', async () => {
   const { page, asked } = alone;
   const account = { id: (await server.ask('profile-get', { self: true }, mira)).profile as { id: string } }.id;

@@ -1,7 +1,7 @@
 // The open conversation in its pane: who is in it, what was said, and where one writes.
 
 import { html, type TemplateResult } from 'lit-html';
-import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
+import { type CursorWish, keepCursor, wishForCursor } from '../../../page/kit/cursor.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -160,7 +160,7 @@ export function createTalkPane({ talk, composer, ownAccount, join, changed, left
         ? face({ user: otherMember.user }, otherMember.username, size)
         : crew(type === 'dm' ? 'person' : 'group', size);
     const button = (label: string, sign: string, run: () => void) =>
-      html`<button type="button" class="btn small" title=${label} aria-label=${label} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
+      html`<button type="button" class="btn small" title=${label} aria-label=${label} @mousedown=${keepCursor} @click=${run}>${icon(sign, 's')}<span class="t">${label}</span></button>`;
     const showMembers = (invites = false) =>
       openMembers({
         about,
