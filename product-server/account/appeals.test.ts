@@ -55,7 +55,11 @@ test('somebody who was shut out stays outside, says why not five times a day, an
   endpoint.restrictions.lift(`u:${id}`);
   assert.deepEqual(await ask('me', {}, token), ended);
 
-  // Guessing ends here as it does at the door.
-  for (let time = 0; time < 10; time++) assert.equal((await appeal('status', { password: 'x' })).status, 403);
-  assert.equal((await appeal('status')).status, 429);
+  // Guessing ends here as it does at the door, and doesn't tell whose address it is.
+  const guess = (typed: string) => appeal('status', { email: typed, password: 'x' });
+  const atTheDoor = async () => (await ask('login', { email, password: 'x' })).status;
+  for (let time = 0; time < 10; time++) assert.equal((await guess('Mira')).status, 403);
+  assert.deepEqual([(await guess('mira')).status, await atTheDoor()], [429, 403]);
+  for (let time = 0; time < 9; time++) assert.equal((await guess(email)).status, 403);
+  assert.deepEqual([(await guess(email)).status, await atTheDoor()], [429, 429]);
 });

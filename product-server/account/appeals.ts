@@ -93,9 +93,12 @@ export function appealAnswers({
       }),
       async run({ operation, kind, email: named, password, body, guestKey, requestId }, { network }) {
         if (kind === 'guest' && !isToken(guestKey)) throw new Refused(IN_APP);
-        const email = accounts.named(named.trim())?.email ?? asMailed(named.trim().toLowerCase());
+        const typed = asMailed(named.trim().toLowerCase());
+        const email = accounts.named(typed)?.email ?? typed;
         const person =
-          kind === 'guest' ? guestOf(String(guestKey)) : `u:${(await proofs.signIn(email, password, network)).id}`;
+          kind === 'guest'
+            ? guestOf(String(guestKey))
+            : `u:${(await proofs.signIn(email, password, network, typed)).id}`;
         if (operation === 'submit') {
           // Pressed again after a lost answer, it is the same appeal.
           const request = requestId ?? newId();

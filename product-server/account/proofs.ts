@@ -22,8 +22,11 @@ const WITHIN = 900_000;
 const TRIES = 5;
 
 export interface Proofs {
-  /** The account that both belong to, or a refusal. */
-  signIn(email: string, password: string, network: string): Promise<Account>;
+  /**
+   * The account that both belong to, or a refusal. Wrong ones count for what was typed: if a public name counted for its
+   * address, strangers could find out by the refusals which address is whose.
+   */
+  signIn(email: string, password: string, network: string, typed?: string): Promise<Account>;
   /** Somebody who is signed in shows again that it is them, by one of these. */
   own(member: Member, ...passwords: readonly string[]): Promise<Account>;
   authenticator(account: Account, code: string): void;
@@ -52,7 +55,7 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
 
   /**
    * One after another for each `key` and `place`, by which wrong ones are counted: anyone who sends many at once has no
-   * more of them. It is the address and the network for people who sign in, and the account alone for those who have:
+   * more of them. It is what was typed and the network for people who sign in, and the account alone for those who have:
    * no stranger's guesses lock its owner's settings.
    */
   const check = (key: string, place: string, email: string, passwords: readonly string[], refusal: Text) =>
@@ -72,8 +75,8 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     });
 
   const proofs: Proofs = {
-    signIn: (email, password, network) =>
-      check(email, network, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
+    signIn: (email, password, network, typed = email) =>
+      check(typed, network, email, [password], 'E-Mail-Adresse oder Passwort stimmt nicht.'),
     own: ({ id, email = '' }, ...passwords) => check(id, id, email, passwords, 'Das aktuelle Passwort stimmt nicht.'),
     authenticator({ id, authenticator, authenticatorStep }, code) {
       if (wrongCodes.isReached(id)) throw new Refused('Zu viele Versuche. Bitte warte eine Viertelstunde.', 429);
@@ -101,9 +104,10 @@ export function createProofs({ accounts, clock }: Pick<Ground, 'accounts' | 'clo
     },
     giveUp: (challenge) => challenges.delete(hashOf(challenge)),
     still,
-    forgive({ id, email }, network) {
+    forgive({ id, email, username }, network) {
       wrongPasswords.forget(id, id);
       wrongPasswords.forget(email, network);
+      wrongPasswords.forget(username.toLowerCase(), network);
     },
   };
   return proofs;
