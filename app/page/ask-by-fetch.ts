@@ -26,6 +26,9 @@ export interface FetchOptions {
   readonly fetch?: typeof fetch | undefined;
 }
 
+/** As anybody: for what has nothing to do with whoever is signed in to this browser. */
+export const fetchAsAnybody: typeof fetch = (address, request) => fetch(address, { ...request, credentials: 'omit' });
+
 /**
  * Each keeps a word of its own, which the server tells along with its answers: it shows that this page asks, and none of
  * others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew its word behind its back.

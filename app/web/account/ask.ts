@@ -1,7 +1,7 @@
 // What the page asks of the account endpoint.
 
 import type { AskPasskeys } from '../../page/account/passkeys.ts';
-import { openAskByFetch } from '../../page/ask-by-fetch.ts';
+import { type AskByFetch, fetchAsAnybody, openAskByFetch } from '../../page/ask-by-fetch.ts';
 import type { AccountActions, SignedIn } from '../../shared/account/account-actions.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import { SIGN_IN_CHANGED } from '../../shared/account/sign-in-changed.ts';
@@ -20,10 +20,25 @@ export type Ask = <Name extends keyof AccountActions>(
 export const isSignInChanged = (error: unknown): boolean =>
   error instanceof UserError && (error.status === 401 || error.message === SIGN_IN_CHANGED);
 
-const askServer = openAskByFetch();
+const askBy = (askServer: AskByFetch) => ((action, fields) => askServer('auth.php', { ...fields, action })) as Ask;
 
 /** `me` tells the page's word, anew after every sign-in. */
-export const ask = ((action, fields) => askServer('auth.php', { ...fields, action })) as Ask;
+export const ask: Ask = askBy(openAskByFetch());
+
+/** For people who can't sign in: it may be somebody else who is signed in here. */
+export const askAsAnybody: Ask = askBy(openAskByFetch({ fetch: fetchAsAnybody }));
+
+/** Another tab may have signed out, or signed in anew: `follow` brings this one there, or each further try would fail, too. */
+export const askAndFollow =
+  (follow: () => unknown): Ask =>
+  async (action, fields) => {
+    try {
+      return await ask(action, fields);
+    } catch (error) {
+      if (isSignInChanged(error)) void follow();
+      throw error;
+    }
+  };
 
 /** The same way, in the words of the passkeys' forms. */
 export const passkeysBy = (by: Ask): AskPasskeys =>

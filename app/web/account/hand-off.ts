@@ -7,7 +7,7 @@ import { t } from '../../page/texts.ts';
 import { isRequestId } from '../../shared/account/account-limits.ts';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { UserError } from '../../shared/user-error.ts';
-import { ask } from './ask.ts';
+import { type Ask, ask } from './ask.ts';
 
 export interface HandOff {
   /** Above the sign-in form. */
@@ -28,7 +28,12 @@ const OVER = 410;
 const ENDED = 401;
 
 /** Nothing where no app waits. `stays` comes once the app may sign in: whether somebody is still signed in here. */
-export function handOffIn(address: URL, redraw: () => void, stays: () => Promise<boolean>): HandOff | undefined {
+export function handOffIn(
+  address: URL,
+  askHere: Ask,
+  redraw: () => void,
+  stays: () => Promise<boolean>,
+): HandOff | undefined {
   const requestId = address.searchParams.get('desktop');
   if (!isRequestId(requestId)) return undefined;
   let state: 'open' | 'busy' | 'done' = 'open';
@@ -58,7 +63,7 @@ export function handOffIn(address: URL, redraw: () => void, stays: () => Promise
     status = { text: t('Bitte warten …') };
     redraw();
     try {
-      const awaited = await ask('desktop-approve', { requestId: requestId as string }).then(
+      const awaited = await askHere('desktop-approve', { requestId: requestId as string }).then(
         (reply) => reply.awaited,
         (error: UserError) => error.status !== OVER && Promise.reject(error),
       );

@@ -194,6 +194,39 @@ test('of two tabs side by side, neither takes back what the other did, or stays 
   await page.context().close();
 });
 
+test('after a sign-in in another tab, nobody is told for ever to try again', async () => {
+  const [mira, jonas, nele] = await Promise.all(['Mirja', 'Jona', 'Nele'].map((name) => layAccount(server, name)));
+  assert.ok(mira && jonas && nele);
+  const page = await person();
+  const [appealing, entering, connecting] = [page, await page.context().newPage(), await page.context().newPage()];
+  await appealing.goto(PAGE);
+  await entering.goto('https://tivora.example/control-login.html?page=ai');
+  for (const each of [appealing, entering]) await each.waitForSelector('#account-form');
+  const other = await page.context().newPage();
+  await other.goto(PAGE);
+  await signIn(other, jonas);
+  await other.waitForSelector('#account-management');
+  await connecting.goto(`${PAGE}?desktop=${'c'.repeat(48)}`);
+  await connecting.waitForSelector('#account-connect-app');
+
+  await appealing.click('#account-appeal');
+  await appealing.fill('#appeal-account', mira.email);
+  await appealing.fill('#appeal-password', mira.password);
+  await appealing.keyboard.press('Enter');
+  await appealing.locator('dialog .status', { hasText: 'keine aktive Zugangssperre' }).waitFor();
+
+  await signIn(entering, jonas);
+  await entering.waitForURL('**/control-room/#ai');
+
+  await other.click('#account-logout');
+  await signIn(other, nele);
+  await other.waitForSelector('#account-management');
+  await connecting.evaluate(() => document.getElementById('account-connect-app')?.click());
+  await connecting.locator('#account-connect-app', { hasText: 'Nele' }).click();
+  await connecting.locator('#account-connect .status', { hasText: 'Die Tivora-App antwortet nicht.' }).waitFor();
+  await page.context().close();
+});
+
 test('somebody who signs in for an app that no longer waits stays signed in, and may go', async () => {
   const { email, password } = await layAccount(server, 'Lea');
   const page = await person();

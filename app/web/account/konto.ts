@@ -20,7 +20,7 @@ import type { UserError } from '../../shared/user-error.ts';
 import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead, startDisplay } from '../site-frame.ts';
-import { type Ask, ask, isSignInChanged } from './ask.ts';
+import { ask, askAndFollow, askAsAnybody, isSignInChanged } from './ask.ts';
 import { handOffIn } from './hand-off.ts';
 import { keepMailStep } from './mail-step.ts';
 import { SECTIONS } from './sections.ts';
@@ -37,12 +37,13 @@ Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, m
 const address = new URL(location.href);
 const requestedMode = address.searchParams.get('mode');
 let mode: Mode = requestedMode === 'register' || requestedMode === 'reset' ? requestedMode : 'login';
-const handOff = handOffIn(address, redraw, async () => {
+const askHere = askAndFollow(follow);
+const handOff = handOffIn(address, askHere, redraw, async () => {
   if (endsAlone) await ask('logout', {}).catch(() => {});
   return !endsAlone;
 });
 const onlyForApp = requestedMode === 'passkey' && handOff !== undefined;
-const appeal = () => openAppeal((request) => ask('access-appeal', request));
+const appeal = () => openAppeal((request) => askAsAnybody('access-appeal', request));
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
@@ -85,16 +86,6 @@ async function refresh(): Promise<void> {
   }
   redraw();
 }
-
-/** Another tab may have signed out, or signed in anew: this one follows. */
-const askHere: Ask = async (action, fields) => {
-  try {
-    return await ask(action, fields);
-  } catch (error) {
-    if (isSignInChanged(error)) void follow();
-    throw error;
-  }
-};
 
 async function follow(): Promise<void> {
   const before = user;

@@ -1,7 +1,7 @@
 // Shared links, and those of the browser extension, arrive here when the app didn't take them: one click opens in it what
 // the address names.
 import { html, nothing, render } from 'lit-html';
-import { openAskByFetch } from '../../page/ask-by-fetch.ts';
+import { fetchAsAnybody, openAskByFetch } from '../../page/ask-by-fetch.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { toast } from '../../page/kit/toast.ts';
 import { locale, t } from '../../page/texts.ts';
@@ -15,8 +15,8 @@ startLanguage();
 startDisplay();
 closeByBackdrop();
 
-/** As anybody: the server needn't know who wants to see the page. */
-const askServer = openAskByFetch({ fetch: (address, request) => fetch(address, { ...request, credentials: 'omit' }) });
+/** The server needn't know who wants to see the page. */
+const askServer = openAskByFetch({ fetch: fetchAsAnybody });
 
 function draw(): void {
   const { link, page, quote } = wishIn(location.href);
