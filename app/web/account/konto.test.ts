@@ -38,6 +38,17 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
   for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
   await page.fill('#account-reg-birthDate', '1990-05-23');
   await page.selectOption('#account-reg-country', { label: 'Österreich' });
+  await page.selectOption('[name=account-type]', 'organization');
+  await page.fill('[name=institution-name]', 'Teehaus');
+  // As somebody who clicks there.
+  await page.focus('.site-head select');
+  await page.selectOption('.site-head select', 'en');
+  await page.locator('#account-heading', { hasText: 'Your place' }).waitFor();
+  assert.equal(await page.inputValue('[name=institution-name]'), 'Teehaus');
+  await page.selectOption('[name=account-type]', 'private');
+  await page.selectOption('.site-head select', 'de');
+  await page.locator('#account-heading', { hasText: 'Dein Platz' }).waitFor();
+  assert.equal(await page.inputValue('#account-reg-country'), 'Österreich');
   await page.fill('#account-password', 'Jonas mag Tee');
   await page.fill('#account-confirm-password', 'Jonas mag Kaffee');
   await page.keyboard.press('Enter');

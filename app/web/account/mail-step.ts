@@ -1,5 +1,6 @@
-// Phones load a page anew while somebody looks into their mail. What waits there for a mailed code is kept with the page's
-// place in the browser's history: it comes back with the page, and a new visit begins without it. No password, no code.
+// Phones load a page anew while somebody looks into their mail, and so does everybody who chooses another language. What
+// waits there for a mailed code, or was typed to register, is kept with the page's place in the browser's history: it comes
+// back with the page, and a new visit begins without it. No password, no code.
 
 import type { Waiting } from '../../page/account/sign-in-place.ts';
 import type { Text } from '../../shared/texts/sources.ts';
@@ -7,6 +8,8 @@ import type { Text } from '../../shared/texts/sources.ts';
 interface MailSteps {
   readonly signIn?: Waiting;
   readonly newAddress?: AddressChange;
+  /** By the names of the fields. */
+  readonly registration?: Readonly<Record<string, string>>;
 }
 
 interface AddressChange {
