@@ -61,3 +61,13 @@ test('pressed twice, the form ends one contract; who goes back and corrects it i
   }
   assert.deepEqual(answered, [1, 1, 2]);
 });
+
+test('on a full disk, the form comes back with what was typed, and can be sent again', async () => {
+  const { server, cancel } = openForm();
+  const press = () => cancel('mira@post.example', 'Umzug nach Pirna', 'a'.repeat(32));
+  server.database.exec('PRAGMA query_only = ON');
+  const { status, body } = await press();
+  assert.deepEqual([status, /role="alert"[^]*Umzug nach Pirna/.test(String(body))], [503, true]);
+  server.database.exec('PRAGMA query_only = OFF');
+  assert.match(String((await press()).body), /K-000001/);
+});

@@ -4,12 +4,14 @@ import { escaped } from '../../app/shared/escaped.ts';
 import { LANGUAGE_NAMES, LANGUAGES, type Language, languageOf } from '../../app/shared/texts/language.ts';
 import type { Text } from '../../app/shared/texts/sources.ts';
 import { check, textOf } from '../actions.ts';
+import { cannotStore } from '../durable-writes.ts';
 import { type OpenEndpoint, Refused, type Reply } from '../endpoint.ts';
 import { hashOf } from '../hash.ts';
 import { languageAsked } from '../language-asked.ts';
 import { newId } from '../new-id.ts';
 import { createRateLimit } from '../rate-limits.ts';
 import { mailAddress } from '../schemas.ts';
+import { isFull } from '../storage.ts';
 import { sayIn, sitePage } from '../written-page.ts';
 import { CANCELLATION_FIELDS, type CancellationForm, receivedAt } from './cancellations.ts';
 
@@ -106,8 +108,9 @@ export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations
 <p>${say('Vorgang')} <b>${id}</b>, ${receivedAt(created, language)}. ${say('Eine Bestätigung ist per E-Mail unterwegs.')}</p>`,
         );
       } catch (error) {
-        if (!(error instanceof Refused)) throw error;
-        return formPage(language, requestId, { words, problem: error.message as Text, status: error.status });
+        const refusal = isFull(error) ? cannotStore() : error;
+        if (!(refusal instanceof Refused)) throw error;
+        return formPage(language, requestId, { words, problem: refusal.message as Text, status: refusal.status });
       }
     },
   };
