@@ -88,6 +88,28 @@ test('an Enter that is held opens a form, or sends it, and presses nothing beyon
   });
 });
 
+test('a dialogue goes on by one step, however long its button is pressed', async (t) => {
+  const { page, close } = await openBarePage(`
+    import { html } from 'lit-html';
+    import { openDialog } from './app/page/kit/dialog.ts';
+    const steps = ['Aufnehmen', 'Anhalten', 'Senden'];
+    const next = () => { steps.shift(); dialog.redraw(); };
+    const dialog = openDialog({
+      heading: 'Gruß', body: () => '', foot: () => html\`<button @click=\${next}>\${steps[0] ?? 'Gesendet'}</button>\`,
+    });`);
+  t.after(close);
+  const button = page.locator('footer button');
+  await button.click();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  assert.equal(await button.textContent(), 'Anhalten');
+  for (let times = 0; times < 3; times++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  assert.equal(await button.textContent(), 'Senden');
+  await page.keyboard.press('Enter');
+  assert.equal(await button.textContent(), 'Gesendet');
+});
+
 test('the second click of a double click that closes a form presses nothing in a frame behind it', async (t) => {
   const { page, close } = await openBarePage(`
     import { html } from 'lit-html';

@@ -81,6 +81,30 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
   };
 }
 
+const NEXT_STEP = 'footer button';
+
+/**
+ * A dialogue that goes on puts the next step's button where the last one's was. The second click of a double click, or a
+ * key that is still down, means what stood there at first: nobody has read the new words yet.
+ */
+export function oneStepAtATime(dialog: HTMLDialogElement, signal: AbortSignal): void {
+  let pressedWords: string | undefined;
+  const hear = (event: MouseEvent | KeyboardEvent, isRest: boolean) => {
+    const words = (event.target as Element).closest(NEXT_STEP)?.textContent.trim();
+    if (!isRest) pressedWords = words;
+    else if (words !== undefined && words !== pressedWords) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+  };
+  // A key's own click has no number.
+  dialog.addEventListener('click', (event) => event.detail && hear(event, event.detail > 1), { capture: true, signal });
+  dialog.addEventListener('keydown', (event) => event.key === 'Enter' && hear(event, event.repeat), {
+    capture: true,
+    signal,
+  });
+}
+
 /**
  * Once for each page. A button that rests after its first click lets the second one through: that would select a word
  * beside it, and take the focus away.

@@ -33,6 +33,10 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   await dialog.getByText('Einzeln an: ada@x.example, bo@x.example').waitFor();
   await press('Bearbeiten');
   await press('Einladung prüfen');
+  // The second click of a double click finds the button that sends them: nobody has read yet whom they invite.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  assert.ok(!asked.some(([name]) => name === 'invite'));
   await press('2 Einladungen senden');
   await dialog.getByText('Server nicht erreichbar.').waitFor();
   await press('2 Einladungen senden');
