@@ -47,6 +47,18 @@ export function keptWords(name: string): KeptWords {
   };
 }
 
+/** To whom something is open, from the most people to the fewest. */
+const OPEN_TO = ['public', 'everyone', 'friends', 'private', 'nobody'];
+
+/** Escape may have meant "no", and nobody looks through all choices again: none comes back that opens more than before. */
+function takeBackWiderChoices(form: Element): void {
+  for (const choice of form.querySelectorAll('select')) {
+    const before = [...choice.options].find(({ defaultSelected }) => defaultSelected)?.value ?? '';
+    const now = OPEN_TO.indexOf(choice.value);
+    if (now >= 0 && now < OPEN_TO.indexOf(before)) choice.value = before;
+  }
+}
+
 /** Dismissed by Escape, a dialogue finds its words again. What is on its way by then comes back if it is refused. */
 export function keepWords(
   { element, signal }: Pick<OpenDialog, 'element' | 'signal'>,
@@ -57,11 +69,13 @@ export function keepWords(
   const untouched = fieldsIn(element);
   words.bring(element);
   signal.addEventListener('abort', () => {
+    const isSent = element.querySelector('[data-held]') !== null;
+    if (!isSent) takeBackWiderChoices(element);
     const now = fieldsIn(element);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
     const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
-    if (element.querySelector('[data-held]')) element.addEventListener('refused', note);
+    if (isSent) element.addEventListener('refused', note);
     else if (signal.reason !== DISMISSED) letGo(element);
     else if ([...now.keys()].some(isTyped)) note();
   });

@@ -126,6 +126,13 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
     ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
 }
 
+/** Each part that stands here as it did when the form opened is as another device has set it meanwhile. */
+function onlyChanges<Parts extends object>(here: Parts, before: Parts, now: Parts): Parts {
+  const isUntouched = (name: keyof Parts) => JSON.stringify(here[name]) === JSON.stringify(before[name]);
+  const names = Object.keys(here) as (keyof Parts)[];
+  return { ...here, ...Object.fromEntries(names.filter(isUntouched).map((name) => [name, now[name]])) };
+}
+
 type Contacts = ProfileSettings['contacts'];
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
 let unsavedContacts: { readonly id: string; readonly contacts: Contacts } | undefined;
@@ -175,7 +182,12 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     async submit(data) {
       // Without it, the profile would be saved as if nobody had chosen a new picture.
       if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');
-      await askPeople('profile-save', { profile: settingsIn(data) });
+      const here = settingsIn(data);
+      const { profile: latest } = await askPeople('profile-get', { self: true, preview: false });
+      const now = ('settings' in latest && latest.settings) || settings;
+      const fields = onlyChanges(here.fields, settings.fields, now.fields);
+      const visibility = onlyChanges(here.visibility, settings.visibility, now.visibility);
+      await askPeople('profile-save', { profile: { ...onlyChanges(here, settings, now), fields, visibility } });
       invalidate();
       committed(form.element);
       void saved();
@@ -186,7 +198,8 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   pictures.takeDrops();
   form.element.dataset.editor = '';
   askForFiles(form, () => pictures.busy || pictures.changed);
-  keepWords(form, `profile:${id}`, (field) => !field.startsWith('contact-'));
+  // Their real name would show to everybody once they save anything else.
+  keepWords(form, `profile:${id}`, (field) => !field.startsWith('contact-') && field !== 'displayNameMode');
   form.signal.addEventListener('abort', () => {
     const data = new FormData(form.element.querySelector('form') ?? undefined);
     const now = contacts.in(data);

@@ -512,6 +512,33 @@ test('Escape leaves what was typed into the profile, and asks before it takes a 
   await form.getByRole('button', { name: 'Abbrechen' }).click();
 });
 
+test('a profile that Escape left opens with nothing for more people than what is saved', async () => {
+  const hidden = { ...settings().visibility, birthDate: 'private', city: 'friends' } as const;
+  const contacts = [{ kind: 'link', label: '', value: 'https://archiv.example/', audience: 'private' }] as const;
+  server['profile-get'] = () => ({ profile: ownProfile({ visibility: hidden, messages: 'friends', contacts }) });
+  await open({ self: true });
+  const form = dialog('Dein Profil bearbeiten');
+  const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  const choices = [
+    ['Anzeigename', 'real', 'username'],
+    ['Sichtbarkeit: Geburtsdatum', 'public', 'private'],
+    ['Sichtbarkeit: Ort', 'private', 'private'],
+    ['Sichtbarkeit: Profil / Link', 'friends', 'private'],
+    ['Wer darf dir privat schreiben?', 'everyone', 'friends'],
+  ] as const;
+  await edit();
+  await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  for (const [name, chosen] of choices) await form.getByLabel(name, { exact: true }).selectOption(chosen);
+  await page.keyboard.press('Escape');
+  await form.waitFor({ state: 'detached' });
+  await edit();
+  assert.equal(await form.getByLabel('Ort', { exact: true }).inputValue(), 'Pirna');
+  for (const [name, , left] of choices) {
+    assert.equal(await form.getByLabel(name, { exact: true }).inputValue(), left, name);
+  }
+  await form.getByRole('button', { name: 'Abbrechen' }).click();
+});
+
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
   const link = { kind: 'link', label: '', value: 'https://archiv.example/' } as const;
   let settingsNow: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
@@ -530,7 +557,20 @@ test('who may write to somebody stays as another device has set it, also while w
   const names = ['Ort', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
   const shown = names.map((name) => form.getByLabel(name, { exact: true }));
   assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody', 'private']);
-  await form.getByRole('button', { name: 'Abbrechen' }).click();
+
+  // While the form is open, too.
+  const visibility = { ...settings().visibility, birthDate: 'private' } as const;
+  settingsNow = { ...settingsNow, visibility, groupInvitations: 'nobody' };
+  await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
+  await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
+  await form.getByRole('button', { name: 'Profil speichern' }).click();
+  await form.waitFor({ state: 'detached' });
+  const saved = requestsOf('profile-save')[0]?.profile as ProfileSettings;
+  assert.deepEqual(
+    saved,
+    settings({ ...settingsNow, fields: saved.fields, visibility: { ...visibility, city: 'friends' } }),
+  );
+  assert.equal(saved.fields.city, 'Pirna');
 });
 
 test('a friendship shows as the other one has left it, after news of them and after a late press', async () => {
