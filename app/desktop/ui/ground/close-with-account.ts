@@ -10,3 +10,9 @@ export function closeWithAccount({ element, signal, close }: OpenDialog): void {
   const account = appState()?.account?.id;
   onState((state) => state.account?.id !== account && close(), signal);
 }
+
+/** What somebody writes here goes out in the name of whoever is signed in. As with Escape, its author finds it again. */
+export function closeForNextAuthor({ element, signal }: Pick<OpenDialog, 'element' | 'signal'>): void {
+  const author = appState()?.account?.id;
+  onState(({ account }) => author && account && account.id !== author && element.close(), signal);
+}

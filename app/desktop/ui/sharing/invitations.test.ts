@@ -47,6 +47,10 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   assert.match(sent[0]?.requestId ?? '', /^[0-9a-f]{32}$/);
   await press('Versandstatus prüfen');
   await dialog.getByText('1 nicht bestätigt. Bitte den Support kontaktieren.').waitFor();
+
+  // The mail would name whoever is signed in by then.
+  await alone.push(someState({ account: { ...account, id: 'b'.repeat(32), username: 'Jonas' } } as never));
+  await dialog.waitFor({ state: 'detached' });
 });
 
 test('a link goes to a service through the app, and one that never answers frees its button', async (t) => {

@@ -11,6 +11,7 @@ import {
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
 import { request } from '../ground/bridge.ts';
+import { closeForNextAuthor } from '../ground/close-with-account.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 
@@ -26,6 +27,7 @@ export const TivoraInvitations = {
     const dialog = openInvitations(app, parts);
     // Anyone who agreed once did so for these addresses.
     keepWords(dialog, 'invitations', (field) => field !== 'consent');
+    closeForNextAuthor(dialog);
     return dialog;
   },
   share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),

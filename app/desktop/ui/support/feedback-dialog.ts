@@ -15,9 +15,9 @@ import {
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
 import { request } from '../ground/bridge.ts';
+import { closeForNextAuthor } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { onState } from '../ground/state.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const dropScreenshot = () => request('feedback-screenshot', { clear: true }).catch(() => undefined);
@@ -97,6 +97,8 @@ async function open(state: AppState | undefined): Promise<void> {
     className: 'feedback-dialog',
     send: t('Feedback senden'),
     meanwhile: t('Wird gesendet …'),
+    // The one before would go along: maybe somebody chooses again because it shows too much.
+    ready: () => !choosing,
     fields: (own) => html`${words()}${attached(own)}`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
     async submit(data) {
@@ -130,9 +132,7 @@ async function open(state: AppState | undefined): Promise<void> {
   form.element.dataset.editor = '';
   keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
-  // Address, words and picture are none of the next one's business. As with Escape, its author finds the words again.
-  const author = state?.account?.id;
-  onState(({ account }) => author && account && account.id !== author && form.element.close(), form.signal);
+  closeForNextAuthor(form);
   current = form;
 }
 

@@ -57,6 +57,16 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
     [diagnostics.os, diagnostics.secret, diagnostics.plugins],
     ['win32', undefined, [{ browser: 'Brave', version: '0.38.16' }]],
   );
+  // Another picture, because this one shows too much: until it is there, the first would go out.
+  const other = Promise.withResolvers<object>();
+  const choose = answers['feedback-screenshot'];
+  answers['feedback-screenshot'] = () => other.promise;
+  await page.click('text=Screenshot auswählen');
+  await page.getByText('Feedback senden').click({ force: true });
+  await page.press('[name=email]', 'Enter');
+  assert.deepEqual(reports(), []);
+  other.resolve({ ok: true, canceled: true });
+  answers['feedback-screenshot'] = choose;
   await page.click('text=Feedback senden');
   await page.locator('.status', { hasText: 'nicht erreichbar' }).waitFor();
   answers['send-feedback'] = () => ({ ok: true, ticket: 'b'.repeat(24) });
