@@ -141,6 +141,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   function draw(): void {
     const place = document.getElementById('community-numbers');
     if (!stats || !place) return;
+    place.hidden = false;
     const { registered, contributions, connections, topUsers, topContributions } = stats;
     render(
       html`<dl id="community-summary" class="sums">
@@ -171,7 +172,12 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
       take(next);
       if (next.latency !== null) setPageStats(next.pageStats);
     },
-    failed: () => say(offline(), false),
+    failed() {
+      say(offline(), false);
+      // Until here their room was kept, so that nothing moves as soon as they come.
+      const place = document.getElementById('community-numbers');
+      if (place) place.hidden = true;
+    },
     isHidden: () => document.hidden,
   });
   document.addEventListener('visibilitychange', community.look);

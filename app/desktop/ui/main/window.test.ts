@@ -331,6 +331,25 @@ test('a low window leaves its room to the messages, until somebody asks for the 
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
+test('the sheet stands still when the figures below it come, and takes their room when there are none', async () => {
+  const { page, answers } = alone;
+  const height = async () => (await page.locator('.sheet').boundingBox())?.height ?? 0;
+  const open = async () => {
+    const { promise, resolve } = Promise.withResolvers<object>();
+    answers['layer-request'] = () => promise;
+    await page.reload();
+    await page.waitForSelector('#community-dashboard');
+    return { before: await height(), answer: resolve };
+  };
+  const { before, answer } = await open();
+  answer({ ok: true, registered: 12 });
+  await until(async () => (await shown('#community-summary'))?.includes('12'));
+  assert.equal(await height(), before);
+  (await open()).answer({ ok: false });
+  await until(async () => (await height()) > before);
+  delete answers['layer-request'];
+});
+
 test('with little room, a button keeps its clicks to itself', async () => {
   const { page } = alone;
   await alone.push(someState({ workspace: { ...someState().workspace, slots: ['layer', 'websites'] } }));
