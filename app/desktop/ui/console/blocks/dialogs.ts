@@ -12,7 +12,7 @@
 //   openQuestion(page, { heading, text, send: 'Löschen', submit })                      before something is gone
 //   openReading(page, { heading, loading: 'Wird geladen …', load, body: (found) => html`…`, foot: (found, dialog) => … })
 // While something is sent, the way out rests: it would promise to undo what is under way. Escape closes a dialogue all the
-// same, and a message then tells how it ended.
+// same, as does anybody once the answer is late, and a message then tells how it ended.
 import { html, nothing } from 'lit-html';
 import { type DialogContent, type OpenDialog, openDialog } from '../../../../page/kit/dialog.ts';
 import { keepTyped } from '../../../../page/kit/form.ts';
@@ -24,6 +24,10 @@ import { newId } from '../../../../page/new-id.ts';
 import type { Page } from '../page.ts';
 import { attempt, failureWords, forgetSecrets, isLocked } from './attempt.ts';
 import { keepWords } from './kept-words.ts';
+
+/** An answer that takes so many milliseconds may never come. */
+const LATE = 10_000;
+const IS_LATE = 'Der Server braucht länger. Schließt du hier, läuft es weiter, und eine Meldung sagt, wie es ausging.';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
@@ -90,13 +94,24 @@ export function openEdit(page: Page, content: EditContent): Edit {
   let outdated = false;
   let closes = true;
   let isReloading = false;
+  let isLate = false;
   let isConfirmed = false;
   /** Anyone who closes it and opens it anew finds what holds now. */
   function conflicted(): void {
     outdated = true;
     void page.refresh();
   }
-  const trying = (work: () => Promise<unknown>) => attempt(page, edit.element, work, { conflict, conflicted });
+  async function trying(work: () => Promise<unknown>) {
+    const timer = setTimeout(() => {
+      isLate = true;
+      sending.say(IS_LATE);
+    }, LATE);
+    const answer = await attempt(page, edit.element, work, { conflict, conflicted });
+    clearTimeout(timer);
+    if (isLate) sending.say('');
+    isLate = false;
+    return answer;
+  }
   const sending = sendingIn(() => edit, {
     send: (data) =>
       trying(async () => {
@@ -114,7 +129,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
     },
     ...(meanwhile && { meanwhile }),
   });
-  const stays = () => sending.busy && !isReloading && changes();
+  const stays = () => sending.busy && !isReloading && !isLate && changes();
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (sending.busy) return;
     closes = false;
@@ -154,7 +169,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
         return html`<button type="button" class="btn main" @click=${goOn}>${confirmation?.().label}</button>`;
       return html`${send ? main(send, ready?.(dialog) === false) : nothing}${outdated && reload ? load({ ...dialog, ...editActions }, reload) : nothing}${more?.(
         { ...dialog, ...editActions },
-      )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${leave}</button>`;
+      )}<button type="button" class="btn quiet out" ?disabled=${stays()} @click=${dialog.close}>${isLate ? 'Schließen' : leave}</button>`;
     },
   });
   beginAtWayOut(edit);

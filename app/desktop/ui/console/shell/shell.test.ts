@@ -144,6 +144,16 @@ test('how something ends once its dialogue is closed is told, and leaves all els
   await page.keyboard.press('Escape');
   block();
   await page.locator('#toast:popover-open', { hasText: 'Erledigt: Zugang sperren · aylin' }).waitFor();
+  // Nobody has to wait for an answer that may never come.
+  await page.waitForSelector('dialog', { state: 'detached' });
+  await page.clock.install();
+  await button(page, 'Verwalten').click();
+  await button(page, 'Zugang sperren').click();
+  await button(page, 'Sperren').click();
+  await until(() => times('admin-restrict') === 4);
+  await page.clock.runFor(10_000);
+  await page.getByRole('dialog', { name: 'Zugang sperren · aylin' }).locator('.out', { hasText: 'Schließen' }).click();
+  assert.equal(await page.locator('dialog').count(), 1);
   await page.keyboard.press('Escape');
   await page.locator('[data-page=guests]').click();
   await page.getByText('Gäste · stabile Kennungen').waitFor();
