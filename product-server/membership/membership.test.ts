@@ -49,10 +49,12 @@ test('only the button on the payment page confirms anything, and only once', asy
   assert.deepEqual([new URL(identity).host, new URL(payment).host], ['verify.stripe.com', 'checkout.stripe.com']);
 
   // Known addresses, made-up ones, and one at the wrong host.
-  assert.match(
-    Buffer.from((await send(payment, 'GET')).body).toString(),
-    / für Mira bei Tivora: 1,38.*<button [^>]+>Zahlung bestätigen/,
-  );
+  for (const [address, words] of [
+    [payment, / für Mira bei Tivora: 1,38.*<button [^>]+>Zahlung bestätigen/],
+    [identity, / für Mira bei Tivora.*<button [^>]+>Identität bestätigen/],
+  ] as const) {
+    assert.match(Buffer.from((await send(address, 'GET')).body).toString(), words);
+  }
   const made = payment.replace(/[0-9a-f]{8}$/, '00000000');
   const misplaced = payment.replace('checkout', 'verify');
   for (const address of [made, misplaced]) assert.equal((await send(address)).status, 404);

@@ -51,7 +51,8 @@ export function createPayments(
 
   function identityPage(secret: string): PaymentPageContent | undefined {
     const check = checks.get(secret);
-    if (!check || !accounts.find(check.account)) return undefined;
+    const owner = check && accounts.find(check.account);
+    if (!check || !owner) return undefined;
     if (check.confirmed) return { provider: 'stripe', text: `Deine Identität ist bestätigt. ${GO_BACK}`, buttons: {} };
     const press = () => {
       // Operators have decided meanwhile.
@@ -63,7 +64,8 @@ export function createPayments(
     };
     return {
       provider: 'stripe',
-      text: 'Tivora möchte wissen, ob du bist, wer du sagst. Im Testbetrieb wird kein Ausweis verlangt.',
+      // Somebody else may have signed in since.
+      text: `Prüfung der Identität für ${owner.username} bei Tivora. Im Testbetrieb wird kein Ausweis verlangt.`,
       buttons: { confirm: { label: 'Identität bestätigen', press } },
     };
   }

@@ -219,25 +219,25 @@ export const ELSE: AboutPart = {
     {
       de: [
         'Cookies dieser Seiten',
-        'Eines für die Anmeldung und eines für das Gespräch mit der Hilfe. Sprache, Größe, Helligkeit und bestätigte Hinweise merkt sich dein Browser.',
+        'Eines für die Anmeldung und eines für das Gespräch mit der Hilfe. Sprache, Größe, Helligkeit und bestätigte Hinweise merkt sich dein Browser, und was du beim Registrieren schreibst, solange der Tab offen ist, außer Passwörtern.',
         'bis du sie löschst, höchstens 400 Tage nach dem letzten Besuch',
         'dieser Server',
       ],
       en: [
         'Cookies of these pages',
-        'One for signing in and one for talking to the help. Your browser remembers language, size, brightness and the notices that you confirmed.',
+        'One for signing in and one for talking to the help. Your browser remembers language, size, brightness and the notices that you confirmed, and, as long as the tab is open, what you write to register, except passwords.',
         'until you delete them, at most 400 days after the last visit',
         'this server',
       ],
       es: [
         'Cookies de estas páginas',
-        'Una para iniciar sesión y otra para hablar con la ayuda. Tu navegador recuerda el idioma, el tamaño, el brillo y los avisos que has confirmado.',
+        'Una para iniciar sesión y otra para hablar con la ayuda. Tu navegador recuerda el idioma, el tamaño, el brillo y los avisos que has confirmado, y lo que escribes al registrarte mientras la pestaña está abierta, salvo las contraseñas.',
         'hasta que las borres, como mucho 400 días después de la última visita',
         'este servidor',
       ],
       fr: [
         'Cookies de ces pages',
-        'Un pour la connexion et un pour parler avec l’aide. Ton navigateur retient la langue, la taille, la luminosité et les avis que tu as confirmés.',
+        'Un pour la connexion et un pour parler avec l’aide. Ton navigateur retient la langue, la taille, la luminosité et les avis que tu as confirmés, et ce que tu écris pour t’inscrire tant que l’onglet est ouvert, sauf les mots de passe.',
         'jusqu’à ce que tu les supprimes, au plus 400 jours après la dernière visite',
         'ce serveur',
       ],
