@@ -145,3 +145,19 @@ test('what the law asks for can be read by everybody', async () => {
     await page.context().close();
   }
 });
+
+test('a contract is ended without any script, and once, also if somebody goes back and presses again', async () => {
+  const page = await person({ javaScriptEnabled: false, locale: 'es-ES' });
+  await page.goto(`https://${PRODUCT_HOST}/vertrag-kuendigen.php?lang=de`);
+  await page.fill('[name=name]', 'Mira');
+  await page.fill('[name=email]', 'mira@post.example');
+  const send = async () => {
+    await page.getByRole('button', { name: 'Jetzt kündigen' }).click();
+    await page.getByText('Deine Kündigung ist eingegangen.').waitFor();
+    return page.locator('main b').innerText();
+  };
+  const first = await send();
+  await page.goBack();
+  assert.equal(await send(), first);
+  await page.context().close();
+});

@@ -60,15 +60,18 @@ function formPage(language: Language, request: string, typed?: Typed): Reply {
   );
   // They would lead away from what was typed.
   const languageLinks = typed ? '' : `<nav class="tongues" aria-label="${say('Sprache')}">${links.join('')}</nav>`;
-  return sitePage(
+  const reply = sitePage(
     language,
     titleIn(language),
     `<p class="lead">${say('Damit endet die Verlängerung. Was du bezahlt hast, gilt bis zum Ende des Monats weiter.')}</p>
 ${typed ? `<p class="status err" role="alert">${say(typed.problem)}</p>` : ''}
-<form method="post"><input type="hidden" name="request" value="${request}">${CANCELLATION_FIELDS.map(field).join('')}
+<form method="post" action="?lang=${language}&amp;sent"><input type="hidden" name="request" value="${request}">${CANCELLATION_FIELDS.map(field).join('')}
 <button class="btn main">${say('Jetzt kündigen')}</button></form>`,
     { beside: languageLinks, ...(typed && { status: typed.status }) },
   );
+  // Whoever goes back to it gets this very form: sent again, a new one would be another case. Browsers keep none whose
+  // own address it is sent to.
+  return { ...reply, headers: { ...reply.headers, 'Cache-Control': 'private, no-cache' } };
 }
 
 export const openCancellationPage: OpenEndpoint = ({ membership: { cancellations }, clock, networkOf }) => {
