@@ -222,6 +222,8 @@ test('after a sign-in in another tab, nobody is told for ever to try again', asy
 
   await appealing.click('#account-appeal');
   await appealing.fill('#appeal-account', mira.email);
+  // Beside the dialogue: what is typed stays.
+  await appealing.mouse.click(5, 300);
   await appealing.fill('#appeal-password', mira.password);
   await appealing.keyboard.press('Enter');
   await appealing.locator('dialog .status', { hasText: 'keine aktive Zugangssperre' }).waitFor();

@@ -9,6 +9,7 @@ import { login, text } from '../../page/account/passkeys.ts';
 import type { Mode } from '../../page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { failureText } from '../../page/kit/failure.ts';
+import { keepTyped } from '../../page/kit/form.ts';
 import { icon } from '../../page/kit/icon.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { failed, loading } from '../../page/kit/states.ts';
@@ -43,7 +44,7 @@ const handOff = handOffIn(address, askHere, redraw, async () => {
   return !endsAlone;
 });
 const onlyForApp = requestedMode === 'passkey' && handOff !== undefined;
-const appeal = () => openAppeal((request) => askAsAnybody('access-appeal', request));
+const appeal = () => keepTyped(openAppeal((request) => askAsAnybody('access-appeal', request)));
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
