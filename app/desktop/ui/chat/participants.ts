@@ -1,6 +1,7 @@
 // "Wer ist hier?": who is in a room right now.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -131,6 +132,8 @@ export async function openParticipants(room: string): Promise<void> {
       <button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>${statusLine(sending.status)}`,
   });
 
+  // People come and go: the buttons beside somebody's name, too, and at first where "Schließen" was.
+  const guard = guardPresses(dialog.signal);
   async function load(): Promise<void> {
     if (busy || dialog.signal.aborted) return;
     busy = true;
@@ -139,7 +142,7 @@ export async function openParticipants(room: string): Promise<void> {
     const error = 'error' in reply ? reply.error : undefined;
     problem = reply.ok ? '' : error ? tAny(error) : t('Teilnehmer konnten nicht geladen werden.');
     if (reply.ok) list = reply as unknown as ParticipantList;
-    dialog.redraw();
+    guard(dialog.redraw);
   }
 
   whenRelationsChange(() => void load(), dialog.signal);

@@ -209,6 +209,39 @@ test('the list of a chat offers what fits each person in it', async () => {
   assert.equal(await rows.count(), members.length, 'whoever was there can still be read');
 });
 
+test('a press just after somebody else has come asks nobody else to be friends', async (t) => {
+  const { page, answers, asked, close } = await openPage(signedIn());
+  t.after(close);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  let present = [1, 2];
+  answers.participants = () => {
+    const members = present.map((number) => {
+      const fields = { displayName: `Mitglied ${number}` };
+      return { id: idOf(number), username: `user${number}`, guest: false, fields, relationship: '', canRequest: true };
+    });
+    return { ok: true, members, total: members.length, guests: 0, unlisted: 0, checkedAt: 0 };
+  };
+  await page.click('#room-people');
+  await page.locator('.participants').getByTitle('Als Freund hinzufügen').first().hover();
+  present = [3, 1, 2];
+  await page.clock.runFor(10_000);
+  await page.locator('.participants').getByText('Mitglied 3').waitFor();
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  const invited = () =>
+    asked.flatMap(([, value]) =>
+      (value as Asked | undefined)?.action === 'friendship' ? [(value as Asked).user] : [],
+    );
+  await press();
+  assert.deepEqual(invited(), []);
+  // Whoever presses once more means it.
+  await press();
+  await until(() => invited().join() === idOf(3));
+});
+
 test('the tool bar counts the friends online, and leads to where they are', async () => {
   const { page } = alone;
   const presence = { online: true, website: true, layer: false, chat: true };

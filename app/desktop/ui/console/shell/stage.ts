@@ -1,5 +1,6 @@
 // The page that is shown: its area is loaded, asked and kept current. Another page, or the same one opened again,
 // is another visit; what belongs to the earlier one has ended by then.
+import { guardPresses } from '../../../../page/kit/blind-press.ts';
 import { live } from '../../../../page/live.ts';
 import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import { UserError } from '../../../../shared/user-error.ts';
@@ -7,7 +8,6 @@ import type { Areas } from '../areas.ts';
 import { followAnswer } from '../cockpit/not-current.ts';
 import type { Activation, Page } from '../page.ts';
 import { accessError } from './access-error.ts';
-import { guardPresses } from './blind-press.ts';
 import { isEditing } from './editing.ts';
 import { type Answer, createVisits, type Visit, type VisitParts } from './visit.ts';
 

@@ -9,10 +9,10 @@ const REACTION = 400;
 const TREMBLING = 8;
 const PRESSED = 'button, a, input, select, textarea, summary, label';
 
-export function guardPresses(): (draw: () => void) => void {
+export function guardPresses(signal?: AbortSignal): (draw: () => void) => void {
   let pointer: MouseEvent | undefined;
   // Also while a dialogue covers the rows: once it closes, the pointer is where it was.
-  window.addEventListener('pointermove', (event) => (pointer = event));
+  window.addEventListener('pointermove', (event) => (pointer = event), signal ? { signal } : {});
   const target = () => pointer && document.elementFromPoint(pointer.clientX, pointer.clientY)?.closest(PRESSED);
 
   function drop({ clientX, clientY }: MouseEvent): void {
