@@ -210,7 +210,7 @@ test('the list of a chat offers what fits each person in it', async () => {
 });
 
 test('a press just after somebody else has come asks nobody else to be friends', async (t) => {
-  const { page, answers, asked, close } = await openPage(signedIn());
+  const { page, answers, asked, push, close } = await openPage(signedIn());
   t.after(close);
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
@@ -238,6 +238,25 @@ test('a press just after somebody else has come asks nobody else to be friends',
   await press();
   assert.deepEqual(invited(), []);
   // Whoever presses once more means it.
+  await press();
+  await until(() => invited().join() === idOf(3));
+
+  // Nor does it accept the friendship of somebody who has only just asked.
+  await page.keyboard.press('Escape');
+  let waiting = [1, 2];
+  answers['layer-request'] = ({ action }: Asked) => {
+    const items = waiting.map((number) => ({ id: idOf(number), username: `user${number}`, relationship: 'incoming' }));
+    return { ok: true, items: action === 'friendships' ? items : [], more: false };
+  };
+  asked.length = 0;
+  await page.click('#workspace-friends');
+  await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
+  await page.getByRole('button', { name: 'Annehmen' }).first().hover();
+  waiting = [3, 1, 2];
+  await push(signedIn({ layers: { ...someState().layers, unread: 1 } }));
+  await page.locator('.friends').getByText('user3').waitFor();
+  await press();
+  assert.deepEqual(invited(), []);
   await press();
   await until(() => invited().join() === idOf(3));
 });

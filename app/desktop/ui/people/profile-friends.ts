@@ -1,5 +1,6 @@
 // "Freunde & Anfragen": who asked, whom one asked, and who said yes.
 import { html, type TemplateResult } from 'lit-html';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -37,6 +38,9 @@ export function openFriends(): void {
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
   const redraw = () => dialog?.redraw();
+  const guard = guardPresses(ended.signal);
+  /** Nobody here has asked for it. */
+  let isNews = false;
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),
@@ -46,7 +50,7 @@ export function openFriends(): void {
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
     further: () => t('Weitere laden'),
     depends: () => sending.busy,
-    redraw,
+    redraw: () => (isNews ? guard(redraw) : redraw()),
     signal: ended.signal,
   });
   const sending = createSending({
@@ -101,13 +105,18 @@ export function openFriends(): void {
       ${statusLine(sending.status)}${list.draw()}`,
   });
   dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
-  const follow = () => void (sending.busy || list.refresh());
+  async function follow(): Promise<void> {
+    if (sending.busy) return;
+    isNews = true;
+    await list.refresh();
+    isNews = false;
+  }
   // In a profile that opened from here.
-  whenRelationsChange(follow, ended.signal);
+  whenRelationsChange(() => void follow(), ended.signal);
   let unread = appState()?.layers.unread;
   onState(({ layers }) => {
     // Somebody may have asked, or said yes.
-    if (layers.unread !== unread) follow();
+    if (layers.unread !== unread) void follow();
     unread = layers.unread;
   }, ended.signal);
   closeWithAccount(dialog);
