@@ -252,13 +252,25 @@ test('somebody who signs in for an app that no longer waits stays signed in, and
   await page.locator('#account-identity', { hasText: 'Lea' }).waitFor();
 
   // An app that asked a moment ago, and has gone on to something else.
-  const requestId = await page.evaluate(async () => {
-    const body = JSON.stringify({ action: 'desktop-request', challenge: 'c'.repeat(64) });
-    return (await (await fetch('auth.php', { method: 'POST', body })).json()).requestId;
-  });
-  await page.goto(`${PAGE}?mode=login&desktop=${requestId}`);
+  const askAsApp = (): Promise<string> =>
+    page.evaluate(async () => {
+      const body = JSON.stringify({ action: 'desktop-request', challenge: 'c'.repeat(64) });
+      return (await (await fetch('auth.php', { method: 'POST', body })).json()).requestId;
+    });
+  await page.goto(`${PAGE}?mode=login&desktop=${await askAsApp()}`);
   await page.click('#account-connect-app');
   await page.locator('#account-connect .status', { hasText: 'Die Tivora-App antwortet nicht.' }).waitFor();
+
+  // The page signs them out by itself once the app has it, unless the line breaks off.
+  await page.click('#account-logout');
+  await page.waitForSelector('#account-form');
+  await page.route('**/auth.php', (route) =>
+    route.request().postData()?.includes('"logout"') ? route.abort() : route.continue(),
+  );
+  await page.goto(`${PAGE}?mode=passkey&desktop=${await askAsApp()}`);
+  await signIn(page, { email, password });
+  await page.waitForSelector('#account-logout');
+  await page.unroute('**/auth.php');
 
   // Somebody else of the house wants an account of their own.
   await page.goto(`${PAGE}?mode=register&desktop=${'b'.repeat(48)}`);

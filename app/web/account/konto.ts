@@ -40,7 +40,12 @@ const requestedMode = address.searchParams.get('mode');
 let mode: Mode = requestedMode === 'register' || requestedMode === 'reset' ? requestedMode : 'login';
 const askHere = askAndFollow(follow);
 const handOff = handOffIn(address, askHere, redraw, async () => {
-  if (endsAlone) await ask('logout', {}).catch(() => {});
+  // Where that fails, they see that they are signed in here, and may leave by themselves.
+  if (endsAlone)
+    endsAlone = await ask('logout', {}).then(
+      () => true,
+      () => false,
+    );
   return !endsAlone;
 });
 const onlyForApp = requestedMode === 'passkey' && handOff !== undefined;
