@@ -65,8 +65,12 @@ test('a notice of the community chat brings back the hidden window, with that ch
     document.addEventListener('keydown', ({ key }) => (dataset.typed = (dataset.typed ?? '') + key));
   });
   const [id = ''] = screen.control('xdotool', 'search', '--onlyvisible', '--class', 'chrom').trim().split('\n');
-  screen.control('xdotool', 'windowactivate', '--sync', id, 'type', 'geheim');
-  await mira.page.waitForSelector('html[data-typed$=geheim]');
+  screen.control('xdotool', 'windowactivate', '--sync', id);
+  // A window that has only just come up may miss the first keys.
+  await until(() => {
+    screen.control('xdotool', 'type', 'geheim');
+    return mira.page.evaluate(() => document.documentElement.dataset.typed?.includes('geheim'));
+  });
   assert.equal(await field.inputValue(), 'Ich bin ');
   await field.click();
   screen.control('xdotool', 'type', 'hier');

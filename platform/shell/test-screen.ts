@@ -18,7 +18,8 @@ export async function openTestScreen(): Promise<TestScreen | undefined> {
   const children: ChildProcess[] = [];
   // It would start anew, and throw everybody out, whenever its only client leaves.
   const flags = ['-noreset', '-nolisten', 'tcp'];
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24', ...flags], {
+  // Without auto-repeat: on a busy machine a key is released late, and would write its letter twice.
+  const server = spawn('Xvfb', ['-displayfd', '3', '-r', '-screen', '0', '1440x900x24', ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
   children.push(server);
