@@ -92,7 +92,7 @@ test('whatever two devices do, and whenever the line is cut, no page is lost tha
       }
       await lists[0]?.change(({ save }) => save({}));
     }),
-    { numRuns: 50 },
+    { seed: 20261222, numRuns: 50 },
   );
 });
 

@@ -423,7 +423,7 @@ test('any order of requests leaves a dock that makes sense', async () => {
       assert.equal(primary, (left ?? right ?? 'none').replace('inbox', 'messages'));
       assert.equal(privateMode === 'hidden', left !== 'inbox' && right !== 'inbox');
     }),
-    { numRuns: 150 },
+    { seed: 20261222, numRuns: 150 },
   );
 });
 

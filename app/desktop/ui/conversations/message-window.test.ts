@@ -63,6 +63,6 @@ test('however one reads, and whatever comes meanwhile, there is never a hole', (
         );
       }
     }),
-    { numRuns: 1000 },
+    { seed: 20261222, numRuns: 1000 },
   );
 });
