@@ -121,8 +121,9 @@ test('a website is read and typed into in the window, gets nothing else, and lea
     machine: 'refused',
     popup: 'refused',
   });
-  const state = await ready('Laden');
-  assert.deepEqual([state.canGoBack, state.desktopMode], [false, true]);
+  assert.equal((await ready('Laden')).canGoBack, false);
+  // A page may be there a moment before it has its size.
+  await until(async () => (await view({ action: 'layout' })).desktopMode);
 
   await app.page.mouse.click(600, 300);
   await app.page.keyboard.insertText('Grüße €');

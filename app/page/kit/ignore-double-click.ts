@@ -63,6 +63,8 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
     if (key === 'Enter' || key === ' ') last = timeStamp;
   };
   dialog.addEventListener('keydown', note, { capture: true, ...(signal && { signal }) });
+  // A press after it is no second Enter's first.
+  dialog.addEventListener('pointerdown', () => (last = undefined), { capture: true, ...(signal && { signal }) });
   return () => {
     const first = last;
     if (first === undefined) return;
