@@ -30,10 +30,15 @@ const page = (title: string) => `<!doctype html><html lang="de"><title>${title}<
 <a href="/popup" target="_blank">In neuem Fenster</a>
 <h1>${title}</h1><p>Drei Paar im Vergleich: eines für den Alltag, eines fürs Geröll und eines für nasse Wege.</p>`;
 
-/** When these pages hang: as somebody leaves, and as soon as they are there. */
+/** When these pages hang: as somebody leaves, and soon after they are there. The second tells it first. */
 const HANGS: Readonly<Record<string, string>> = {
-  '/geht-nicht': '(run => onbeforeunload = run)',
-  '/steht': '(run => onload = () => setTimeout(run, 100))',
+  '/geht-nicht': 'onbeforeunload = () => { for (;;); }',
+  '/steht': `onload = () => setTimeout(() => {
+    const request = new XMLHttpRequest();
+    request.open('GET', '/steht-nun', false);
+    request.send();
+    for (;;);
+  }, 100)`,
 };
 
 test('a website is entered, read with and without its conversations, and leaves nothing behind a crash', async (t) => {
@@ -43,8 +48,8 @@ test('a website is entered, read with and without its conversations, and leaves 
     requests.push(decodeURIComponent(url.pathname + url.search));
     if (url.pathname === '/alt') return { status: 302, headers: { Location: '/schuhe' }, body: '' };
     if (url.pathname === '/rechnung.pdf') return { body: 'x', headers: { 'Content-Disposition': 'attachment' } };
-    const moment = HANGS[url.pathname];
-    if (moment) return { body: `<script>${moment}(() => { for (;;); })</script>`, headers: html };
+    const hangs = HANGS[url.pathname];
+    if (hangs) return { body: `<script>${hangs}</script>`, headers: html };
     return { body: page(url.pathname === '/finsternis' ? 'Mondfinsternis' : 'Wanderschuhe'), headers: html };
   };
   const sites = { 'shop.example': answer, 'mondlicht.example': answer };
@@ -181,6 +186,7 @@ test('a website is entered, read with and without its conversations, and leaves 
     const url = `https://shop.example${page}`;
     await call(window, 'site-view', { action: 'open', url });
     await stands(url);
+    if (page === '/steht') await arrived('/steht-nun');
   }
 
   const folder = join(options.dataDir, 'sites');

@@ -34,6 +34,8 @@ const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
 
 /** Time for a page to ask before its reader leaves. */
 const LONGEST_FAREWELL = 5000;
+/** Time for a page to make room for the next one of its site, once that one answers. */
+const LONGEST_CHANGE = 30_000;
 
 /** Requests before they are sent, and the answers that bring documents. */
 const HELD = [{ urlPattern: '*' }, { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }];
@@ -63,10 +65,21 @@ export async function openSite(
   /** Ends the page's scripts, unless it lets its reader go before that. */
   let stuck: ReturnType<typeof setTimeout> | undefined;
   const letsGo = () => clearTimeout(stuck);
+  /**
+   * A page that begins to hang now keeps the browser waiting, whatever is asked of it: nothing of ours reaches that page
+   * any more. A file that would be stored changes nothing, and then the page answers.
+   */
+  function watchChange(): void {
+    letsGo();
+    stuck = setTimeout(async () => {
+      if (isLeaving && !(await answers())) emit({ kind: 'gone', early: false });
+    }, LONGEST_CHANGE).unref();
+  }
   /** Until the next page is there, the browser keeps back what we ask of this one, and then asks that one. */
   let isLeaving = false;
 
   const page: Command = (method, params = {}) => devtools.send(method, params, main);
+  const answers = () => within(page('Runtime.evaluate', { expression: 'true' }));
   const run = (session: string) => void devtools.send('Runtime.runIfWaitingForDebugger', {}, session).catch(() => {});
 
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
@@ -93,7 +106,7 @@ export async function openSite(
   });
 
   /** A server, too, can send its reader on to another program. */
-  function checkRedirect({ requestId, responseHeaders = [] }: Message): void {
+  function checkRedirect({ requestId, frameId, responseHeaders = [] }: Message): void {
     const leaves = responseHeaders.some(
       ({ name, value }: Message) => name.toLowerCase() === 'location' && OTHER_PROGRAM.test(value),
     );
@@ -102,6 +115,7 @@ export async function openSite(
       ? devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       : devtools.send('Fetch.continueResponse', { requestId });
     answer.catch(() => {});
+    if (frameId === target) watchChange();
   }
   // Asked before anything is sent; without an answer, nothing goes through.
   devtools.on('Fetch.requestPaused', (paused) => {
@@ -260,8 +274,7 @@ export async function openSite(
   /** A page that hangs would keep its reader for ever: it makes no room for the next one of its site. */
   async function leave(): Promise<void> {
     listener.leaves();
-    const isThere = isLeaving || (await within(page('Runtime.evaluate', { expression: 'true' })));
-    if (!isThere) await within(endScripts());
+    if (!isLeaving && !(await answers())) await within(endScripts());
     letsGo();
     stuck = setTimeout(endScripts, LONGEST_FAREWELL).unref();
   }
