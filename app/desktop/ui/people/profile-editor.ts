@@ -187,7 +187,9 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       const now = ('settings' in latest && latest.settings) || settings;
       const fields = onlyChanges(here.fields, settings.fields, now.fields);
       const visibility = onlyChanges(here.visibility, settings.visibility, now.visibility);
-      await askPeople('profile-save', { profile: { ...onlyChanges(here, settings, now), fields, visibility } });
+      const { contacts } = wordsOf(here.contacts) === wordsOf(settings.contacts) ? now : here;
+      const profile = { ...onlyChanges(here, settings, now), fields, visibility, contacts };
+      await askPeople('profile-save', { profile });
       invalidate();
       committed(form.element);
       void saved();

@@ -540,7 +540,8 @@ test('a profile that Escape left opens with nothing for more people than what is
 });
 
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
-  const link = { kind: 'link', label: '', value: 'https://archiv.example/' } as const;
+  // In the server's order.
+  const link = { kind: 'link', value: 'https://archiv.example/', label: '' } as const;
   let settingsNow: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
   server['profile-get'] = () => ({ profile: ownProfile(settingsNow) });
   await open({ self: true });
@@ -560,7 +561,7 @@ test('who may write to somebody stays as another device has set it, also while w
 
   // While the form is open, too.
   const visibility = { ...settings().visibility, birthDate: 'private' } as const;
-  settingsNow = { ...settingsNow, visibility, groupInvitations: 'nobody' };
+  settingsNow = { ...settingsNow, visibility, groupInvitations: 'nobody', contacts: [] };
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
   await form.getByRole('button', { name: 'Profil speichern' }).click();
