@@ -212,6 +212,14 @@ test('what a reply tells of the account is taken only when it is sound', async (
   }
   await manage({ action: 'me' }, { ok: true, user: { ...mira, email }, token: token('b') });
   assert.deepEqual([config.account?.email, config.accountToken, ends('a')], [email, token('b'), true]);
+  // The page needs the plan, too, and never gets a token.
+  const membership = { verified: true };
+  const user = { ...mira, email: login.email };
+  assert.deepEqual(
+    await manage({ action: 'membership-status' }, { ok: true, membership, user, token: config.accountToken }),
+    { ok: true, membership, user },
+  );
+  assert.equal(config.account?.email, login.email);
   const refused = (status: number) => manage({ action: 'me' }, UserError.of('No', { status }));
   assert.deepEqual([(await refused(401)).status, (await refused(403)).status], [401, undefined]);
   assert.deepEqual(await manage({ action: 'delete' }, { ok: true }), { ok: true, user: null });

@@ -75,13 +75,16 @@ export function createManageRequests(parts: ManageParts): HandlersOf<'manage-acc
       return { user: null };
     }
     if (READS.includes(action)) return reply;
-    if (PLANS.includes(action) && !('user' in reply)) return reply;
+    const isPlan = PLANS.includes(action);
+    if (isPlan && !('user' in reply)) return reply;
     const user = storedSignIn.refresh(reply as { user?: unknown });
     if (givesToken) {
       dropMisfit(vault);
       parts.reconnect();
     } else parts.push();
-    return { user };
+    if (!isPlan) return { user };
+    const { token: _, ...plan } = reply as { readonly token?: unknown };
+    return { ...plan, user };
   }
 
   /** Tells whether the server has still to hear of it. */
