@@ -124,6 +124,10 @@ test('somebody shows only where they want to, and for half a minute', async () =
     [() => tell({ layer: [] }), [0, 0]],
     [() => wish({ websiteVisible: true }), [1, 0]],
     [() => tell(), [1, 1]],
+    // Hidden everywhere, they come out in one place only.
+    [() => wish({ visible: false }), [0, 0]],
+    [() => wish({ websiteVisible: true }), [1, 0]],
+    [() => wish({ layerVisible: true }), [1, 1]],
     // Their app pauses.
     [() => tell({ chatOnline: false, website: [], layer: [] }), [0, 0]],
     [() => tell(), [1, 1]],

@@ -37,9 +37,11 @@ export function openPreferences({ database, clock }: Pick<Ground, 'database' | '
     },
     change(account, changes) {
       if (Object.keys(changes).length === 0) return preferences.of(account);
-      // Members who want to be seen in one place can't stay hidden everywhere.
-      const seen = changes.websiteVisible || changes.layerVisible ? { visible: true } : {};
-      const all = { ...preferences.of(account), ...changes, ...seen };
+      const before = preferences.of(account);
+      const isSeen = changes.websiteVisible || changes.layerVisible;
+      // Members who want to be seen in one place can't stay hidden everywhere. In the other one they still do.
+      const hidden = isSeen && !before.visible ? { websiteVisible: false, layerVisible: false } : {};
+      const all = { ...before, ...hidden, ...changes, ...(isSeen ? { visible: true } : {}) };
       write.run(account, JSON.stringify(all));
       cachedPreferences.set(account, all);
       return all;
