@@ -13,7 +13,7 @@ function areaOf(): UsageArea {
   const focused = document.activeElement;
   if (document.querySelector('dialog[open][data-people]')) return 'profile';
   if (focused instanceof HTMLIFrameElement) return 'layer';
-  if (focused?.closest('[data-pane=inbox]')) return 'private-chat';
+  if (focused?.closest('[data-pane=inbox], #personal-chats')) return 'private-chat';
   return focused?.closest('[data-pane=websites]') ? 'website-chat' : 'navigation';
 }
 
