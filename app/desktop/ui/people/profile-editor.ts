@@ -26,7 +26,7 @@ import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { askForFiles } from '../writing/ask-for-files.ts';
-import { createProfileContacts } from './profile-contacts.ts';
+import { createProfileContacts, mergedContacts } from './profile-contacts.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';
 
@@ -135,7 +135,7 @@ function onlyChanges<Parts extends object>(here: Parts, before: Parts, now: Part
 
 type Contacts = ProfileSettings['contacts'];
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
-let unsavedContacts: { readonly id: string; readonly contacts: Contacts } | undefined;
+let unsavedContacts: { readonly id: string; readonly contacts: Contacts; readonly before: Contacts } | undefined;
 const wordsOf = (contacts: Contacts) =>
   JSON.stringify(contacts.map(({ kind, label, value, audience }) => [kind, label, value, audience]));
 
@@ -147,7 +147,9 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     : settings;
   const pictures = createProfilePictures(settings, () => form);
   const contacts = createProfileContacts(
-    unsavedContacts?.id === id ? unsavedContacts.contacts : settings.contacts,
+    unsavedContacts?.id === id
+      ? mergedContacts(unsavedContacts.contacts, unsavedContacts.before, settings.contacts)
+      : settings.contacts,
     () => form.redraw(),
   );
 
@@ -187,7 +189,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       const now = ('settings' in latest && latest.settings) || settings;
       const fields = onlyChanges(here.fields, settings.fields, now.fields);
       const visibility = onlyChanges(here.visibility, settings.visibility, now.visibility);
-      const { contacts } = wordsOf(here.contacts) === wordsOf(settings.contacts) ? now : here;
+      const contacts = mergedContacts(here.contacts, settings.contacts, now.contacts);
       const profile = { ...onlyChanges(here, settings, now), fields, visibility, contacts };
       await askPeople('profile-save', { profile });
       invalidate();
@@ -207,6 +209,7 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
     const now = contacts.in(data);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = wordsOf(now) !== wordsOf(settings.contacts);
-    unsavedContacts = form.signal.reason === DISMISSED && isTyped ? { id, contacts: now } : undefined;
+    unsavedContacts =
+      form.signal.reason === DISMISSED && isTyped ? { id, contacts: now, before: settings.contacts } : undefined;
   });
 }

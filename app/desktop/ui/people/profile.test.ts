@@ -549,6 +549,9 @@ test('who may write to somebody stays as another device has set it, also while w
   const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
   await edit();
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  const mail = { kind: 'email', label: '', value: 'atelier@example.com', audience: 'private' } as const;
+  await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
+  await form.getByLabel('E-Mail-Adresse', { exact: true }).fill(mail.value);
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
   settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }] };
@@ -569,7 +572,12 @@ test('who may write to somebody stays as another device has set it, also while w
   const saved = requestsOf('profile-save')[0]?.profile as ProfileSettings;
   assert.deepEqual(
     saved,
-    settings({ ...settingsNow, fields: saved.fields, visibility: { ...visibility, city: 'friends' } }),
+    settings({
+      ...settingsNow,
+      contacts: [mail],
+      fields: saved.fields,
+      visibility: { ...visibility, city: 'friends' },
+    }),
   );
   assert.equal(saved.fields.city, 'Pirna');
 });
