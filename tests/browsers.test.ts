@@ -160,6 +160,40 @@ test('a browser that comes back after the machine’s sleep finds its chats, and
   await app.until(({ pluginConnected }) => !pluginConnected);
 });
 
+test('whoever hides on a page stays hidden in its open Second Layer, also with the browser gone, until they open it anew', async (t) => {
+  const server = await openServer(t, 'shop.example');
+  const port = await freePort();
+  const app = await openApp(t, { server, args: [`--bridge-port=${port}`] });
+  await app.until(({ bridgeReady }) => bridgeReady);
+  const browser = await dial({ port, token: (await app.call('pairing-code')).code });
+  browser.report([SHOES]);
+  const { id: browserId } = await app.until(({ browsers }) => browsers.find(({ name }) => name === 'Chromium'));
+  await app.call('open-page', { url: SHOES.url });
+  const value = { action: 'open', url: SHOES.url };
+  await app.call('layer-surface', { action: 'layer-request', value });
+  /** Nobody is in a page's chat without being counted there. */
+  const isSeen = ({ embeddedLayer }: AppState) => embeddedLayer.chat?.connected === true;
+  await app.until(isSeen);
+
+  const hidden = app.call('tab-visibility', { browserId, tabId: 1, visible: false });
+  browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
+  await hidden;
+  assert.equal(isSeen(await app.state()), false);
+  await browser.close();
+  await app.until(({ pluginConnected }) => !pluginConnected);
+  assert.equal(isSeen(await app.state()), false, 'no browser shows the page');
+
+  await app.quit();
+  const next = await openApp(t, { server, dataDir: app.dataDir });
+  await next.until(({ connected }) => connected);
+  await next.call('layer-surface', { action: 'layer-request', value });
+  const { embeddedLayer, rooms } = await next.state();
+  assert.deepEqual([embeddedLayer.active, embeddedLayer.chat?.connected], [true, false], 'after the next start');
+  assert.ok(!rooms.some(({ url }) => url === SHOES.url));
+  await next.call('open-page', { url: SHOES.url });
+  await next.until(isSeen);
+});
+
 test('one part of a board stands alone each time that somebody comes for it, and not whenever its tab does', async (t) => {
   const port = await freePort();
   const app = await openApp(t, { server: await openServer(t, 'shop.example'), args: [`--bridge-port=${port}`] });

@@ -137,8 +137,29 @@ function row(tab: SanitizedTab, place: number, rules: CatalogRules): BrowserTabR
   };
 }
 
+const rowsOf = (groups: readonly BrowserGroup[], pageId: string) =>
+  groups.flatMap(({ tabs }) => tabs.filter((tab) => tab.pageId === pageId));
+
 /** No browser shows the page, or one of them shows it visibly. */
 export function pageAllowed(groups: readonly BrowserGroup[], pageId: string): boolean {
-  const rows = groups.flatMap(({ tabs }) => tabs.filter((tab) => tab.pageId === pageId));
+  const rows = rowsOf(groups, pageId);
   return rows.length === 0 || rows.some(isShown);
+}
+
+/** What stands open of a page in the app. Opened anew, it has no mark. */
+export interface OpenPlace {
+  /** Its user had closed the eye of the page's last tab. */
+  hidden?: boolean;
+}
+
+/** Marks the places as their page's tabs are. Without any, they stay as they were: a tab that closes shows nobody. */
+export function markHidden(groups: readonly BrowserGroup[], pageId: string, places: readonly OpenPlace[]): void {
+  // Pages and domains that are kept out for good have lists of their own.
+  const rows = rowsOf(groups, pageId).filter(({ excluded, permanentHidden }) => !excluded && !permanentHidden);
+  if (rows.length === 0) return;
+  const hidden = !rows.some(({ visible }) => visible);
+  for (const place of places) {
+    if (hidden) place.hidden = true;
+    else delete place.hidden;
+  }
 }

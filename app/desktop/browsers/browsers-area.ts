@@ -25,7 +25,7 @@ import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
 import { preferences } from './browser-catalog.ts';
 import { resolveBrowser } from './browser-identity.ts';
 import { createBrowserRequests } from './browser-requests.ts';
-import { createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
+import { type ConnectedBrowsers, createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
 import { createFollowRequest } from './follow-request.ts';
 import { openTarget } from './open-target.ts';
 import { createPairingRequests } from './pairing-requests.ts';
@@ -92,6 +92,7 @@ export interface Browsers {
   readonly tabs: RoomParts['browsers']['tabs'];
   readonly reportedTabs: RoomParts['browsers']['reportedTabs'];
   pageAllowed(url: string): boolean;
+  readonly openPageAllowed: ConnectedBrowsers['allowsOpen'];
   /** The address of a row that is visible and not excluded. */
   visibleRow(browser: unknown, tab: unknown): string | undefined;
   dropFollowProposal(): void;
@@ -227,6 +228,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     tabs: browsers.refresh,
     reportedTabs: browsers.refreshReported,
     pageAllowed: browsers.allows,
+    openPageAllowed: browsers.allowsOpen,
     visibleRow: browsers.shownAddress,
     dropFollowProposal: () => follow.clear(),
     clients: () =>

@@ -14,6 +14,8 @@ import {
   browserGroups,
   type CatalogRules,
   isShown,
+  markHidden,
+  type OpenPlace,
   pageAllowed,
   preferences,
 } from './browser-catalog.ts';
@@ -39,6 +41,8 @@ export interface ConnectedBrowsers {
   /** The address of a row that others may see. */
   shownAddress(browser: unknown, tab: unknown): string | undefined;
   allows(url: string): boolean;
+  /** Whether others may see the user in what stands open of that page, also once its last tab has gone. */
+  allowsOpen(url: string, places: readonly OpenPlace[]): boolean;
 }
 
 export function createConnectedBrowsers(parts: {
@@ -97,6 +101,11 @@ export function createConnectedBrowsers(parts: {
     return entries;
   }
 
+  function allows(url: string): boolean {
+    const page = roomFor(url)?.id;
+    return page === undefined || pageAllowed(groups, page);
+  }
+
   const row = (browser: unknown, tab: unknown) =>
     groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab);
 
@@ -131,9 +140,10 @@ export function createConnectedBrowsers(parts: {
       const found = row(browser, tab);
       return found && isShown(found) ? found.url : undefined;
     },
-    allows(url) {
-      const page = roomFor(url)?.id;
-      return page === undefined || pageAllowed(groups, page);
+    allows,
+    allowsOpen(url, places) {
+      markHidden(groups, roomFor(url)?.id ?? '', places);
+      return allows(url) && !(places.length > 0 && places.every(({ hidden }) => hidden));
     },
   };
 }

@@ -13,7 +13,7 @@ export function openChat(app: App): Chat {
     browsers: {
       tabs: () => app.browsers.tabs(),
       reportedTabs: () => app.browsers.reportedTabs(),
-      pageAllowed: (url) => app.browsers.pageAllowed(url),
+      pageAllowed: (page) => app.browsers.openPageAllowed(page.url, [page]),
       dropFollowProposal: () => app.browsers.dropFollowProposal(),
     },
     layers: {

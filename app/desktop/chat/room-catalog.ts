@@ -16,6 +16,8 @@ export interface SessionPage {
   readonly url: string;
   readonly title: string;
   readonly chatEnabled?: boolean;
+  /** Its user has hidden there. */
+  hidden?: boolean;
 }
 
 export interface CatalogInputs {
@@ -27,8 +29,8 @@ export interface CatalogInputs {
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
   readonly excluded: readonly string[];
   isHidden(url: string): boolean;
-  /** No browser shows that page, or one of them shows it visibly. */
-  pageAllowed(url: string): boolean;
+  /** Its user lets others see them there. */
+  pageAllowed(page: SessionPage): boolean;
 }
 
 type Draft = { -readonly [Key in keyof ChatRoom]: ChatRoom[Key] };
@@ -52,7 +54,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   // Checked here: the home of a private site is shown whatever its tab says.
   for (const page of inputs.manualPages) if (page.visible !== false) add(projectPublicTab(page), 'Manuell', true);
   for (const page of inputs.sessionPages) {
-    if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(projectPublicTab(page), 'Diese Sitzung', false);
+    if (page.chatEnabled !== false && inputs.pageAllowed(page)) add(projectPublicTab(page), 'Diese Sitzung', false);
   }
   return rooms;
 }

@@ -21,7 +21,7 @@ export interface RoomSources {
 export function createRoomSources(parts: {
   readonly config: AppSettings;
   hidden(): PageRules;
-  pageAllowed(url: string): boolean;
+  readonly pageAllowed: CatalogInputs['pageAllowed'];
 }): RoomSources {
   const { config } = parts;
   const sessionPages = new Map<string, SessionPage>();

@@ -20,12 +20,12 @@ export interface RoomParts {
   readonly store: MessageStore;
   isQuitting(): boolean;
   hidden(): PageRules;
-  /** The connected browsers' tabs, and whether one of them shows a page visibly. */
+  /** The connected browsers' tabs, and whether they let the user be seen on a page. */
   readonly browsers: {
     tabs(): CatalogInputs['browsers'];
     /** The same, when only browsers have told something new. */
     reportedTabs(): CatalogInputs['browsers'];
-    pageAllowed(url: string): boolean;
+    readonly pageAllowed: CatalogInputs['pageAllowed'];
     /** The user has turned to a chat: nobody takes them on to the browser's tab. */
     dropFollowProposal(): void;
   };

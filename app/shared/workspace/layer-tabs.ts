@@ -20,6 +20,14 @@ export function layerOf(target: LayerTarget | null | undefined): string | undefi
 export const addressOf = (target: LayerTarget | null | undefined): string | undefined =>
   target?.page?.url ?? target?.url;
 
+/** All that is open of a page, also in windows of their own. */
+export function targetsOf({ layerTarget, layerTabs = [], layerWindows = [] }: WorkspaceRecord, url: string) {
+  const page = canonicalize(url);
+  return [layerTarget, ...layerTabs, ...layerWindows].filter(
+    (target) => target !== null && canonicalize(addressOf(target)) === page,
+  ) as LayerTarget[];
+}
+
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = layerOf(target);
   return id && `embedded:${id}`;

@@ -49,6 +49,8 @@ export interface LayerTarget {
   automaticFollow?: boolean;
   /** Its page was opened for this run only: nothing of it is saved. */
   sessionOnly?: boolean;
+  /** Its reader has hidden on the page, and stays so once no browser shows it any more. */
+  hidden?: boolean;
 }
 
 export interface SavedChatTab {
