@@ -69,6 +69,8 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
   const asked: Stored[] = [];
   /** What pages of the web app heard, each with its tab. */
   const pushed: (readonly [tab: number, message: Stored])[] = [];
+  /** Tabs that the browser has frozen: their pages answer nothing. */
+  const frozen = new Set<number>();
   const opened: string[] = [];
   const icons = new Map<number, string>();
   const menu: string[] = [];
@@ -111,6 +113,7 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
         create: async ({ url }: { url: string }) => void opened.push(url),
         async sendMessage(id: number, message: Stored) {
           if (!tabs.some((tab) => tab.id === id)) throw new Error('No tab');
+          if (frozen.has(id)) return new Promise(() => {});
           pushed.push([id, message]);
           return '0.38.16';
         },
@@ -165,6 +168,7 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
     },
     asked,
     pushed,
+    frozen,
     opened,
     icons,
     menu,

@@ -66,10 +66,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
   const switches = createSwitches(api, build);
   const { ask, answered } = createAskApp(link, environment);
   const pages = createWebTabs({ ...parts, switches, gone: (page) => void setPolicy(page, null) });
-  const hints = createHints(
-    { ...parts, switches, clean: tabs.clean, called: (layer) => void pages.alert(layer) },
-    environment,
-  );
+  const hints = createHints({ ...parts, switches, clean: tabs.clean, called: pages.alert }, environment);
   const { publicTab, setPolicy } = hints;
   const open = createOpenPages({ api, build, i18n, protocol, ask, clean: tabs.clean, publicTab });
   const quotes = createQuoteMenu({ api, i18n, switches, hidden, known: link.settings.promise, open });
@@ -133,7 +130,7 @@ export function createPlugin(parts: PluginParts, environment: Environment) {
     setPolicy,
     hubSubscribe: () => pages.subscribe(),
     hubMessage(message) {
-      if (message.type === 'browser-hub') void pages.hear(message.browsers);
+      if (message.type === 'browser-hub') pages.hear(message.browsers);
       else if (message.type === 'web-login-result' || message.type === 'web-control-result') answered(message);
     },
     targetResult: answered,

@@ -41,7 +41,7 @@ export function createPageRequests(parts: PageRequestParts, { after }: Pick<Envi
     if (isNew) void parts.resume();
     tabs.schedule();
     // The page has its answer by then, and also wants to know the user's other browsers.
-    after(0, () => void pages.tellBrowsers());
+    after(0, pages.tellBrowsers);
     return { ...pages.ownBrowser(clientId), available: true, name: identity.name() };
   }
 

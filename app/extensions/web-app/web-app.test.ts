@@ -72,6 +72,28 @@ test('the web app reads no title that a private page left behind, also where the
   assert.equal(seen?.tabs[0]?.title, 'shop.example');
 });
 
+test('a frozen page of the web app holds nobody up who hides', async () => {
+  const it = browser(
+    { ...PAIRED, activityEnabled: true },
+    { tabs: [SHOES, tab(2, 'https://shop.example/socken'), APP] },
+  );
+  await it.start();
+  await it.askAs(5, { action: 'hello' });
+  await it.pass(1000);
+  it.frozen.add(5);
+  for (const tabId of [1, 2]) void it.ask({ type: 'visibility', tabId, visible: false });
+  await it.pass(1000);
+  assert.deepEqual(it.stored.hiddenTabIds, [1, 2]);
+
+  void it.ask({ type: 'visibility', tabId: 1, visible: true });
+  await it.pass(1000);
+  assert.notDeepEqual(it.asked.at(-1)?.pages, []);
+  Object.assign(it.stored, { enabled: false });
+  it.events.changed.tell({ enabled: { newValue: false } }, 'local');
+  await it.settle();
+  assert.deepEqual(it.asked.at(-1)?.pages, [], 'the server forgets this browser at once');
+});
+
 test('only the web app itself is answered, and only once it said hello', async () => {
   const it = browser({ ...PAIRED }, { tabs: [SHOES, APP, tab(6, 'https://tivora.example/app/', { incognito: true })] });
   await it.start();

@@ -29,16 +29,17 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
 
   const isListening = () => switches.now().web && pages.size > 0;
 
-  async function tell(tabId: number, push: Push): Promise<void> {
-    try {
-      await api.tabs.sendMessage(tabId, push, { frameId: 0 });
-    } catch {
-      // Browsers put pages to rest that nobody looks at. It says hello when it comes back.
+  /** Nobody waits for a page: a browser may freeze those that nobody looks at, and they answer hours later. */
+  function tell(tabId: number, push: Push): void {
+    api.tabs.sendMessage(tabId, push, { frameId: 0 }).catch(() => {
+      // Or it has thrown the page away. That one says hello when it comes back.
       pages.delete(tabId);
       gone(tabId);
-    }
+    });
   }
-  const tellAll = (push: Push) => Promise.all([...pages.keys()].map((tabId) => tell(tabId, push)));
+  function tellAll(push: Push): void {
+    for (const tabId of pages.keys()) tell(tabId, push);
+  }
 
   function subscribe(refresh = false): void {
     if (liveSocket(link)) link.say({ type: 'web-hub', enabled: isListening(), ...(refresh ? { refresh } : {}) });
@@ -67,9 +68,9 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
     },
     leave: (tabId: number): void => void pages.known.then(() => pages.delete(tabId)),
     /** The app's list of browsers that let the web app see them; an empty one when the app is gone. */
-    async hear(list: unknown): Promise<void> {
+    hear(list: unknown): void {
       browsers = browsersIn(list);
-      if (isListening()) await tellAll({ type: 'hub', browsers });
+      if (isListening()) tellAll({ type: 'hub', browsers });
     },
     tellBrowsers: () => tellAll({ type: 'hub', browsers }),
     async publish(tabs: readonly SanitizedTab[], focus: TabFocus | null): Promise<void> {
@@ -77,18 +78,19 @@ export function createWebTabs({ api, build, link, identity, protocol, switches, 
       const own = ownBrowser(await identity.clientId());
       // The same rows that the app's list shows of the other browsers.
       const seen = tabs.filter((tab) => isShown(tab) || tab.privacyRestricted);
-      if (isListening()) await tellAll({ ...own, type: 'tabs', focus, tabs: seen });
+      if (isListening()) tellAll({ ...own, type: 'tabs', focus, tabs: seen });
     },
-    alert: (key: string) => (switches.now().web ? tellAll({ type: 'site-alert', key }) : undefined),
+    alert(key: string): void {
+      if (switches.now().web) tellAll({ type: 'site-alert', key });
+    },
     /** The user no longer lets the web app see anything. */
     async disconnect(): Promise<readonly number[]> {
       await pages.known;
       const disconnectedPages = [...pages.keys()];
       browsers = [];
-      const told = tellAll({ type: 'disconnected' });
+      tellAll({ type: 'disconnected' });
       pages.clear();
       subscribe();
-      await told;
       return disconnectedPages;
     },
   };
