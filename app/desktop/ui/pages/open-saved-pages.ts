@@ -35,6 +35,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
     keepCopy: async (owner, copy) => (await request('keep-saved-copy', { owner, copy })).ok,
     sidebarFavorites: favourites.sidebarFavorites,
     announce,
+    leavePage: (id) => void request('remove-page', id).catch(() => {}),
   });
   savedPages = pages;
   const take = (state: AppState) => {

@@ -76,6 +76,8 @@ export interface SavedPagesParts extends Pick<SavedListParts, 'ask' | 'readCopy'
   /** The very same list while nothing has changed. */
   sidebarFavorites(state: AppState): readonly AccountFavorite[];
   announce(event: 'tivora-saved-pages-changed' | 'tivora-sidebar-favorites'): void;
+  /** Ends the chat of a page of this device. */
+  leavePage(id: string): void;
 }
 
 type Tabs = AppState['browsers'][number]['tabs'];
@@ -133,10 +135,24 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
       keepCopy,
       changed: announce,
       stored() {
+        leaveRemoved();
         announce();
         parts.announce('tivora-sidebar-favorites');
       },
     });
+  }
+
+  /**
+   * Another device has removed them. Without a row here, their owner would be seen in those chats, and couldn't leave.
+   * The one that is open stays as long as it is read.
+   */
+  function leaveRemoved(): void {
+    if (!list.confirmed) return;
+    const removed = new Set(list.document.removed);
+    for (const tab of manualTabs(latest)) {
+      const isRead = tab.pageId === latest.selectedPage;
+      if (!isRead && addressesOf(tab).some((address) => removed.has(address))) parts.leavePage(String(tab.id));
+    }
   }
 
   function view(state = latest): SavedPagesView {
