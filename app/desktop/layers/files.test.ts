@@ -214,6 +214,15 @@ test('one upload at a time, for whoever was signed in when it began', async () =
   config.anonymous = true;
   assert.match(String((await ask('upload', { layer })).error), /^Anonym lesen ist aktiv/);
   config.anonymous = false;
+  windows.main.answerDialog = () => {
+    config.anonymous = true;
+    return path;
+  };
+  assert.match(String((await ask('upload', { layer })).error), /^Anonym lesen ist aktiv/, 'begun while choosing');
+  assert.equal(sentTransfers.length, 1, 'nothing of it is published');
+  assert.equal((await ask('upload', { conversation: id })).ok, true);
+  windows.main.answerDialog = () => path;
+  config.anonymous = false;
   writeFileSync(path, Buffer.alloc(UPLOAD_BYTES + 1));
   assert.equal((await ask('upload', { layer })).error, 'Bitte eine Datei bis 25 MB wählen.');
 });

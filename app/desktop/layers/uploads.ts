@@ -90,12 +90,19 @@ export function createUploads(parts: UploadParts): Uploads {
   const refuseSecond = (kind: keyof typeof running) => {
     if (running[kind]) throw new UserError('Bitte den laufenden Upload abwarten.');
   };
+  const refuseAnonymous = (conversation: unknown) => {
+    if (config.anonymous && !conversation) {
+      throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
+    }
+  };
 
   async function upload({ fields, profileKind, dropped }: UploadFields, key: WindowKey) {
     const asker = askerOf(config);
     const isStale = () => config.accountToken !== asker.accountToken;
     const refuseStale = () => {
       if (isStale()) throw new UserError('Anmeldung geändert. Bitte die Datei erneut auswählen.');
+      // The dialogue for files may stand open for minutes, and its user began to read anonymously meanwhile.
+      refuseAnonymous(fields.conversation);
     };
     // Nobody sees a dialogue over another window, which may be minimised.
     const window = windowOf(key) ?? windowOf('main');
@@ -127,9 +134,7 @@ export function createUploads(parts: UploadParts): Uploads {
   const requests: Uploads['requests'] = {
     upload: unchecked((value, key) =>
       answer(async () => {
-        if (config.anonymous && !(isRecord(value) && value.conversation)) {
-          throw new UserError('Anonym lesen ist aktiv. Öffentliche Uploads sind pausiert.');
-        }
+        refuseAnonymous(fieldsOf(value).conversation);
         layerEndpoint(config);
         refuseSecond('upload');
         const wanted = understand(value);
