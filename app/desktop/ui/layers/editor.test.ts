@@ -411,6 +411,10 @@ test('what somebody says about a picture is a draft only until that is published
   await openBoard();
   await frame.locator('[data-module=images]').getByRole('button', { name: 'Hochladen' }).click();
   await frame.fill('.upload [name=title]', 'Steg');
+  // It would be public without a word about it.
+  await frame.press('.upload [name=title]', 'Enter');
+  await frame.waitForSelector('.upload [name=body]:focus');
+  assert.deepEqual(uploads, []);
   await frame.fill('.upload [name=body]', 'Am Nordufer');
   await until(isDraft);
   // Nobody closes it in the belief that this would keep the picture back.

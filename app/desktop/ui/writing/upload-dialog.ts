@@ -1,6 +1,7 @@
 // Publishes a picture or a film in a Second Layer's gallery, or brings a file into a conversation.
 import { html, nothing } from 'lit-html';
 import { staysWhileBusy } from '../../../page/kit/dismissal.ts';
+import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
 import { cancel, openForm } from '../../../page/kit/form.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
@@ -28,7 +29,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
     return html`<progress max="100" .value=${percent} aria-label=${text}></progress><p class="note" role="status">${text}</p>`;
   };
   const words = () => html`<label class="field"><span>${t('Titel')}</span>
-      <input class="input" name="title" dir="auto" required maxlength=${TITLE_LENGTH} .value=${file?.name.slice(0, TITLE_LENGTH) ?? ''}></label>
+      <input class="input" name="title" dir="auto" required maxlength=${TITLE_LENGTH} enterkeyhint="next" @keydown=${enterGoesOn} .value=${file?.name.slice(0, TITLE_LENGTH) ?? ''}></label>
     <label class="field"><span>${t('Beschreibung')}</span>
       <textarea class="input" name="body" dir="auto" rows="3" maxlength=${CAPTION_LENGTH}></textarea></label>
     <p class="note">${t('JPG, PNG, WebP, GIF, MP4 oder WebM · bis 25 MB. Nur eigene oder freigegebene Medien veröffentlichen.')}</p>
