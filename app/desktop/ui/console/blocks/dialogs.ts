@@ -28,6 +28,9 @@ import { keepWords } from './kept-words.ts';
 /** An answer that takes so many milliseconds may never come. */
 const LATE = 10_000;
 const IS_LATE = 'Der Server braucht länger. Schließt du hier, läuft es weiter, und eine Meldung sagt, wie es ausging.';
+/** Of what a further button began, only a failure is told: the list shows the rest. */
+const MAY_FAIL =
+  'Der Server braucht länger. Schließt du hier, läuft es weiter. Gelingt es nicht, sagt es eine Meldung.';
 
 /** Ends with its page; the row that it was opened from shows what it is about. */
 function open(page: Page, content: DialogContent): OpenDialog {
@@ -101,10 +104,10 @@ export function openEdit(page: Page, content: EditContent): Edit {
     outdated = true;
     void page.refresh();
   }
-  async function trying(work: () => Promise<unknown>) {
+  async function trying(work: () => Promise<unknown>, late: string) {
     const timer = setTimeout(() => {
       isLate = true;
-      sending.say(IS_LATE);
+      sending.say(late);
     }, LATE);
     const answer = await attempt(page, edit.element, work, { conflict, conflicted });
     clearTimeout(timer);
@@ -119,7 +122,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
         words?.forget();
         const { open, ariaLabel } = edit.element;
         if (!open) toast(confirmation?.().text ?? `Erledigt: ${ariaLabel?.replace(/\?$/, '')}`);
-      }),
+      }, IS_LATE),
     done() {
       if (!closes) return;
       if (!confirmation) return edit.close();
@@ -133,7 +136,7 @@ export function openEdit(page: Page, content: EditContent): Edit {
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (sending.busy) return;
     closes = false;
-    await sending.run(() => trying(work));
+    await sending.run(() => trying(work, MAY_FAIL));
     closes = true;
   }
   const editActions = { run, say: (text: string) => sending.say(text) };
