@@ -4,7 +4,7 @@ import type { MessageAction, OperatorMessage, Severity } from '../../../shared/s
 import { catalogue } from '../../../shared/texts/catalog.ts';
 import { type Language, translate } from '../../../shared/texts/language.ts';
 import type { PlainText } from '../../../shared/texts/sources.ts';
-import { enterOnceIn } from '../../kit/ignore-double-click.ts';
+import { enterOnceIn, ignoreSecondClick } from '../../kit/ignore-double-click.ts';
 import { statusLine } from '../../kit/status.ts';
 import { WRITTEN } from './typing.ts';
 
@@ -128,6 +128,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
   draw();
   document.body.append(element);
   show();
+  ignoreSecondClick();
 
   return {
     element,
@@ -142,6 +143,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
       open = false;
       // Closed before that, it would give back the focus without the cursor, and nothing could be typed.
       element.remove();
+      ignoreSecondClick();
       dropSecondEnter();
       if (previousFocus instanceof HTMLElement && previousFocus.isConnected)
         previousFocus.focus({ preventScroll: true });

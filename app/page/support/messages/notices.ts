@@ -10,6 +10,7 @@ import {
   SEVERITIES,
 } from '../../../shared/support/service-messages.ts';
 import type { Language } from '../../../shared/texts/language.ts';
+import { guardPresses } from '../../kit/blind-press.ts';
 import type { Actions } from './actions.ts';
 import type { Confirmed } from './confirmed.ts';
 import { type ClientState, isVisible, type MessageBridge } from './host.ts';
@@ -41,6 +42,7 @@ const urgentFirst = (one: OperatorMessage, other: OperatorMessage) =>
 export function createNotices(parts: NoticesParts) {
   const { actions, bridge, confirmed, language, now } = parts;
   const restToType = followTyping(now);
+  const guard = guardPresses();
   const acknowledgedIds = new Set<string>();
   const systemNotifiedIds = new Set<string>();
   let queue: readonly OperatorMessage[] = [];
@@ -87,14 +89,11 @@ export function createNotices(parts: NoticesParts) {
       return;
     }
     queue = queue.slice(1);
-    const notice = openNotice(message, {
-      language,
-      now,
-      isSupported: actions.isSupported(message.action),
-      act: () => act(message),
-      confirm,
+    const isSupported = actions.isSupported(message.action);
+    guard(() => {
+      const notice = openNotice(message, { language, now, isSupported, act: () => act(message), confirm });
+      active = { message, notice };
     });
-    active = { message, notice };
     if (message.kind !== 'local') receipt(message, 'shown');
     else if (message.errorCode) parts.shownLocally(message.errorCode);
   }
