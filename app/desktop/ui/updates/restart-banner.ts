@@ -1,5 +1,6 @@
 // Announces the restart for an update, and tells when one failed. It lies over a line that nobody reads meanwhile.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -37,6 +38,7 @@ export function showRestartBanner(): void {
   liveRegion.setAttribute('role', 'status');
   document.body.append(element, liveRegion);
 
+  const guard = guardPresses();
   let timer: ReturnType<typeof setInterval> | undefined;
   const draw = () => {
     const state = appState();
@@ -44,10 +46,19 @@ export function showRestartBanner(): void {
     const counts = status === 'ready';
     const isShown =
       state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
+    const update = () => {
+      element.classList.toggle('failed', !counts);
+      render(isShown && state ? banner(state) : nothing, element);
+    };
     // Said once more, the same costs the styles of the whole page, and that with every snapshot.
-    if (element.hidden === isShown) element.hidden = !isShown;
-    element.classList.toggle('failed', !counts);
-    render(isShown && state ? banner(state) : nothing, element);
+    if (element.hidden !== isShown) update();
+    else {
+      // It comes by itself, over what somebody may be about to press.
+      guard(() => {
+        element.hidden = !isShown;
+        update();
+      });
+    }
     const said = isShown ? tAny(message ?? '') : '';
     if (liveRegion.textContent !== said) liveRegion.textContent = said;
     if (!counts || !isShown) {

@@ -137,6 +137,29 @@ test('the banner counts down, moves nothing, and offers another try after a fail
   assert.equal(await words('.restart-banner'), undefined);
 });
 
+test('a press that meant what the banner has just covered restarts nothing', async () => {
+  const { page } = alone;
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await push(ready(94));
+  await page.hover('.restart-banner button:text("Jetzt installieren")');
+  await push({ status: 'current', message: '' });
+  await page.clock.runFor(500);
+  const before = countRequests('install-update');
+  const press = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  await push(ready(94));
+  await press();
+  assert.equal(countRequests('install-update'), before);
+  // Whoever presses once more means it.
+  await press();
+  await until(() => countRequests('install-update') > before);
+  await page.clock.resume();
+  await push({ status: 'current', message: '' });
+});
+
 test('while an update is handed over nothing can be typed; when that fails, one goes on where one was', async () => {
   const { page } = alone;
   await page.click('#message');
