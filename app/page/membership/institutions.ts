@@ -12,6 +12,7 @@ import {
 import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { icon } from '../kit/icon.ts';
+import { ignoreDoubleClicks } from '../kit/ignore-double-click.ts';
 import { type Status, statusLine } from '../kit/status.ts';
 import { translateValidation } from '../kit/validation-messages.ts';
 import { t, tAny } from '../texts.ts';
@@ -32,6 +33,8 @@ export interface ManageOptions {
 }
 
 let views = 0;
+/** Of those who speak for it, the next one comes up under the pointer. */
+const firstClickOnly = ignoreDoubleClicks('button');
 
 const factsOf = ({ name, kind, employees, color }: Institution) => JSON.stringify([name, kind, employees, color]);
 
@@ -173,7 +176,7 @@ export async function manageInstitutions(
     };
     return html`<button type="button" class="btn line" @click=${act(() => openMembership({ organizationId: id }), false)}>${t('Unternehmenstarif, Rechnungen & Vertreterkontingent')}</button>
       <details class="fold-line"><summary>${icon('shut', 's')}${t('Stammdaten und weitere Vertreter verwalten')}</summary>
-        <ul class="members">${repeat(
+        <ul class="members" @click=${firstClickOnly}>${repeat(
           members,
           (member) => member.id,
           (member) => memberRow(id, member),

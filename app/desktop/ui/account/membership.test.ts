@@ -5,7 +5,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, picture } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import type { Institution } from '../../../shared/membership/institutions.ts';
+import type { Institution, Representative as Member } from '../../../shared/membership/institutions.ts';
 
 const mira = { id: 'a'.repeat(32), username: 'mira.w', email: 'mira.wolff@elbpost.example' };
 const speaker = { ...mira, accountType: 'organization' };
@@ -199,6 +199,20 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await until(() => requestsOf('organization-get').length > loads);
   await status('Gespeichert.').waitFor();
   assert.equal(await field.inputValue(), 'Uferweg Pirna');
+
+  // The next person comes up under a double click.
+  const [owner, , nora] = library.members as [Member, Member, Member];
+  const after = { ...library, members: [owner, nora] };
+  replies['organization-get'] = { ok: true, accountType: 'organization', items: [after] };
+  const removal = button(/^Vertretungsrecht entfernen/);
+  await removal.first().click();
+  await until(async () => (await removal.count()) === 1);
+  await status('Gespeichert.').waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await removal.click();
+  await until(() => requestsOf('organization-remove').length > 1);
+  assert.equal(requestsOf('organization-remove').length, 2);
 
   const subscription = { id: 's1', status: 'active', cancelAtPeriodEnd: true, paidUntil: 1_787_000_000 };
   replies['membership-status'] = { ok: true, membership: { subscription } };
