@@ -114,6 +114,13 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   const hidden = await until(() => app.frames().findLast(({ allTabs }) => allTabs?.some(({ visible }) => !visible)));
   assert.deepEqual(hidden.tabs, []);
   await popupPictures(popup, 'hidden');
+  for (const privacySwitch of ['#eye', '#share']) {
+    const isPressed = await popup.$eval(privacySwitch, (button) => {
+      button.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+      return button.hasAttribute('disabled');
+    });
+    assert.ok(!isPressed, `The second click of a double click presses ${privacySwitch}`);
+  }
 
   // With the system's high contrast no shadow is drawn, and what one can press still has an edge.
   await popup.emulateMedia({ forcedColors: 'active' });

@@ -1,4 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
+import { ignoreDoubleClicks } from '../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../page/kit/keep-focus.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
 import { pageAddress } from '../../shared/site-pages.ts';
@@ -36,6 +37,8 @@ const SELECTIONS: Readonly<Record<string, string>> = {
   '#quote-protected': 'quoteProtected',
   '#quote-open-failed': 'quoteOpenFailed',
 };
+/** A double click hides, and doesn't make anybody visible again. */
+const firstClickOnly = ignoreDoubleClicks('#eye, #share');
 /** A worker that doesn't answer must not keep the page empty. */
 const LONGEST_WAKE = 1500;
 
@@ -175,6 +178,7 @@ async function start(api: BrowserApi): Promise<void> {
 
 followTheme();
 keepFocus();
+document.addEventListener('click', firstClickOnly, firstClickOnly);
 i18n.onChange(localize);
 void i18n.ready.then(() => {
   localize();
