@@ -55,7 +55,9 @@ test('no reply, log, file or copy shows a key that was typed, wherever it was en
 });
 
 test('the feedback AI has one key: each change of it makes old what others look at', async () => {
-  const { owner, overview, review, ai } = await openServer({ assess });
+  const { owner, overview, review, ai, database } = await openServer({ assess });
+  const loseKey = (name: string) =>
+    database.prepare("UPDATE settings SET record = json_set(record, '$.sealed', 'lost') WHERE name = ?").run(name);
   const revisions = async () => {
     const { credentials, workers } = await overview();
     return [credentials?.slots.at(-1)?.revision, workers?.[0]?.configurationRevision];
@@ -75,7 +77,13 @@ test('the feedback AI has one key: each change of it makes old what others look 
   await owner('admin-ai-credential-save', { ...key, revision: 4 });
   assert.deepEqual([ai.keys.now('feedback').enabled, (await overview()).workers?.[0]?.state], [false, 'paused']);
   assert.equal((await review.act('worker-config', { ...config, revision: 5 })).status, 200);
-  assert.equal((await review.act('worker-config', { enabled: false, revision: 6 })).status, 200);
+  // Nor is it after a restore, which has brought the worker as it was, and no key that can be opened.
+  loseKey('ai-feedback');
+  assert.deepEqual([ai.keys.now('feedback').configured, ai.keys.now('feedback').enabled], [false, true]);
+  await owner('admin-ai-credential-save', { ...key, revision: 6 });
+  assert.deepEqual([ai.keys.open('feedback'), ai.keys.now('feedback').enabled], ['a key', false]);
+  assert.equal((await review.act('worker-config', { ...config, revision: 7 })).status, 200);
+  assert.equal((await review.act('worker-config', { enabled: false, revision: 8 })).status, 200);
 });
 
 test('without a service, keys and limits are kept, nothing goes on, and the page says so', async () => {

@@ -66,8 +66,10 @@ export function aiArea(ground: Ground): Area<AiActions, typeof AI_ACTIONS> {
           log(target);
           if (mode === 'replace' && !apiKey) throw Refused.of('Bitte einen neuen Projektschlüssel eingeben.');
           const wanted = { key: mode === 'replace' ? apiKey : '', projectLabel };
+          // Where there was none, such as after a restore, another key alone starts nothing that costs money.
+          const rests = mode === 'delete' || !ai.keys.open(slot);
           const { before, after } =
-            slot === 'feedback' && mode === 'delete'
+            slot === 'feedback' && rests
               ? ai.keys.change(slot, revision, { ...wanted, enabled: false })
               : ai.keys.change(slot, revision, wanted);
           log(target, before, after);

@@ -112,9 +112,11 @@ export function sourceJobsArea(ground: Ground): Area<SourceJobsActions, typeof S
           log(target);
           if (mode === 'replace' && !apiKey) throw Refused.of('Bitte den eigenen Projektschlüssel eingeben.');
           const key = mode === 'replace' ? apiKey : '';
+          const hadKey = ai.keys.open('development') !== undefined;
           const { before, after } = ai.keys.change('development', revision, { key, projectLabel });
-          // Another key alone starts nothing that costs money: the worker rests until its owner switches it on.
-          if (mode === 'delete') settings.change(settings.now().revision, { enabled: false });
+          // Another key alone starts nothing that costs money, also after a restore: the worker rests until its owner
+          // switches it on.
+          if (mode === 'delete' || !hadKey) settings.change(settings.now().revision, { enabled: false });
           log(target, before, after);
           return {};
         },

@@ -150,7 +150,7 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
       return { proposal: { ...proposal, patches }, costMicros: 1_000_000 };
     },
   });
-  const { submit, worker, becomes, newest, configure, addKey, ask } = server;
+  const { submit, worker, becomes, newest, configure, addKey, ask, database } = server;
   assert.deepEqual(
     [await configure(), await addKey(), await configure({ password: 'falsch' }), await configure()],
     [409, 200, 403, 200],
@@ -177,6 +177,13 @@ test('a job is asked for once, within the limit, and its proposal is kept as tex
   );
   const { revision } = (await worker()).credential;
   await ask('admin-development-credential', { mode: 'delete', revision, apiKey: '', projectLabel: '' });
+  await addKey();
+  assert.equal((await worker()).state, 'paused');
+
+  // A restore brings the worker as it was, and no key that can be opened.
+  await configure();
+  database.exec(`UPDATE settings SET record = json_set(record, '$.sealed', 'lost') WHERE name = 'ai-development'`);
+  assert.equal((await worker()).state, 'setup-required');
   await addKey();
   assert.equal((await worker()).state, 'paused');
 });
