@@ -879,7 +879,7 @@ test('whatever room the pane has, everything in its head can be pressed', async 
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 
-test('on a wide board, what is said in the chat stays within its part', async () => {
+test('on a wide board, what is said in the chat stays within its part, and who hides there reads why they meet nobody', async () => {
   const room = {
     id: 'a'.repeat(64),
     url: LAYER.url,
@@ -911,6 +911,9 @@ test('on a wide board, what is said in the chat stays within its part', async ()
     const [around, inside] = [await part.boundingBox(), await words.boundingBox()];
     return around && inside && inside.x >= around.x && inside.x + inside.width <= around.x + around.width;
   });
+  // Whoever hides on the page reads why nobody is there.
+  await alone.push(at({ embeddedLayer: { ...at().embeddedLayer, chat: { ...chat, connected: false } } }));
+  await part.getByText(/^Unterseite · .* unsichtbar/).waitFor();
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 

@@ -88,6 +88,12 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
     signal,
   });
 
+  /** The app may be connected all the same: its reader has paused, or hides on this page, and looks for the reason. */
+  const whyNobody = () =>
+    appState()?.connected
+      ? t('Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.')
+      : t('offline');
+
   function nothingYet({ scope, page, site }: LayerChatState) {
     const other = scope === 'page' ? site : page;
     const { text, go } = talkElsewhere(scope);
@@ -124,7 +130,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
           chosen: scope,
           choose: (scope) => show(scope),
         })}
-        <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : t('offline')}</p>
+        <p class="note">${names[scope]} · ${connected ? t('{count} online', { count: count(room.count) }) : whyNobody()}</p>
         ${list.draw({ place: room.id, messages, revision: guests.revision })}
         ${messages.length ? nothing : nothingYet(now)}
         ${composer.draw({
