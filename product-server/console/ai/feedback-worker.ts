@@ -12,7 +12,7 @@ const SCOPE =
 const APPLIES =
   'Kleine Korrekturen an den Webseiten kommen von selbst in den Arbeitsstand. Veröffentlicht wird davon nichts ohne dich.';
 const PROPOSES = 'Nichts davon wird hier angewandt oder veröffentlicht.';
-const ALONE = 'Kein Dienst angeschlossen: Der Server beurteilt nach festen Regeln, und die Vorgänge warten.';
+const ALONE = 'Kein Dienst angeschlossen: Der Server beurteilt nach festen Regeln.';
 
 const config = union([
   object({ revision, enabled: literal(false) }),

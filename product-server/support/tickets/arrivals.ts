@@ -36,7 +36,12 @@ const SLICE = 10;
 /** More than anybody needs to know. */
 const MOST_OTHERS = 100;
 
-export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clock'>, jobs: FeedbackJobs): Arrivals {
+export function openArrivals(
+  { database, clock }: Pick<Ground, 'database' | 'clock'>,
+  jobs: FeedbackJobs,
+  /** Whether people who write now are told that a service outside reads it. */
+  isReadOutside: () => boolean,
+): Arrivals {
   const findByRequest = database.prepare('SELECT ticket, receipt FROM feedback WHERE request = ?');
   const insert = database.prepare(
     `INSERT INTO feedback (ticket, request, created, category, text, email, version, diagnostics, receipt, language)
@@ -64,7 +69,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
     'SELECT ticket FROM feedback WHERE analysis IS NULL ORDER BY number DESC LIMIT ?',
   );
 
-  function assess(ticket: string): void {
+  function assess(ticket: string, isRead = false): void {
     const { category, text, version, email, diagnostics, created, picture } = byTicket.get(ticket) ?? {};
     const at = Number(created);
     const similar = version ? countSimilar.get(String(category), version, at - WEEK, at, ticket) : undefined;
@@ -78,7 +83,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
       others: Number(similar?.count ?? 0),
     });
     saveAnalysis.run(JSON.stringify(analysis), clock.now(), ticket);
-    jobs.add(ticket);
+    jobs.add(ticket, isRead);
   }
 
   /** One mail an hour: anybody can enter a stranger's address. */
@@ -120,7 +125,7 @@ export function openArrivals({ database, clock }: Pick<Ground, 'database' | 'clo
           language,
         );
         if (screenshot) addPicture.run(ticket, screenshot);
-        assess(ticket);
+        assess(ticket, isReadOutside());
       });
       return ticket;
     },

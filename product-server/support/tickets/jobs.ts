@@ -12,6 +12,7 @@
 //                  │    └──▶ needs-approval (from 5 on) ──▶ approved ──────▶ prepared ──▶ archive
 //                  ├──▶ ready-for-developer: it proposes nothing that could be carried out
 //                  └──▶ needs-review: nobody saw the end of the assessment, which isn't repeated
+//   It begins there if its author wasn't told that a service outside reads it, and their text stays here.
 //   Each of them can be deferred, and goes to the archive with its ticket.
 import type { AppliedOperation, FeedbackJob, FeedbackProposal } from '../../../app/shared/console/feedback-jobs.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
@@ -76,7 +77,8 @@ export interface FeedbackJobs {
   published(tickets: readonly string[], version: string): void;
 
   /** For tickets that come, are worked on, and are assessed. */
-  add(ticket: string): void;
+  /** `isRead`: its author was told that a service outside reads it. */
+  add(ticket: string, isRead: boolean): void;
   close(ticket: string, isClosed: boolean): void;
   /** The newest that nobody has assessed: what somebody reported just now counts more than what is a year old. */
   unassessed(): Unassessed | undefined;
@@ -154,7 +156,7 @@ export function openFeedbackJobs({
     `SELECT ${COLUMNS} WHERE archived IS NOT NULL ORDER BY archived DESC LIMIT ${SHOWN}`,
   );
   const byTicket = database.prepare(`SELECT ${COLUMNS} WHERE ticket = ?`);
-  const insert = database.prepare('INSERT OR IGNORE INTO feedback_jobs (ticket, changed) VALUES (?, ?)');
+  const insert = database.prepare('INSERT OR IGNORE INTO feedback_jobs (ticket, state, changed) VALUES (?, ?, ?)');
   const move = database.prepare('UPDATE feedback_jobs SET state = ?, changed = ? WHERE ticket = ?');
   /** It keeps its place. */
   const pause = database.prepare("UPDATE feedback_jobs SET state = ? WHERE ticket = ? AND state <> 'deferred'");
@@ -234,7 +236,7 @@ export function openFeedbackJobs({
       for (const ticket of tickets) publish.run(version, clock.now(), ticket);
     },
 
-    add: (ticket) => void insert.run(ticket, clock.now()),
+    add: (ticket, isRead) => void insert.run(ticket, isRead ? 'queued' : 'needs-review', clock.now()),
     close: (ticket, isClosed) => void close.run(isClosed ? clock.now() : null, ticket),
     unassessed() {
       const row = unassessed.get();

@@ -28,7 +28,8 @@ export function openFeedbackStore(
   const { database, clock, accounts } = ground;
   const jobs = openFeedbackJobs(ground);
   const tell = openEvents(ground);
-  const arrivals = openArrivals(ground, jobs);
+  const outside = createOutsideAssessment(ground, jobs, tell);
+  const arrivals = openArrivals(ground, jobs, outside.isOn);
   const receipts = openReceipts(ground, tell);
   // Reports come without a sign-in: only the address tells whose they are.
   const forget = database.prepare(
@@ -40,7 +41,6 @@ export function openFeedbackStore(
     if (email) forget.run(email);
     return undefined;
   });
-  const outside = createOutsideAssessment(ground, jobs, tell);
   unlessFull(receipts.recover);
   unlessFull(jobs.putAllBack);
 

@@ -59,6 +59,8 @@ const STEPS = [
   CREATE INDEX feedback_jobs_counted ON feedback_jobs (state, mode, proposed);`,
   // Of the mail that confirms it.
   "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
+  // Nobody knows any more whether their authors were told that a service outside reads them.
+  "UPDATE feedback_jobs SET state = 'needs-review' WHERE state = 'queued'",
 ];
 
 export const migrateFeedback = (database: DatabaseSync): void => migrate(database, 'feedback', STEPS);

@@ -29,8 +29,9 @@ const arrival: Arrival = {
   wantsReceipt: false,
 };
 
-async function openTickets() {
-  const server = openAlone<keyof ServerActions>(openLayers, ['Mira=admin', 'Adm=admin', 'Mod=moderator']);
+async function openTickets(assess?: AssessService) {
+  const roles = ['Mira=admin', 'Adm=admin', 'Mod=moderator'];
+  const server = openAlone<keyof ServerActions>(openLayers, roles, { assess });
   const signIn = async (name: string) => server.accounts.signIn((await layAccount(server, name)).id).token;
   const [mira, adm, mod] = [await signIn('Mira'), await signIn('Adm'), await signIn('Mod')];
   const { arrivals } = server.feedback;
@@ -85,8 +86,8 @@ test('a stored report keeps its picture when the tables grow, and gets its first
       .map(({ ticket, state }) => [ticket, state])
       .sort(),
     [
-      ['a', 'queued'],
-      ['b', 'queued'],
+      ['a', 'needs-review'],
+      ['b', 'needs-review'],
     ],
   );
 });
@@ -215,8 +216,9 @@ test('rules tell what is urgent in each language, and what a report leaves out',
 });
 
 test('only what the owner permits, or what is small, is ever carried out', async () => {
-  const { feedback, take, clock } = await openTickets();
+  const { feedback, take, clock, ai } = await openTickets(() => assert.fail('Nobody was to be asked'));
   const { jobs } = feedback;
+  ai.keys.change('feedback', ai.keys.now('feedback').revision, { key: 'geheim', enabled: true });
   const proposals = [
     { title: 'Größer', description: 'Alles' },
     { title: 'Breiter', description: 'Nur Namen' },
@@ -259,7 +261,7 @@ test('only what the owner permits, or what is small, is ever carried out', async
 
 test('a service outside reads the text alone, within its limit, and no ticket twice', async () => {
   const server = await openTickets();
-  const { ai, feedback, pass, take, ticket } = server;
+  const { ai, feedback, pass, ticket } = server;
   const sentReports: unknown[] = [];
   const answers: (() => Promise<Assessment>)[] = [];
   const assess: AssessService = (report, { key, model }) => {
@@ -268,6 +270,9 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   };
   const open = () => openFeedbackStore({ ...server, scan: server.search, assess, ai: openAi(server) });
   const store = open();
+  const take = (change: Partial<Arrival> = {}) => store.arrivals.take('', { ...arrival, ...change });
+  // Whoever writes before that has read that the team alone reads it.
+  const earlier = take({ text: 'Nur für euch.' });
   const { revision } = ai.keys.now('feedback');
   assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [false, false]);
   ai.keys.change('feedback', revision, { key: 'geheim', enabled: true, model: 'klein-2', maxDailyCalls: 2 });
@@ -322,5 +327,8 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   pass(HOUR);
   busy.schedule.go();
   await until(() => states().at(-1) === 'ready-for-developer');
+  busy.schedule.go();
+  await until(() => busy.outside.status().lastRun.message === 'Keine neuen Rückmeldungen');
   busy.schedule.close();
+  assert.equal(store.jobs.open().find((job) => job.ticket === earlier)?.state, 'needs-review');
 });
