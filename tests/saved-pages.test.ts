@@ -133,6 +133,28 @@ test('a page that was removed once and is added again stands in the list, on eve
   assert.ok(addresses(pages).includes(beet));
 });
 
+test('a page that has just been removed on one device can be added on another, which hasn’t heard of it', async (t) => {
+  const server = await openServer(t, 'garten.example');
+  const mira = await layAccount(server, 'Mira');
+  const [app, other] = [await openApp(t, { server }), await openApp(t, { server })];
+  for (const each of [app, other]) await signIn(each, mira);
+  const [pages, elsewhere] = [await openPagesOf(app), await openPagesOf(other)];
+  await Promise.all([pages.load(), elsewhere.load()]);
+  const beet = 'https://garten.example/beet';
+  await addByHand(elsewhere, beet);
+  await remove(elsewhere, beet);
+
+  for (const url of [beet, 'https://garten.example/tee']) await app.call('add-page', url);
+  pages.update(await app.state());
+  await pages.catchUp();
+  assert.ok(addresses(pages).includes(beet));
+  assert.ok((await app.state()).rooms.some(({ url }) => url === beet));
+  await until(async () => {
+    await elsewhere.load();
+    return elsewhere.snapshot().removed.length === 0;
+  });
+});
+
 test('a thousand pages are kept, whatever their addresses; a change on another device is told, and can be repeated', async (t) => {
   const server = await openServer(t);
   const mira = await layAccount(server, 'Mira');
@@ -186,6 +208,8 @@ test('whoever removes a page on one device isn’t seen in its chat by another o
   for (const url of [beet, tee]) await app.call('add-page', url);
   assert.deepEqual(await chats(), [beet, tee]);
 
+  await changesOf(app, pages).createFolder('Garten');
+  await elsewhere.load();
   for (const url of [beet, tee]) await remove(elsewhere, url);
   await pages.catchUp();
   assert.deepEqual(await chats(), [tee], 'the last one is open');

@@ -56,6 +56,8 @@ export interface SavedList {
   setFavorites(favorites: readonly AccountFavorite[]): void;
   /** These were added again: they no longer stay away. */
   comeBack(addresses: readonly string[]): void;
+  /** The same for pages of this device. The list may only learn later that another one has removed them before. */
+  addPages(addresses: readonly string[]): void;
   end(): void;
 }
 
@@ -94,6 +96,8 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   let settling: Promise<void> | undefined;
   /** Removed once and added again, which the stored list doesn't know yet. */
   let returning: ReadonlySet<string> = new Set();
+  /** Pages of this device that are newer than the list, as far as it is known here. */
+  let added: ReadonlySet<string> = new Set();
   let keptCopy = '';
 
   function refuseEnded(): void {
@@ -145,7 +149,8 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
 
   function take({ list, items }: Awaited<ReturnType<typeof askForAll>>): void {
     const stored = bounded(normalize(list.document));
-    returning = new Set(stored.removed.filter((address) => returning.has(address)));
+    returning = new Set(stored.removed.filter((address) => returning.has(address) || added.has(address)));
+    added = new Set();
     document = without(stored, returning);
     favorites = Array.isArray(items) ? items : [];
     ({ revision } = list);
@@ -163,7 +168,9 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     const before = revision;
     const now = await askForAll();
     // What was changed here meanwhile is newer.
-    if (!busy && !loading && revision === before) take(now);
+    if (busy || loading || revision !== before) return;
+    take(now);
+    settle();
   }
 
   async function load(): Promise<void> {
@@ -178,6 +185,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     refuseEnded();
     const next = bounded(normalize(wanted));
     const settled = returning;
+    const addedBefore = added;
     const stillReturning = () => new Set([...returning].filter((address) => !settled.has(address)));
     if (guest) {
       const before = document;
@@ -194,6 +202,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       void store();
     }
     returning = stillReturning();
+    added = new Set([...added].filter((address) => !addedBefore.has(address)));
   }
 
   async function change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result> {
@@ -227,6 +236,16 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   function settled(goOn: boolean): void {
     settling = undefined;
     if (goOn) settle();
+  }
+
+  function comeBack(addresses: readonly string[]): void {
+    // Before the list is there, nobody knows what was removed.
+    const again = addresses.filter((address) => !confirmed || document.removed.includes(address));
+    if (!again.length) return;
+    returning = new Set([...returning, ...again]);
+    document = without(document, returning);
+    parts.changed();
+    settle();
   }
 
   // Opening the list asks again.
@@ -265,14 +284,10 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       favorites = next;
       queueMicrotask(() => ended || void store());
     },
-    comeBack(addresses) {
-      // Before the list is there, nobody knows what was removed.
-      const again = addresses.filter((address) => !confirmed || document.removed.includes(address));
-      if (!again.length) return;
-      returning = new Set([...returning, ...again]);
-      document = without(document, returning);
-      parts.changed();
-      settle();
+    comeBack,
+    addPages(addresses) {
+      added = new Set([...added, ...addresses]);
+      comeBack(addresses);
     },
     end() {
       ended = true;
