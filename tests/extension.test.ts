@@ -107,6 +107,11 @@ test('the popup tells the truth, hides a tab, and finds the app again', async (t
   });
   await popup.locator('#tab-title', { hasText: 'Wanderschuhe' }).waitFor();
   await popupPictures(popup, 'connected');
+  await popup.locator('#eye').click();
+  await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
+  assert.ok(await popup.$eval('#eye', (eye) => document.activeElement !== eye), 'the next space shows the tab again');
+  await popup.locator('#eye').press('Enter');
+  await popup.getByText('Sichtbar · Chat aktiv').waitFor();
   await popup.locator('#eye').press('Enter');
   await popup.getByText('Unsichtbar · Chat ausgeschaltet').waitFor();
   // Keyboard users go on from there, or beside it where the browser takes long.

@@ -1,4 +1,5 @@
 // The page behind the toolbar button. It keeps nothing: storage says what is, and the worker does what is asked.
+import { keepCursor } from '../../page/kit/cursor.ts';
 import { ignoreDoubleClicks } from '../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../page/kit/keep-focus.ts';
 import { fieldsOf } from '../../shared/is-record.ts';
@@ -37,8 +38,9 @@ const SELECTIONS: Readonly<Record<string, string>> = {
   '#quote-protected': 'quoteProtected',
   '#quote-open-failed': 'quoteOpenFailed',
 };
-/** A double click hides, and doesn't make anybody visible again. */
-const firstClickOnly = ignoreDoubleClicks('#eye, #share');
+/** Whoever has pressed one of these stays hidden: neither a double click's rest nor a space that is to scroll presses it. */
+const HIDING = '#eye, #share';
+const firstClickOnly = ignoreDoubleClicks(HIDING);
 /** A worker that doesn't answer must not keep the page empty. */
 const LONGEST_WAKE = 1500;
 
@@ -179,6 +181,7 @@ async function start(api: BrowserApi): Promise<void> {
 followTheme();
 keepFocus();
 document.addEventListener('click', firstClickOnly, firstClickOnly);
+for (const button of document.querySelectorAll(HIDING)) button.addEventListener('mousedown', keepCursor);
 i18n.onChange(localize);
 void i18n.ready.then(() => {
   localize();
