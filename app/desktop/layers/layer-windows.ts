@@ -48,6 +48,9 @@ interface Entry {
   url: string;
 }
 
+/** What there is to see, however the page was opened and whether its reader hides there. */
+const unmarked = (target: LayerTarget | null) => ({ ...target, sessionOnly: undefined, hidden: undefined });
+
 export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
   const entries = new Map<WindowKey, Entry>();
   const windows = createKeyedWindows<WindowKey>({
@@ -123,7 +126,8 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
       parts.onChange();
     },
     closeSame(target) {
-      for (const [id, entry] of entries) if (isDeepStrictEqual(entry.target, target)) close(id);
+      const wanted = unmarked(target);
+      for (const [id, entry] of entries) if (isDeepStrictEqual(unmarked(entry.target), wanted)) close(id);
     },
     giveUp() {
       entries.clear();
