@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { sha256 } from '../../platform/files/digest.ts';
@@ -213,6 +213,9 @@ test('an earlier state is the next one until somebody builds anew, and what it r
   await tick();
   await act('release-publish');
   build({ 'konto.html': 'Half done' });
+  const list = join(candidate, LIST);
+  const later = Math.ceil(Date.now() / 1000);
+  utimesSync(list, later, later);
   const replaced = (await mira.workspace()).workspace.working;
   const restore = (digest: string | undefined) => {
     const state = publishing.states.history().find((each) => each.digest === digest) ?? assert.fail();
@@ -226,6 +229,11 @@ test('an earlier state is the next one until somebody builds anew, and what it r
   await tick();
   await act('release-publish');
   assert.match(await read('konto.html'), /<h1>Konto/);
+  assert.equal((await mira.workspace()).workspace.release.alreadyPublished, true);
+  // On another disk, or on one that has another number since a restart, the same build is no news.
+  writeFileSync(`${list}.copy`, readFileSync(list));
+  utimesSync(`${list}.copy`, later, later);
+  renameSync(`${list}.copy`, list);
   assert.equal((await mira.workspace()).workspace.release.alreadyPublished, true);
 
   await restore(replaced?.digest);

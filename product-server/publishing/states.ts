@@ -55,6 +55,9 @@ const STEPS = [
     -- When it became a restore point: all of its files lie in its folder.
     point INTEGER
   )`,
+  // It began with the numbers of the disk and of the file.
+  `UPDATE page_states SET seen = substr(seen, instr(seen, ':') + 1);
+  UPDATE page_states SET seen = substr(seen, instr(seen, ':') + 1)`,
 ];
 
 export const migratePageStates = (database: Ground['database']): void => migrate(database, 'page-states', STEPS);

@@ -1,7 +1,8 @@
 // Which state is the next one: what was built beside the served pages, or what came since then in another way. With
 // nothing new, it is the one that people see.
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { entryAt, fingerprint } from '../../platform/files/folders.ts';
+import { entryAt } from '../../platform/files/folders.ts';
 import { designOf } from './changes.ts';
 import { type BuiltState, LIST, readList } from './file-list.ts';
 import type { PageState, States } from './states.ts';
@@ -25,7 +26,11 @@ export interface WorkingState {
 
 export function createWorkingState(states: States, candidate: string | undefined): WorkingState {
   let lastRead: { readonly mark: string; readonly list: BuiltState | undefined } | undefined;
-  const buildMark = () => (candidate && fingerprint(join(candidate, LIST))) || '';
+  /** Some disks get another number with each restart, and a folder may be moved: the build is the same. */
+  function buildMark(): string {
+    const stats = candidate ? statSync(join(candidate, LIST), { bigint: true, throwIfNoEntry: false }) : undefined;
+    return stats ? `${stats.size}:${stats.mtimeNs}` : '';
+  }
   function built(): BuiltState | undefined {
     const mark = buildMark();
     if (lastRead?.mark !== mark) lastRead = { mark, list: mark && candidate ? readList(candidate) : undefined };
