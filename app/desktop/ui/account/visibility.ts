@@ -29,7 +29,8 @@ const setPreference = (key: keyof LayerPreferences, value: string) =>
 function chats({ account, chatDisabled, chatIdentity }: AppState): Choice {
   return {
     name: t('Chats'),
-    shown: chatDisabled ? 'off' : chatIdentity,
+    // The web app may tell nothing of it.
+    shown: chatDisabled ? 'off' : chatIdentity || 'account',
     options: {
       account: account ? t('Mit meinem Konto') : t('Als Gast'),
       guest: t('Webseiten-Chat mit Gastnamen'),

@@ -448,6 +448,25 @@ test('a refused address stays in its field, a refused design changes nothing', a
   assert.equal(await page.getAttribute('html', 'data-theme'), 'light');
 });
 
+test('what others see of a member stands in its dialogue as it is, also after a refusal', async () => {
+  const { page, answers } = alone;
+  const stored = { visible: false, websiteVisible: true, layerVisible: true, shareActivity: true };
+  answers['layer-request'] = ({ prefs = {} }: { prefs?: object }) =>
+    Object.keys(prefs).length ? { ok: false, error: 'Nicht erreichbar.' } : { ok: true, prefs: stored, items: [] };
+  await alone.push(someState({ account: { id: 'a', username: 'mira' } as never }));
+  await page.click('#workspace-visibility');
+  const choices = page.locator('.visibility-dialog select');
+  const shown = () => choices.evaluateAll((all) => all.map((choice) => (choice as HTMLSelectElement).value).join(' '));
+  const expected = 'account visible no no yes';
+  await until(async () => (await shown()) === expected);
+  await choices.nth(2).selectOption('yes');
+  await page.getByText('Nicht erreichbar.').waitFor();
+  assert.equal(await shown(), expected);
+  await page.keyboard.press('Escape');
+  delete answers['layer-request'];
+  await alone.push(someState());
+});
+
 test('the settings go out as they stand in the form; a failed change of language leaves the page usable', async () => {
   const { page, answers, asked } = alone;
   answers['set-preference'] = () => ({ ok: true });
