@@ -228,10 +228,14 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
     stopPings?.();
     tabs.cancel();
     plugin().hubMessage({ type: 'browser-hub', browsers: [] });
-    void plugin().setPolicy('native', null);
   }
 
+  /** The app keeps back no tabs any more. */
+  const dropPolicy = () => void plugin().setPolicy('native', null);
+
   function lost(why: Status): void {
+    // After the machine's sleep, the app is back with the next attempt: whoever has paused there stays hidden until then.
+    if (!link.authenticated) dropPolicy();
     disconnect();
     if (why === 'bad-token') repair = true;
     void status(why);
@@ -269,6 +273,7 @@ export function createConnection(parts: ConnectionParts, environment: Environmen
       link.enabled = false;
       startOver();
       disconnect();
+      dropPolicy();
       if (live) live.send(JSON.stringify({ type: 'tabs', browser: identity.name(), tabs: [] } satisfies FromExtension));
       socket?.close();
       void connect();

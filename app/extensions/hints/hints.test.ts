@@ -83,6 +83,13 @@ test('the app, the web app’s pages and the eye each keep tabs back', async () 
   for (const same of [[1, 2], [1.5], Array(501).fill(1)]) socket.hear({ type: 'presence-policy', allowed: same });
   await shown();
   assert.equal(it.asked.length, length, 'nothing new, or no list of tabs');
+  socket.hear({ type: 'presence-policy', allowed: [1] });
+  assert.deepEqual(await shown(), ['schuhe']);
+  socket.end(4000);
+  await it.pass(5000);
+  assert.deepEqual(await shown(), ['schuhe'], 'the app is mostly back at once');
+  it.sockets.at(-1)?.end(1006);
+  assert.deepEqual(await shown(), ['schuhe', 'socken'], 'it has gone');
   await it.askAs(5, { action: 'hello' });
   await it.askAs(5, { action: 'presence-policy', allowed: [1, 5] });
   assert.deepEqual(await shown(), ['schuhe']);
