@@ -126,8 +126,8 @@ export interface UsersActions {
       readonly duration: BlockDuration;
       /** For a day, nobody new comes in as a guest from where this one was last. */
       readonly network: boolean;
-      /** What is lifted, as it was shown. */
-      readonly seen?: Block;
+      /** What is lifted, as it was shown; `null` where none held any more. */
+      readonly seen?: Block | null;
     };
     out: object;
   };

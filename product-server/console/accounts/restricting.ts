@@ -1,5 +1,5 @@
 // Keeping somebody out, and letting them in again.
-import { boolean, exactOptional, maxLength, number, object, picklist, pipe, regex, string } from 'valibot';
+import { boolean, exactOptional, maxLength, nullable, number, object, picklist, pipe, regex, string } from 'valibot';
 import {
   BLOCK_DURATIONS,
   type BlockDuration,
@@ -18,7 +18,7 @@ export const restriction = object({
   reason: pipe(string(), maxLength(REASON_LENGTH)),
   duration: picklist(Object.keys(BLOCK_DURATIONS) as BlockDuration[]),
   network: boolean(),
-  seen: exactOptional(object({ reason: string(), until: exactOptional(number()) })),
+  seen: exactOptional(nullable(object({ reason: string(), until: exactOptional(number()) }))),
 });
 
 export interface Restricting {
@@ -54,7 +54,7 @@ export function createRestricting({
   /** Nor does it end, where a colleague has meanwhile shut the same person out for something worse. */
   function refuseUnseen({ peer, seen }: RestrictionChange): void {
     const { block } = blockIn(restrictions.of(peer));
-    if (!seen || !block || (seen.reason === block.reason && seen.until === block.until)) return;
+    if (seen === undefined || !block || (seen?.reason === block.reason && seen.until === block.until)) return;
     throw Refused.of(`Inzwischen gilt hier eine andere Sperre: ${block.reason || 'kein Grund genannt'}.`, 409);
   }
   const stateOf = (peer: string) => {

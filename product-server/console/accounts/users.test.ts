@@ -214,10 +214,10 @@ test('whoever is shut out is gone at once, as a guest too, until somebody lifts 
   assert.deepEqual([statuses, server.restrictions.of(`u:${jonas.id}`)?.reason], [[200, 409, 200], 'Betrug']);
   // Nor does anybody lift one that they haven't seen.
   const { block: seen } = await server.jonasNow();
-  const lifts = [{ ...seen, reason: 'Werbung' }, { ...seen, until: 1 }, seen, seen].map((seen) => ({ seen }));
+  const lifts = [{ ...seen, reason: 'Werbung' }, { ...seen, until: 1 }, null, seen, seen].map((seen) => ({ seen }));
   const lifted = [];
   for (const change of lifts) lifted.push(await restrict(`u:${jonas.id}`, { blocked: false, ...change }));
-  assert.deepEqual(lifted, [409, 409, 200, 200]);
+  assert.deepEqual(lifted, [409, 409, 409, 200, 200]);
 
   // The end comes by itself, and what holds until it is lifted goes with that.
   const id = guest?.id ?? '';

@@ -48,7 +48,7 @@ export const restrict = (
   name: string,
   { lifting, block, contracts, done }: Restricted,
 ): Edit => {
-  let seen = lifting ? block : undefined;
+  let seen = lifting ? (block ?? null) : undefined;
   return openEdit(page, {
     heading: `${lifting ? 'Sperre aufheben' : 'Zugang sperren'} · ${name}`,
     about: peer,
@@ -60,7 +60,7 @@ export const restrict = (
       const reason = String(data.get('reason') ?? '');
       const change = { peer, blocked: !lifting, reason, duration, network: data.has('network') };
       try {
-        await page.ask('admin-restrict', { ...change, ...(seen && { seen }) });
+        await page.ask('admin-restrict', { ...change, ...(seen !== undefined && { seen }) });
       } catch (error) {
         // It names the other one: whoever sends again means that.
         if ((error as UserError).status === 409) seen = undefined;

@@ -283,7 +283,8 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     body: 'Das war keine Werbung,\nsondern ein Rezept.',
     status,
     response: '',
-    block: { reason: 'Werbung in 14 Chats' },
+    // The other one was over when the page was loaded.
+    ...(status === 'open' && { block: { reason: 'Werbung in 14 Chats' } }),
     peer: `u:${id('a')}`,
     revision: status,
   });
@@ -296,16 +297,20 @@ test('an appeal is answered, and its author let in again by a step of its own', 
     await button(page, 'Bearbeiten').nth(at).click();
     return page.inputValue('dialog [name=status]');
   };
+  const letIn = async () => {
+    await button(page, 'Sperre aufheben').click();
+    await page.locator('dialog').last().getByRole('button', { name: 'Sperre aufheben' }).click();
+    await until(async () => (await page.locator('dialog').count()) === 1);
+    await button(page, 'Sperre aufgehoben').waitFor();
+  };
   assert.equal(await state(1), 'rejected');
+  await letIn();
   await button(page, 'Abbrechen').click();
   assert.equal(await state(0), 'working');
   // Nobody decides blind.
   await page.locator('dialog').getByText('Werbung in 14 Chats · bis zur Aufhebung').waitFor();
   await inspect(console, 'appeal');
-  await button(page, 'Sperre aufheben').click();
-  await page.locator('dialog').last().getByRole('button', { name: 'Sperre aufheben' }).click();
-  await until(async () => (await page.locator('dialog').count()) === 1);
-  await button(page, 'Sperre aufgehoben').waitFor();
+  await letIn();
   await page.fill('dialog textarea', 'Stimmt, das war ein Rezept.');
   await page.selectOption('dialog [name=status]', 'resolved');
   answers['admin-appeal-update'] = { ok: false, status: 409, error: 'Geändert.' };
@@ -317,9 +322,9 @@ test('an appeal is answered, and its author let in again by a step of its own', 
   await page.waitForSelector('dialog', { state: 'detached' });
   const sent = { id: id('1'), response: 'Stimmt, das war ein Rezept.', status: 'resolved' };
   assert.deepEqual(
-    [all('admin-restrict')[0]?.peer, all('admin-appeal-update')],
+    [all('admin-restrict').map(({ seen }) => seen), all('admin-appeal-update')],
     [
-      `u:${id('a')}`,
+      [null, { reason: 'Werbung in 14 Chats' }],
       [
         { ...sent, revision: 'open' },
         { ...sent, revision: 'two' },
