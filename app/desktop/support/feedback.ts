@@ -83,7 +83,9 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
   }
 
   async function readers() {
-    const said = jsonOf(await parts.fetch({ url: address(), timeout: TIMEOUT, limit: REPLY_LIMIT }));
+    const asked = parts.fetch({ url: address(), timeout: TIMEOUT, limit: REPLY_LIMIT });
+    const reply = await asked.catch((error) => Promise.reject(error instanceof HttpError ? inWords(error) : error));
+    const said = jsonOf(reply);
     return { ok: true as const, readOutside: isRecord(said) && said.readOutside === true };
   }
 

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import type { Answer } from '../../../page/kit/sending.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t, tAny } from '../../../page/texts.ts';
@@ -40,7 +41,8 @@ async function open(state: AppState | undefined): Promise<void> {
   const requestId = newId();
   let preview: string | undefined;
   let choosing = false;
-  let readOutside = false;
+  /** Nobody knows while the server doesn't answer. */
+  let readOutside: boolean | undefined;
 
   async function choose(form: OpenForm): Promise<void> {
     choosing = true;
@@ -92,7 +94,7 @@ async function open(state: AppState | undefined): Promise<void> {
     heading: t('Was können wir besser machen?'),
     intro: () =>
       html`<p class="note">${t('Dein Feedback geht direkt an das Tivora-Team. Es wird nicht öffentlich angezeigt.')}${
-        readOutside ? html` ${t('Auch ein KI-Dienst außerhalb von Tivora liest deinen Text.')}` : nothing
+        readOutside ? html` ${readersNote()}` : nothing
       }</p>`,
     className: 'feedback-dialog',
     send: t('Feedback senden'),
@@ -102,6 +104,10 @@ async function open(state: AppState | undefined): Promise<void> {
     fields: (own) => html`${words()}${attached(own)}`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
     async submit(data) {
+      if (readOutside === undefined) {
+        const refusal = await learnReaders();
+        if (refusal) return refusal;
+      }
       const email = String(data.get('email'));
       const receipt = data.has('receipt');
       const reply = await request('send-feedback', {
@@ -122,19 +128,24 @@ async function open(state: AppState | undefined): Promise<void> {
       return reply;
     },
   });
-  request('feedback-readers')
-    .then((reply) => {
-      readOutside = reply.ok && reply.readOutside;
-      form.redraw();
-    })
-    // Without the server, nothing is sent either.
-    .catch(() => {});
+  /** Gives what keeps the words here: no answer, or a reader of whom their author doesn't know yet. */
+  async function learnReaders(): Promise<Answer> {
+    const reply = await request('feedback-readers');
+    if (!reply.ok) return reply;
+    readOutside = reply.readOutside === true;
+    form.redraw();
+    return readOutside ? { ok: false, error: readersNote(), field: null } : undefined;
+  }
+  // Asked once more before anything is sent.
+  learnReaders().catch(() => {});
   form.element.dataset.editor = '';
   keepWords(form, 'feedback', (field) => field === 'text');
   form.signal.addEventListener('abort', dropScreenshot);
   closeForNextAuthor(form);
   current = form;
 }
+
+const readersNote = () => t('Auch ein KI-Dienst außerhalb von Tivora liest deinen Text.');
 
 const savedAs = (ticket: string) => t('Deine Meldung wurde gespeichert. Vorgangsnummer: {ticket}', { ticket });
 

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, picture } from '../../../../tests/pictures.ts';
+import { until } from '../../../../tests/waiting.ts';
 import type { FeedbackReport } from '../../../shared/support/feedback.ts';
 
 const account = { id: 'm'.repeat(32), username: 'Mira', email: 'mira@post.example' };
@@ -100,6 +101,23 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await page.getByRole('button', { name: 'Schließen' }).last().click();
   await open();
   assert.equal(await page.inputValue('textarea[name=text]'), '');
+
+  // The line was down when it opened: no words go to a reader of whom their author hasn't read.
+  await page.keyboard.press('Escape');
+  answers['feedback-readers'] = () => ({ ok: false, error: 'Gerade nicht erreichbar.' });
+  await open();
+  await until(() => asked.some(([name]) => name === 'feedback-readers'));
+  await page.fill('textarea[name=text]', 'Der Chat hängt.');
+  await page.check('[name=consent]');
+  answers['feedback-readers'] = () => ({ ok: true, readOutside: true });
+  await page.click('text=Feedback senden');
+  await page.locator('.status', { hasText: 'Auch ein KI-Dienst außerhalb von Tivora liest deinen Text.' }).waitFor();
+  assert.deepEqual(reports(), []);
+  await page.click('text=Feedback senden');
+  await page.locator('dialog[open]', { hasText: 'Vorgangsnummer' }).waitFor();
+  assert.equal(reports().length, 1);
+  await page.keyboard.press('Enter');
+  await open();
 
   // Anyone who doesn't wait is told to send it again, and can.
   const late = Promise.withResolvers<object>();
