@@ -3,11 +3,15 @@ import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { failureText } from '../../../../page/kit/failure.ts';
 import { icon } from '../../../../page/kit/icon.ts';
+import { ignoreDoubleClicks } from '../../../../page/kit/ignore-double-click.ts';
 import type { AdminUserRow } from '../../../../shared/console/users-actions.ts';
 import type { Page } from '../page.ts';
 
 /** What each is called, by its id, in the order in which they were chosen. */
 export type ChosenAccounts = ReadonlyMap<string, string>;
+
+/** Of those chosen, the next one comes up under the pointer. */
+const firstClickOnly = ignoreDoubleClicks('button');
 
 export interface Chooser {
   readonly chosen: ChosenAccounts;
@@ -77,7 +81,7 @@ export function createChooser(page: Page, changed: () => void, before: ChosenAcc
           aria-label="Konten für Meldung suchen" maxlength="200" @keydown=${enter}><button type="button" class="btn small quiet"
           aria-disabled=${busy || nothing} @click=${(event: Event) => find(placeOf(event))}>Konten suchen</button></div>
         ${results()}
-        <p class="chosen">${
+        <p class="chosen" @click=${firstClickOnly}>${
           chosen.size === 0
             ? 'Noch kein Konto ausgewählt.'
             : repeat(

@@ -182,7 +182,8 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   await until(async () => (await page.inputValue('[name=title-de]')) === DRAFT.texts.de.title);
   await button('Konten suchen').click();
   await button('hanno_k').click();
-  await button('a ×').click();
+  // The next one comes up under the pointer.
+  await button('a ×').dblclick();
   await button('Entwurf speichern').click();
   await page.getByText('Es wurde keine Meldung bereitgestellt.').waitFor();
   assert.deepEqual((last('admin-operator-messages-save') as OperatorMessageDraft).targets.userIds, ['b', 'c']);
