@@ -93,8 +93,26 @@ test('a job is handed in with the files that its owner chose, and again as the s
   assert.match(requestId, /^[0-9a-f]{32}$/);
   const sourceDigest = 'ab'.repeat(32);
   assert.deepEqual(job, { title: 'Kürzel', instruction: 'Alle Tastenkürzel nennen.', files: chosen, sourceDigest });
-  await press('Entwicklungsauftrag erteilen');
-  await says('16 Dateien · 191.500 Bytes');
+
+  // It may have arrived, and only the answer was lost: written again in another dialogue, it isn't paid for twice.
+  async function write(answer: (typeof answers)[string]): Promise<void> {
+    answers['admin-development-submit'] = answer;
+    await press('Entwicklungsauftrag erteilen');
+    await says('16 Dateien · 191.500 Bytes');
+    await page.getByLabel('Kurzer Auftragstitel').fill('Bilder');
+    await page.getByLabel('Was soll geändert werden').fill('Alle Bilder beschreiben.');
+    await press('Auftrag dauerhaft einreichen');
+  }
+  await write({ ok: false, error: 'Server nicht erreichbar.' });
+  await says('Server nicht erreichbar.');
+  await press('Schließen');
+  await gone();
+  for (const _ of ['again', 'another one']) {
+    await write({});
+    await gone();
+  }
+  const [, , lost, again, other] = sent().map((fields) => (fields as { requestId: string }).requestId);
+  assert.deepEqual([again === lost, other === lost], [true, false]);
 });
 
 test('limit and key are set in whole euros and once, and no secret stays', async (t) => {

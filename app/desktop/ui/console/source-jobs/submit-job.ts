@@ -1,4 +1,4 @@
-// Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job.
+// Handing in a job: what is to change, and the files that it is about. Sent again, it is the same job, and costs once.
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon } from '../../../../page/kit/icon.ts';
@@ -32,6 +32,10 @@ function proposed(files: Files): ReadonlySet<string> {
   return chosen;
 }
 
+const SERVER_ERROR = 500;
+/** Of the last one, if its answer was lost: its words come back with the next dialogue, and it may have arrived. */
+let unclearRequest: string | undefined;
+
 function sourceOf(worker: DevelopmentWorker | undefined): DevelopmentWorker['sourceCatalog'] {
   const source = worker?.sourceCatalog;
   if (!source?.available) throw UserError.of('Das geprüfte Quellpaket ist noch nicht eingerichtet.');
@@ -64,7 +68,7 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
       <p role="status">${chosenPaths.length} Dateien · ${number(chosenBytes())} Bytes aus ${source.revision}</p>
       <p class="note">Der Serverarbeiter bereitet einen privaten Änderungsvorschlag und verfügbare Tests vor. Er veröffentlicht und installiert nichts. Zugangsdaten und private Nutzerdaten gehören nicht in den Auftrag.</p>`,
     send: 'Auftrag dauerhaft einreichen',
-    async submit(data, requestId) {
+    async submit(data, id) {
       const [title = '', instruction = ''] = ['title', 'instruction'].map((name) => String(data.get(name)).trim());
       const lacks =
         (title.length < TITLE_LENGTH.least && 'title') ||
@@ -74,12 +78,17 @@ export function submit(page: Page, worker: DevelopmentWorker): void {
         const words = 'Bitte Auftrag, gewünschtes Ergebnis und ein bis sechzehn Quelldateien angeben.';
         throw new WrongInput(words, lacks);
       }
-      await save(
-        page,
-        'admin-development-submit',
-        { requestId, title, instruction, files: chosenPaths, sourceDigest: source.sourceDigest },
-        'Einreichen nicht bestätigt. Eine manuelle Wiederholung verwendet dieselbe Auftragskennung.',
-      );
+      const requestId = unclearRequest ?? id;
+      const job = { requestId, title, instruction, files: chosenPaths, sourceDigest: source.sourceDigest };
+      const otherwise = 'Einreichen nicht bestätigt. Eine manuelle Wiederholung verwendet dieselbe Auftragskennung.';
+      try {
+        await save(page, 'admin-development-submit', job, otherwise);
+        unclearRequest = undefined;
+      } catch (error) {
+        const { status = SERVER_ERROR } = error as UserError;
+        unclearRequest = status >= SERVER_ERROR ? requestId : undefined;
+        throw error;
+      }
     },
     // It may have been others' work on the source for as long as somebody wrote: their words stay.
     reload: {
