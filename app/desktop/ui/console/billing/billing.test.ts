@@ -473,7 +473,11 @@ test('institutions are found, read and checked, and their plan is set', async (t
   await page.getByText('Unternehmen · Kontingente & Gebühren').waitFor();
   await inspect(console, 'company-billing');
   await press(console, 'Unternehmenstarif & Registrierung einstellen');
-  await page.getByLabel(/^Deckel der monatlichen/).fill('250000');
+  const cap = page.getByLabel(/^Deckel der monatlichen/);
+  await cap.fill('250000');
+  // Whoever goes on to the button with the wheel changes no price on their way.
+  await cap.hover();
+  await page.mouse.wheel(0, 120);
   await press(console, 'Unternehmenstarif speichern');
   const tariff = await sent(console, 'admin-organizations-settings');
   assert.deepEqual([tariff?.baseCapCents, tariff?.revision, tariff?.additionalRepresentativeCents], [250_000, 4, null]);
