@@ -126,6 +126,15 @@ test('a message is written, looked at and sent once, and newer words stay', asyn
   assert.equal(await half.count(), 0, 'nothing is written there any more');
   await button('Senden').click();
   assert.match(await page.innerText('.messages .status'), /Titel · DE/);
+  // Whoever takes back more than they have written in a field writes on there, and in no other.
+  await page.locator('[name=title-de]').pressSequentially('Pause');
+  await page.locator('[name=body-de]').pressSequentially('Morgen');
+  for (let times = 0; times < 5; times++) await page.keyboard.press('ControlOrMeta+z');
+  await page.keyboard.type('Heute');
+  assert.deepEqual(
+    [await page.inputValue('[name=title-de]'), await page.inputValue('[name=body-de]')],
+    ['Pause', 'Heute'],
+  );
   await page.fill('[name=title-de]', ' Kurze Pause am Sonntag ');
   await page.fill('[name=body-de]', 'Danach sind alle Chats wieder da.');
   await page.locator('summary', { hasText: 'EN · optionale' }).click();

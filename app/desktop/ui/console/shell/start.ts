@@ -2,6 +2,7 @@
 import { closeByBackdrop } from '../../../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../../page/kit/keep-focus.ts';
+import { keepUndoInField } from '../../../../page/kit/own-undo.ts';
 import { showTooltips } from '../../../../page/kit/tooltips.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
@@ -29,6 +30,7 @@ export function startConsole(areas: Areas = AREAS): void {
   explainAll();
   showTooltips(isExplained);
   keepFocus();
+  keepUndoInField();
   const { session, stage, pagesHealth, go, draw, keepPace } = openShell(areas);
   sidebar();
   openDesktopMenu();
