@@ -110,6 +110,13 @@ test('somebody is kept out with a reason, and let in again without one', async (
   await page.fill('[name=reason]', 'Werbung in 14 Chats');
   await inspect(console, 'block');
   assert.equal(await page.locator('#admin-help-tip:popover-open').count(), 0, 'an explanation covers what comes next');
+  // The browser drops the rest of what is pasted, and the person would read half a reason.
+  await page.locator('[name=reason]').evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'Lang '.repeat(300));
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await page.getByText(/Nur die ersten 981 Zeichen/).waitFor();
   await button(page, 'Sperren').last().click();
   await page.locator('dialog').getByText('Geht nicht.').waitFor();
   assert.equal(await page.inputValue('[name=reason]'), 'Werbung in 14 Chats');

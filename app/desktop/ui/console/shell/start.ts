@@ -3,6 +3,7 @@ import { closeByBackdrop } from '../../../../page/kit/dismissal.ts';
 import { markNoWordsAtButtons } from '../../../../page/kit/ignore-double-click.ts';
 import { keepFocus } from '../../../../page/kit/keep-focus.ts';
 import { keepUndoInField } from '../../../../page/kit/own-undo.ts';
+import { tellPasteLimit } from '../../../../page/kit/paste-limit.ts';
 import { showTooltips } from '../../../../page/kit/tooltips.ts';
 import { displaySettings } from '../../../../shared/console/display-settings.ts';
 import { isPage, resolvePage } from '../../../../shared/console/pages.ts';
@@ -31,6 +32,7 @@ export function startConsole(areas: Areas = AREAS): void {
   showTooltips(isExplained);
   keepFocus();
   keepUndoInField();
+  tellPasteLimit();
   const { session, stage, pagesHealth, go, draw, keepPace } = openShell(areas);
   sidebar();
   openDesktopMenu();
