@@ -62,6 +62,15 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
   assert.equal(await page.inputValue('#account-password'), '');
   await accessible(page);
   assert.ok(await mailedCode(server, typed.email));
+
+  // Whoever pastes a long appeal learns that its end is missing.
+  await page.click('#account-appeal');
+  await page.locator('#appeal-body').evaluate((field) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'Lang '.repeat(500));
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await page.getByText('Nur die ersten 2.000 Zeichen', { exact: false }).waitFor();
   await page.context().close();
 });
 

@@ -12,6 +12,7 @@ import { failureText } from '../../page/kit/failure.ts';
 import { keepTyped } from '../../page/kit/form.ts';
 import { icon } from '../../page/kit/icon.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
+import { tellPasteLimit } from '../../page/kit/paste-limit.ts';
 import { failed, loading } from '../../page/kit/states.ts';
 import { toast } from '../../page/kit/toast.ts';
 import { signOuts } from '../../page/sign-outs.ts';
@@ -32,6 +33,7 @@ startLanguage();
 startDisplay();
 closeByBackdrop();
 markNoWordsAtButtons();
+tellPasteLimit();
 // The app asks for it before it shows the page.
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 
