@@ -95,14 +95,21 @@ export function createSession(parts: SessionParts): Session {
     door.close({ kind: 'failed', error });
   }
 
-  async function learn(): Promise<void> {
-    const [state, status] = await Promise.all([call('state'), ask('admin-status', {})]);
+  /** Tells whether it is the same reader as before. */
+  function hearWho(state: Readonly<Record<string, unknown>>): boolean {
     const name = String(state.username ?? '');
-    if (username !== undefined && username !== name) return parts.startAnew();
+    if (username !== undefined && username !== name) return false;
+    // The app gives them only once, also while the server can't answer.
     if (Array.isArray(state.words)) bringWords(state.words);
     username = name;
     worksHere(name);
     appVersion = String(state.version ?? '');
+    return true;
+  }
+
+  async function learn(): Promise<void> {
+    const [isSame, status] = await Promise.all([call('state').then(hearWho), ask('admin-status', {})]);
+    if (!isSame) return parts.startAnew();
     parts.pace(displaySettings(status.displaySettings));
     const learned = rightsFrom(status, has);
     factor = status.twoFactor?.required ? status.twoFactor : undefined;

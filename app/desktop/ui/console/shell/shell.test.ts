@@ -493,8 +493,13 @@ test('what was half-written in a dialogue when a sign-in ended stands in the nex
   await before.close();
   assert.match(JSON.stringify(written), /Werbung in 14 Chats/);
 
-  const state = { username: 'mira.w', version: '0.44.2', inline: true, words: [written] };
-  const after = await open({ answers: { state } });
+  // The app gives it once, and the server may not answer at that moment.
+  const given = [written];
+  const state = () => ({ username: 'mira.w', version: '0.44.2', inline: true, words: given.splice(0) });
+  const after = await open({ answers: { state, 'admin-status': { ok: false, error: 'Der Server antwortet nicht.' } } });
+  await after.page.getByText('Der Server antwortet nicht.').waitFor();
+  after.answers['admin-status'] = status();
+  await button(after.page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
   await write(after);
   assert.equal(await after.page.inputValue('[name=reason]'), 'Werbung in 14 Chats');
   await after.close();
