@@ -47,6 +47,9 @@ export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('input, textarea, select')];
 
+/** All numbers here are whole: who types "1.000" means a thousand, and a browser in English reads it as one. */
+const hasPoint = ({ type, value }: Field) => type === 'number' && value.includes('.');
+
 /** The field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
 function mark(field: Field | undefined, wish = wishForCursor()): () => void {
   if (!field) return () => {};
@@ -138,7 +141,7 @@ export function createSending(parts: SendingParts): Sending {
       event.preventDefault();
       if (busy || !send) return;
       const form = event.target as HTMLFormElement;
-      const wrong = fieldsOf(form).find((field) => !field.checkValidity());
+      const wrong = fieldsOf(form).find((field) => !field.checkValidity() || hasPoint(field));
       if (wrong) {
         say(complaint(wrong), 'bad');
         unmark = mark(wrong);

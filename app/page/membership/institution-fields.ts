@@ -10,7 +10,6 @@ import {
   type InstitutionEntry,
   type InstitutionFacts,
   type InstitutionKind,
-  MOST_EMPLOYEES,
 } from '../../shared/membership/institutions.ts';
 import { icon } from '../kit/icon.ts';
 import { t } from '../texts.ts';
@@ -36,6 +35,8 @@ const kindName = (kind: InstitutionKind): string =>
 const colorName = (color: InstitutionColor): string =>
   ({ violet: t('Violett'), cyan: t('Türkis'), blue: t('Blau'), amber: t('Bernstein'), rose: t('Rosé') })[color];
 
+/** In a number field, a browser in English reads "1.000" as one. */
+const WHOLE = '[1-9][0-9]{0,8}';
 const COLORS = Object.keys(INSTITUTION_COLORS) as InstitutionColor[];
 
 /** Without a choice it is always an institution. */
@@ -85,7 +86,7 @@ export function institutionFields(initial?: InstitutionFacts, withChoice = true)
             off,
           )}
           <label class="field"><span>${t('Gesamtzahl der Mitarbeiter der Institution')}</span><input class="input" name="institution-employees"
-            type="number" inputmode="numeric" min="1" max=${MOST_EMPLOYEES} step="1" value=${initial?.employees ?? 1} ?required=${!off} ?disabled=${off}></label>
+            inputmode="numeric" pattern=${WHOLE} value=${initial?.employees ?? 1} ?required=${!off} ?disabled=${off}></label>
           ${pick(
             'institution-color',
             t('Farbige Institutionskennung'),

@@ -375,6 +375,10 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('11');
   await press(console, 'Einstellungen speichern');
   await page.getByText(/Höchstens enthaltene Vertreter: eine ganze Zahl/).waitFor();
+  // A browser in English reads "1.380" as 1.38.
+  await page.getByLabel('Höchstens enthaltene Vertreter').fill('1.000');
+  await press(console, 'Einstellungen speichern');
+  await page.getByText(/eine ganze Zahl ohne Punkt/).waitFor();
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('9');
   // What was refused before still stands among the requests.
   console.asked.length = 0;

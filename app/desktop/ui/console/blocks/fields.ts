@@ -45,7 +45,7 @@ const isText = ({ type }: FieldSpec) => ['text', 'email', 'url', 'lines', 'list'
 /** What a refused number is told. */
 function rule({ label, min, max, unit = '' }: FieldSpec): string {
   const words = [min !== undefined && `mindestens ${min}`, max !== undefined && `höchstens ${max}`].filter(Boolean);
-  return `${label}: ${['eine ganze Zahl', ...words].join(', ')} ${unit}`.trim();
+  return `${label}: ${['eine ganze Zahl ohne Punkt', ...words].join(', ')} ${unit}`.trim();
 }
 
 export interface Pick {
