@@ -375,7 +375,7 @@ test('keys go one way, links begin with https, and settings are sent as they wer
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('11');
   await press(console, 'Einstellungen speichern');
   await page.getByText(/Höchstens enthaltene Vertreter: eine ganze Zahl/).waitFor();
-  // A browser in English reads "1.380" as 1.38.
+  // A browser in English reads "1.000" as 1.
   await page.getByLabel('Höchstens enthaltene Vertreter').fill('1.000');
   await press(console, 'Einstellungen speichern');
   await page.getByText(/eine ganze Zahl ohne Punkt/).waitFor();
