@@ -80,10 +80,16 @@ test('the frame opens each target once, waits for who writes there, and never lo
 });
 
 test('what is written in a layer that goes to a window of its own holds up no other one', async () => {
-  await frame.evaluate(() => document.body.append(document.createElement('textarea')));
+  await frame.evaluate(() => {
+    const dialog = document.createElement('dialog');
+    dialog.append(document.createElement('textarea'));
+    document.body.append(dialog);
+    dialog.showModal();
+  });
   await frame.fill('textarea', 'Noch nicht fertig');
   await alone.push(at(SOCKS, { layerWindows: [tab(SOCKS), { ...tab(SHOES), key: 'a'.repeat(64) }] }));
   await heading('Socken');
+  assert.equal(await frame.locator('dialog:modal').count(), 0, 'nor does it stand there as if it were about that one');
 });
 
 test('half a sentence to the chat of a layer keeps nobody there who turns to another one', async () => {

@@ -95,6 +95,9 @@ export function createSurface(ownWindow: boolean): Surface {
     const { stage } = opening;
     turns++;
     const wasClosed = drawnStage.is === 'closed';
+    // What is written about one page goes out there: nobody may take it for words about the next one.
+    const pageBefore = pageOf(drawnStage);
+    if (pageBefore !== undefined && pageOf(stage) !== pageBefore) closeDialogs();
     drawnStage = stage;
     leave();
     // `show()` would take the focus, also from the window around this frame.
@@ -284,6 +287,9 @@ export function createSurface(ownWindow: boolean): Surface {
     },
   };
 }
+
+const pageOf = (stage: Stage): string | undefined =>
+  stage.is === 'open' ? stage.layer.layer.url : stage.is === 'loading' ? stage.page?.layer.url : undefined;
 
 function closeDialogs(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
