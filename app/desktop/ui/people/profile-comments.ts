@@ -171,8 +171,10 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
         <textarea class="input" name="body" rows="3" dir="auto" maxlength=${PROFILE_COMMENT_LENGTH}></textarea></label>
       ${moderatorBox()}<button class="btn main" aria-disabled=${sending.busy}>${t('Kommentieren')}</button>${statusLine(sending.status)}`;
 
+  /** Anyone who was writing when they began to read anonymously keeps their words, and hears why they can't go out. */
+  const isWriting = () => Boolean(dialog?.element.querySelector('textarea')?.value.trim());
   const foot = () =>
-    writes()
+    writes() || isWriting()
       ? form()
       : html`<p class="note">${t('Melde dich an und deaktiviere den anonymen Lesemodus, um zu kommentieren.')}</p>`;
 

@@ -306,6 +306,10 @@ test('a link opens the comments of a post where they are meant, and who comments
   await page.getByRole('button', { name: 'Blockieren' }).click();
   await there.getByText('Kommentar 50').waitFor({ state: 'detached' });
   assert.equal(await field.inputValue(), 'und weiter');
+
+  // Nor do their words go when they begin to read anonymously in another window.
+  await alone.push(someState({ account: MIRA, anonymous: true }));
+  assert.equal(await field.inputValue(), 'und weiter');
 });
 
 test('somebody who sees their profile as others do can delete there what these read of somebody blocked', async () => {
