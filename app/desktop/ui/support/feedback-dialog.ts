@@ -15,10 +15,12 @@ import {
   FEEDBACK_LENGTH,
   type FeedbackCategory,
 } from '../../../shared/support/feedback.ts';
+import { done } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForNextAuthor } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 import { deviceFacts } from './device-facts.ts';
 
 const dropScreenshot = () => request('feedback-screenshot', { clear: true }).catch(() => undefined);
@@ -38,7 +40,7 @@ export function openFeedback(state?: AppState): Promise<void> {
 async function open(state: AppState | undefined): Promise<void> {
   // An earlier dialogue may have gone with its page, and left its picture behind.
   const [diagnostics] = await Promise.all([deviceFacts(state), dropScreenshot()]);
-  const requestId = newId();
+  const ownId = newId();
   let preview: string | undefined;
   let choosing = false;
   /** Nobody knows while the server doesn't answer. */
@@ -110,22 +112,23 @@ async function open(state: AppState | undefined): Promise<void> {
       }
       const email = String(data.get('email'));
       const receipt = data.has('receipt');
-      const reply = await request('send-feedback', {
+      const text = String(data.get('text'));
+      const report = {
         category: data.get('category') as FeedbackCategory,
-        text: String(data.get('text')),
+        text,
         email,
         receipt,
-        requestId,
         diagnostics,
         diagnosticsConsent: data.has('consent'),
-      });
-      if (!reply.ok) return reply;
-      const { ticket } = reply;
+      };
+      const { ticket } = await sendOnce('feedback', text, ownId, (requestId) =>
+        done(request('send-feedback', { ...report, requestId })),
+      );
       committed(form.element);
       // Closed meanwhile, it has arrived all the same.
       if (form.signal.aborted) toast(savedAs(ticket), { longer: true });
       else form.signal.addEventListener('abort', () => thank(ticket, receipt && email.trim() !== ''));
-      return reply;
+      return { ok: true };
     },
   });
   /** Gives what keeps the words here: no answer, or a reader of whom their author doesn't know yet. */

@@ -128,8 +128,17 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   await page.getByRole('button', { name: 'Schließen' }).last().click();
   late.resolve({ ok: false, error: 'Bitte später erneut senden.' });
   await page.locator('#toast', { hasText: 'Bitte später erneut senden.' }).waitFor({ state: 'attached' });
+  const [lost] = reports();
   await open();
   assert.equal(await page.inputValue('textarea[name=text]'), 'Mehr Formen!');
+  // Only its answer may have been lost: the same words are the same report, also from the next dialogue.
+  answers['send-feedback'] = () => ({ ok: true, ticket: 'c'.repeat(24) });
+  await page.check('[name=consent]');
+  await page.click('text=Feedback senden');
+  await page.locator('dialog[open]', { hasText: 'Vorgangsnummer' }).waitFor();
+  assert.equal(reports()[0]?.requestId, lost?.requestId);
+  await page.keyboard.press('Enter');
+  await open();
 
   await page.fill('textarea[name=text]', 'Nur von Mira');
   const state = someState({ account, plugins, pluginConnected: true });
