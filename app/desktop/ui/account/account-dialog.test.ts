@@ -165,6 +165,24 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await body.waitFor({ state: 'detached' });
   await page.click('#account-appeal');
   assert.deepEqual([await body.inputValue(), await password.inputValue()], ['Das war ein Versehen.', '']);
+  // No restart takes it, and sent again from another dialogue, it is the same one.
+  const isDraft = (value: unknown) =>
+    (value as { value: { text?: string } | null }).value?.text === 'Das war ein Versehen.';
+  await until(() => alone.asked.some(([name, value]) => name === 'save-draft' && isDraft(value)));
+  alone.answers.appeal = () => ({ ok: false, error: 'Gerade nicht erreichbar.' });
+  for (const _ of ['lost', 'again']) {
+    await page.fill('#appeal-account', mira.email);
+    await password.fill('Mira mag Tee');
+    await page.click('text=Einspruch einreichen');
+    await page.getByText('Gerade nicht erreichbar.').waitFor();
+    await page.keyboard.press('Escape');
+    await body.waitFor({ state: 'detached' });
+    await page.click('#account-appeal');
+  }
+  const sent = alone.asked.flatMap(([name, value]) =>
+    name === 'appeal' ? [(value as { requestId: string }).requestId] : [],
+  );
+  assert.deepEqual([sent.length, new Set(sent).size], [2, 1]);
   // It had arrived, and its answer was lost: what is written next takes the place of nothing.
   const items = [{ created: 1, status: 'open', body: 'Das war ein Versehen.', response: 'Wir sehen es uns an.' }];
   alone.answers.appeal = () => ({ ok: true, restricted: true, items });

@@ -5,7 +5,9 @@ import type { AppealRequest, AppealState } from '../../../shared/account/appeal-
 import type { Reply } from '../../../shared/requests.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
+import { sendOnce } from '../ground/send-once.ts';
 
 interface Host {
   TivoraAppealRequest?(value: AppealRequest): Promise<Reply<AppealState>>;
@@ -18,4 +20,14 @@ const ask: AskAppeal = async (value) => {
   return reply;
 };
 
-export const openAppeal = (): void => keepWords(openDialog(ask), 'appeal', (field) => field !== 'password');
+export function openAppeal(): void {
+  const dialog = openDialog(async (value) => {
+    const { kind, body, requestId: ownId = '' } = value;
+    const state = await sendOnce('appeal', [kind, body], ownId, (requestId) => ask({ ...value, requestId }));
+    // Also where only an earlier answer was lost.
+    if (state.items.some((item) => item.body === body.trim())) committed(dialog.element);
+    return state;
+  });
+  dialog.element.dataset.editor = '';
+  keepWords(dialog, 'appeal', (field) => field !== 'password');
+}

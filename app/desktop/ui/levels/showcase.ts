@@ -13,6 +13,7 @@ import {
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
@@ -63,11 +64,13 @@ export async function openShowcase(changed: () => void): Promise<void> {
       if (refused) return refused;
       const showcase = all.filter(({ label }) => label.trim() !== '');
       await askLevels('xp-save', { showcase });
+      committed(form.element);
       toast(t('Schaufenster gespeichert.'));
       changed();
       return { ok: true };
     },
   });
+  form.element.dataset.editor = '';
   keepWords(form, 'showcase');
   closeWithAccount(form);
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openPage, someState } from '../../../../tests/page.ts';
+import { until } from '../../../../tests/waiting.ts';
 
 const account = { id: 'a'.repeat(32), username: 'Mira' };
 
@@ -32,6 +33,13 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   await press('Einladung prüfen');
   await dialog.getByText('Einzeln an: ada@x.example, bo@x.example').waitFor();
   await press('Bearbeiten');
+  // A restart takes nothing that somebody has typed here.
+  const drafts = () =>
+    asked.flatMap(([name, value]) =>
+      name === 'save-draft' ? [(value as { value: { text: string } | null }).value] : [],
+    );
+  await dialog.getByLabel('Deine Nachricht').fill('Kommt dazu!');
+  await until(() => drafts().some((draft) => draft?.text === 'Kommt dazu!'));
   await press('Einladung prüfen');
   // The second click of a double click finds the button that sends them: nobody has read yet whom they invite.
   await page.mouse.down({ clickCount: 2 });
@@ -41,6 +49,11 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   await dialog.getByText('Server nicht erreichbar.').waitFor();
   await press('2 Einladungen senden');
   await dialog.getByText('Deine Einladungen sind angenommen.').waitFor();
+  await until(() =>
+    drafts()
+      .slice(-2)
+      .every((draft) => draft === null),
+  );
   const sent = asked.filter(([name]) => name === 'invite').map(([, value]) => value as { requestId: string });
   assert.equal(sent.length, 2);
   assert.deepEqual(sent[0], sent[1]);

@@ -10,8 +10,10 @@ import {
 } from '../../../page/sharing/invitations.ts';
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
+import { t } from '../../../page/texts.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForNextAuthor } from '../ground/close-with-account.ts';
+import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { appState } from '../ground/state.ts';
 
@@ -24,7 +26,15 @@ const app = () => (appState()?.capabilities.platform === 'web' ? undefined : hos
 
 export const TivoraInvitations = {
   open(parts: InvitationParts) {
-    const dialog = openInvitations(app, parts);
+    const dialog = openInvitations(app, {
+      ...parts,
+      async send(invitation) {
+        const answer = await parts.send(invitation);
+        if (answer.ok) committed(dialog.element);
+        return answer;
+      },
+    });
+    Object.assign(dialog.element.dataset, { editor: '', draftTitle: t('Freunde einladen') });
     // Anyone who agreed once did so for these addresses.
     keepWords(dialog, 'invitations', (field) => field !== 'consent');
     closeForNextAuthor(dialog);
