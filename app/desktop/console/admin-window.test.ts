@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { setImmediate } from 'node:timers/promises';
 import { createRecordingShell, type RecordedWindow } from '../../../platform/shell/recording.ts';
 import { until } from '../../../tests/waiting.ts';
 import type { Reply } from '../../shared/requests.ts';
@@ -27,11 +28,17 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     },
   };
   const account: { username?: string } = {};
+  const timers: (() => void)[] = [];
   const room = createAdminWindow({
     words,
     create: shell.open,
     openSite: shell.openSite,
-    clock: { after: () => () => {} },
+    clock: {
+      after(_, run) {
+        timers.push(run);
+        return () => {};
+      },
+    },
     openLink: note('link'),
     openProjectChat: note('project-chat'),
     askAccess: async () => answers.access as Answer,
@@ -45,7 +52,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     openProfile: note('profile'),
     signOut: note('sign-out'),
   });
-  return { shell, room, done, answers, words, account };
+  return { shell, room, done, answers, words, account, timers };
 }
 
 test('the Control Room opens once, and for operators alone', async () => {
@@ -74,7 +81,7 @@ test('the Control Room opens once, and for operators alone', async () => {
 });
 
 test('what is half-written when a sign-in ends stands there again in the next window', async () => {
-  const { shell, room, words, answers } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, words, answers, timers } = openRoom({ ok: true, role: 'owner' });
   await room.saveWords();
   await room.open();
   await room.open({ page: 'development' });
@@ -94,12 +101,31 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   // They show their second factor first, in the protected window.
   answers['admin-status'] = { ok: true, role: 'owner', twoFactor: { required: true } };
   await room.open();
-  assert.deepEqual(shell.sites.at(-1)?.handed, [['tivora-admin-words', { given: [note, message] }]]);
+  const unlocking = shell.sites.at(-1);
+  assert.deepEqual(unlocking?.handed, [['tivora-admin-words', { given: [note, message] }]]);
+  // They go on there, and send the note: it must not come back as if it were still to be sent.
+  const looks = async (writes: unknown) => {
+    Object.assign(unlocking ?? {}, { writes });
+    const before = timers.length;
+    timers.at(-1)?.();
+    await until(() => timers.length > before);
+  };
+  await looks(undefined);
+  assert.deepEqual(words.read(), [note, message], 'its page is still on its way');
+  await looks(message);
   answers['admin-status'] = { ok: true, role: 'owner' };
   await room.open();
   const next = shell.windows.at(-1) as RecordedWindow;
-  assert.partialDeepStrictEqual(await call(next, 'state'), { words: [note, message] });
+  assert.deepEqual(((await call(next, 'state')) as { words?: unknown }).words, [message]);
   assert.equal('words' in ((await call(next, 'state')) as object), false);
+
+  // Its page answers once somebody else is here.
+  words.write([note]);
+  await room.open({ page: 'development' });
+  timers.at(-1)?.();
+  room.giveUp();
+  await setImmediate();
+  assert.deepEqual(words.read(), [note]);
 });
 
 test('what is half-written in a window that somebody closes waits for its writer alone', async () => {

@@ -1,7 +1,6 @@
 // The Control Room in a window of its own. Before it opens, and each time it is called for again, the server says
 // whether whoever is signed in may come in. Anyone who has to show a second factor first does so in the protected one.
 import type { Caller, ShellWindow, WindowOptions } from '../../../platform/shell/shell.ts';
-import type { Timers } from '../../../platform/time/timers.ts';
 import { REVIEW } from '../../shared/console/served.ts';
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
@@ -10,7 +9,7 @@ import { createKeyedWindows } from '../windows/keyed-windows.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import { ownURL } from './admin-downloads.ts';
 import { type AdministrationParts, createAdministration } from './administration.ts';
-import { createProtectedWindow, type ProtectedWindowParts } from './protected-window.ts';
+import { createProtectedWindow, hasWords, type ProtectedWindowParts } from './protected-window.ts';
 
 export { adminActions } from '../../shared/console/admin-actions.ts';
 
@@ -18,7 +17,6 @@ export interface AdminWindowParts
   extends Omit<AdministrationParts, 'openProtected'>,
     Omit<ProtectedWindowParts, 'stands' | 'state'> {
   create(options: WindowOptions): Promise<ShellWindow>;
-  readonly clock: Pick<Timers, 'after'>;
 }
 
 /** What was half-written when its writer's sign-in ended, or their window: theirs alone, and sealed. */
@@ -46,8 +44,6 @@ export interface AdminWindow {
 
 /** Its page stands in the protected window. */
 const isReview = (address: string) => ownURL(address)?.pathname === REVIEW;
-
-const hasWords = (words: unknown) => isRecord(words) && Object.keys(words).length > 0;
 
 const OPERATORS = ['owner', 'admin', 'moderator'];
 const SIZE = { width: 1540, height: 980 };

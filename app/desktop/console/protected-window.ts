@@ -1,9 +1,12 @@
 // The protected Control Room: the console as its host serves it, in a window of its own. The app gets it in with a ticket,
 // each time anew; what the page is and may do there is between it and the server.
+import { isDeepStrictEqual } from 'node:util';
 import type { SiteOptions, SiteWindow } from '../../../platform/shell/site-window.ts';
+import type { Timers } from '../../../platform/time/timers.ts';
 import type { AppState } from '../../shared/app-state.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { CONSOLE_SIGN_IN, PREVIEWS, type ProtectedPage } from '../../shared/console/served.ts';
+import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { createSerialQueue } from '../../shared/serial-queue.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
@@ -18,6 +21,7 @@ export interface ProtectedWindowParts {
   /** A link that leads out of it. */
   openLink(address: string): void;
   readonly words: KeptWords;
+  readonly clock: Pick<Timers, 'after'>;
   state(): Pick<AppState, 'account'>;
   /** A new one has its first page. */
   stands(): void;
@@ -35,7 +39,11 @@ export interface ProtectedWindow {
 
 const WORDS = 'tivora-admin-words';
 const SHOW = 'tivora-admin-show';
+/** In milliseconds. */
+const LOOK = 3000;
 const HOST = `https://${MAKER_HOST}`;
+
+export const hasWords = (words: unknown): boolean => isRecord(words) && Object.keys(words).length > 0;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
   let window: SiteWindow | undefined;
@@ -58,6 +66,25 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       if (window === site) window = undefined;
     });
     return site;
+  }
+
+  // Somebody else may have signed in there since: what they write isn't this account's.
+  const wordsIn = (site: SiteWindow) => site.hand(WORDS, { of: parts.state().account?.username ?? '' });
+
+  /** What is sent from there must not stand in the app's own window again, as if it were still to be sent. */
+  function followWords(site: SiteWindow): void {
+    let isSamePage = true;
+    const off = site.on('navigated', () => (isSamePage = false));
+    const wait = () => parts.clock.after(LOOK, () => void look());
+    async function look(): Promise<void> {
+      const unsent = await wordsIn(site).catch(() => undefined);
+      // Another account is here, or the app's own window has them now.
+      if (!isSamePage || window !== site || parts.words.read().length === 0) return off();
+      const next = hasWords(unsent) ? [unsent] : [];
+      if (unsent !== undefined && !isDeepStrictEqual(next, parts.words.read())) parts.words.write(next);
+      wait();
+    }
+    wait();
   }
 
   async function openAt(page: ProtectedPage): Promise<Reply> {
@@ -85,7 +112,10 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
       // Its page can't ask for them. The app's own window still finds them, too: this one may only have let its user in.
       const given = parts.words.read();
-      if (given.length > 0) await site.hand(WORDS, { given });
+      if (given.length > 0) {
+        await site.hand(WORDS, { given });
+        followWords(site);
+      }
       if (existingWindow) await site.focus();
       else parts.stands();
       return { ok: true };
@@ -98,8 +128,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   return {
     isOpen: () => window !== undefined,
-    // Somebody else may have signed in there since: what they write isn't this account's.
-    words: () => window?.hand(WORDS, { of: parts.state().account?.username ?? '' }),
+    words: () => window && wordsIn(window),
     // One after another, or a page that is on its way would be lost, and its ticket with it.
     open: (page) => inTurn(() => openAt(page)),
     mayGo,

@@ -35,10 +35,13 @@ export function bringWords(windows: readonly WordsByPart[]): void {
   }
 }
 
+/** Of several windows, where they are lists. */
+const joined = (given: readonly unknown[]) => (given.every(Array.isArray) ? given.flat() : given[0]);
+
 const unsavedWords = (): WordsByPart =>
   Object.fromEntries(
     [
-      ...Array.from(wordsForLaterParts, ([name, [words]]) => [name, words] as const),
+      ...Array.from(wordsForLaterParts, ([name, words]) => [name, joined(words)] as const),
       ...Array.from(parts, ([name, part]) => [name, part.written()] as const),
     ].filter(([, words]) => words !== undefined),
   );

@@ -482,8 +482,8 @@ test('what was half-written in a dialogue when a sign-in ended stands in the nex
   };
   await write(before);
   await before.page.fill('[name=reason]', 'Werbung in 14 Chats');
-  const writtenBy = (of: string) =>
-    before.page.evaluate((of) => {
+  const writtenBy = (of: string, { page } = before) =>
+    page.evaluate((of) => {
       const detail: { of: string; written?: unknown } = { of };
       window.dispatchEvent(new CustomEvent('tivora-admin-words', { detail }));
       return detail.written;
@@ -494,10 +494,12 @@ test('what was half-written in a dialogue when a sign-in ended stands in the nex
   assert.match(JSON.stringify(written), /Werbung in 14 Chats/);
 
   // The app gives it once, and the server may not answer at that moment.
-  const given = [written];
+  const inAnotherWindow = { dialogues: [['Notiz', [['note', { given: '', typed: 'Erledigt?' }]]]] };
+  const given = [written, inAnotherWindow];
   const state = () => ({ username: 'mira.w', version: '0.44.2', inline: true, words: given.splice(0) });
   const after = await open({ answers: { state, 'admin-status': { ok: false, error: 'Der Server antwortet nicht.' } } });
   await after.page.getByText('Der Server antwortet nicht.').waitFor();
+  assert.match(JSON.stringify(await writtenBy('mira.w', after)), /Werbung in 14 Chats.*Erledigt\?/, 'if it closes now');
   after.answers['admin-status'] = status();
   await button(after.page, 'Anmeldung und Sicherheitsstatus erneut prüfen').click();
   await write(after);
