@@ -6,6 +6,7 @@ import type { ActivityNotification } from '../../../shared/layers/layer-actions.
 import { face, memberName } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { appState, onState } from '../ground/state.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { sayWhy } from '../writing/bookmarks.ts';
 import { backToBoard } from './back-to-board.ts';
 import { openElsewhere } from './found-rows.ts';
@@ -18,13 +19,14 @@ const labelOf = ({ kind }: ActivityNotification) =>
 export function openActivity(context: ViewContext): View {
   const { layer, signal, redraw, navigate } = context;
   async function open(notification: ActivityNotification): Promise<void> {
+    const waits = stillWaiting();
     try {
       await askServer('notification-read', { id: notification.id });
     } catch (error) {
       if (!signal.aborted) sayWhy(context, error);
       return;
     }
-    if (signal.aborted) return;
+    if (signal.aborted || !waits()) return;
     const { layer: where, content, comment } = notification;
     if (where !== layer.layer.id) void openElsewhere({ layer: where, id: content, comment });
     else void navigate('detail', { type: 'layer', id: where, item: content, ...(comment ? { comment } : {}) });

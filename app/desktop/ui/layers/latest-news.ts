@@ -5,17 +5,21 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { t } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { askServer } from '../ground/ask-server.ts';
+import { stillWaiting } from '../ground/still-waiting.ts';
 import { openElsewhere } from './found-rows.ts';
 import { isOfLayers } from './notification-list.ts';
 
 async function openLatest(): Promise<void> {
+  const waits = stillWaiting();
   try {
     for (let offset = 0, more = true; more; ) {
       const page = await askServer('notifications', { offset });
+      // Anyone who writes by now stays with their words: the badge still leads there.
+      if (!waits()) return;
       const latest = page.items.find((notification) => isOfLayers(notification) && !notification.seen);
       if (latest) {
-        await askServer('notification-read', { id: latest.id });
-        return void openElsewhere({ ...latest, id: latest.content });
+        await openElsewhere({ ...latest, id: latest.content });
+        return void (await askServer('notification-read', { id: latest.id }));
       }
       offset += page.items.length;
       more = page.more && page.items.length > 0;

@@ -259,17 +259,31 @@ test('what others want shows where it waits, also in a narrow window, and a ment
     { ...notice, id: 'friend', kind: 'friends', seen: false },
     { ...notice, id: 'named', kind: 'mentions', seen: false, comment: 'd'.repeat(32) },
   ];
+  const badge = page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' });
+  // On a slow line, they write in a chat by the time that it is found.
+  const { promise: written, resolve: goOn } = Promise.withResolvers<void>();
+  let answered = 0;
   // The list of conversations may ask as well.
-  answers['layer-request'] = ({ action }: { action: string }) => ({
-    ok: true,
-    items: action === 'notifications' ? items : [],
-    more: false,
-  });
-  await page.getByRole('button', { name: 'Antworten und Erwähnungen · 1 ungelesen' }).click();
+  answers['layer-request'] = async ({ action }: { action: string }) => {
+    if (action === 'notifications') await written;
+    answered++;
+    return { ok: true, items: action === 'notifications' ? items : [], more: false };
+  };
   const link = `tivora://share/comment?id=${'d'.repeat(32)}`;
-  await until(() => asked.some(([name, value]) => name === 'open-link' && value === link));
-  const read = asked.filter(([, value]) => (value as { action?: string })?.action === 'notification-read');
-  assert.deepEqual(read, [['layer-request', { action: 'notification-read', id: 'named' }]]);
+  const did = () =>
+    asked.flatMap(([name, value]) =>
+      name === 'open-link' ? value : ((value as { action?: string })?.action === 'notification-read' && value) || [],
+    );
+  await badge.click();
+  await page.locator('#message').pressSequentially('Und');
+  const before = answered;
+  goOn();
+  await until(() => answered > before);
+  await page.fill('#message', '');
+  assert.deepEqual(did(), [], 'nobody is taken away from their words');
+  await badge.click();
+  await until(() => did().length > 1);
+  assert.deepEqual(did(), [link, { action: 'notification-read', id: 'named' }]);
   await page.setViewportSize({ width: 1440, height: 900 });
 });
 
