@@ -1,5 +1,7 @@
 // What a member hears of, and whom they have blocked.
 import { html, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LayerPreferences } from '../../../shared/layers/layer-actions.ts';
@@ -20,6 +22,7 @@ const firstClickOnly = ignoreDoubleClicks('button');
 type NotificationNames = Partial<Readonly<Record<keyof LayerPreferences, Text>>>;
 
 interface Blocked {
+  readonly id: string;
   readonly name: string;
   unblock(): Promise<void>;
 }
@@ -31,6 +34,7 @@ export function createAccountSettings(
 ): () => TemplateResult | '' {
   const { signal, redraw } = context;
   const ticks = createTicks<string>(redraw);
+  const guard = guardPresses(signal);
   let prefs: LayerPreferences | undefined;
   let blocked: readonly Blocked[] | undefined;
 
@@ -40,7 +44,7 @@ export function createAccountSettings(
     } catch (error) {
       if (!signal.aborted) sayWhy(context, error);
     }
-    if (!signal.aborted) redraw();
+    if (!signal.aborted) guard(redraw);
   }
   const load = async () => {
     // Other places change them, too.
@@ -50,8 +54,8 @@ export function createAccountSettings(
     ]);
     prefs = kept.prefs;
     blocked = [
-      ...users.map(({ username }) => ({ name: username, unblock: () => blockMember(username, false) })),
-      ...guests.map(({ id, name }) => ({ name: shownName(name), unblock: () => unblockGuest(id) })),
+      ...users.map(({ id, username }) => ({ id, name: username, unblock: () => blockMember(username, false) })),
+      ...guests.map(({ id, name }) => ({ id, name: shownName(name), unblock: () => unblockGuest(id) })),
     ];
   };
   const choose = (key: string) => (value: boolean) =>
@@ -75,6 +79,6 @@ export function createAccountSettings(
     prefs && blocked
       ? html`<h3>${t('Sichtbarkeit & Hinweise')}</h3><ul>${Object.entries(notificationNames).map(notificationChoice)}</ul>
           <h3>${t('Blockierte Nutzer')}</h3>
-          ${blocked.length ? html`<div class="acts" @click=${firstClickOnly}>${blocked.map(user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
+          ${blocked.length ? html`<div class="acts" @click=${firstClickOnly}>${repeat(blocked, ({ id }) => id, user)}</div>` : html`<p class="note">${t('Keine blockierten Nutzer.')}</p>`}`
       : '';
 }

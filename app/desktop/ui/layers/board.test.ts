@@ -583,6 +583,35 @@ test('a post that is deleted while somebody reads it goes with all its words and
   await frame.getByRole('button', { name: 'Beitrag 2', exact: true }).waitFor();
 });
 
+test('an impatient second press lets nobody else be heard again', async () => {
+  const names = ['Anna', 'Ben'];
+  Object.assign(server.answers, {
+    blocked: () => ({ users: names.map((username) => ({ id: username, username })) }),
+    block: ({ username }: { username: string }) => void names.splice(names.indexOf(username), 1),
+    prefs: () => ({ prefs: {} }),
+  });
+  await open();
+  await frame.locator('.layer-nav').getByRole('button', { name: 'Meine Ansicht' }).click();
+  const button = (name: string) => frame.getByRole('button', { name: `${name} · Blockierung aufheben` });
+  // His button comes where hers was, and the press with it.
+  await button('Anna').hover();
+  await button('Anna').evaluate((first) => {
+    const { x, y } = first.getBoundingClientRect();
+    const at = { bubbles: true, cancelable: true, detail: 1, clientX: x + 5, clientY: y + 5 };
+    const observer = new MutationObserver(() => {
+      const now = document.elementFromPoint(at.clientX, at.clientY);
+      if (!now?.textContent.startsWith('Ben')) return;
+      observer.disconnect();
+      for (const type of ['mousedown', 'click']) now.dispatchEvent(new MouseEvent(type, at));
+      document.body.dataset.pressed = now.textContent;
+    });
+    observer.observe(document, { subtree: true, childList: true, characterData: true });
+  });
+  await button('Anna').click({ position: { x: 5, y: 5 } });
+  await frame.waitForSelector('[data-pressed^="Ben"]');
+  assert.deepEqual(names, ['Ben']);
+});
+
 test('somebody who takes back that they have blocked somebody goes on with their post', async () => {
   server.items.push(post(1));
   server.comments.push(comment(0), comment(1, { parent: id(6000) }), comment(2, { parent: id(5000) }));
