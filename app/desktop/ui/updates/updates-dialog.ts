@@ -1,5 +1,6 @@
 // "Tivora aktualisieren": the state of updates, and what can be done about it.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { bringForward, type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState, UpdateState } from '../../../shared/app-state.ts';
@@ -57,7 +58,9 @@ export function openUpdates(): void {
       body: ({ close }) => body(appState() ?? state, close),
     });
     currentDialog = dialog;
-    onState(dialog.redraw, dialog.signal);
+    // What is found brings its button to where the search was: that would restart the app.
+    const guard = guardPresses(dialog.signal);
+    onState(() => guard(dialog.redraw), dialog.signal);
   } else {
     bringForward(currentDialog);
   }

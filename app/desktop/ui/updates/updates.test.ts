@@ -137,27 +137,44 @@ test('the banner counts down, moves nothing, and offers another try after a fail
   assert.equal(await words('.restart-banner'), undefined);
 });
 
-test('a press that meant what the banner has just covered restarts nothing', async () => {
+test('a press that meant what stood there a moment ago restarts nothing', async () => {
   const { page } = alone;
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
-  await push(ready(94));
-  await page.hover('.restart-banner button:text("Jetzt installieren")');
-  await push({ status: 'current', message: '' });
-  await page.clock.runFor(500);
-  const before = countRequests('install-update');
   const press = async () => {
     await page.mouse.down();
     await page.mouse.up();
   };
+  async function rest(selector: string): Promise<void> {
+    await page.hover(selector);
+    // The page hears of it with its next frame.
+    await page.waitForSelector(`${selector}:hover`);
+  }
+  const current: UpdateState = { status: 'current', message: '' };
+  async function presses(news: UpdateState): Promise<void> {
+    await page.clock.runFor(500);
+    const before = countRequests('install-update');
+    await push(news);
+    await press();
+    assert.equal(countRequests('install-update'), before, news.status);
+    // Whoever presses once more means it.
+    await press();
+    await until(() => countRequests('install-update') > before);
+  }
+  // The banner lies over the tool bar, or the last line.
   await push(ready(94));
-  await press();
-  assert.equal(countRequests('install-update'), before);
-  // Whoever presses once more means it.
-  await press();
-  await until(() => countRequests('install-update') > before);
+  await rest('.restart-banner .btn.soft');
+  await push(current);
+  await presses(ready(94));
+
+  // In the dialogue, the main button comes where the search was.
+  await push({ ...current, status: 'idle' });
+  await page.click('#updates');
+  await rest('#updates-check');
+  await presses({ ...knownVersion, status: 'available', message: '' });
+  await page.keyboard.press('Escape');
   await page.clock.resume();
-  await push({ status: 'current', message: '' });
+  await push(current);
 });
 
 test('while an update is handed over nothing can be typed; when that fails, one goes on where one was', async () => {
