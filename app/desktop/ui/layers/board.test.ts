@@ -256,10 +256,15 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
 
   // A guest's stays on the device, whatever the server says.
   await open({ account: null, rendererPrefs: {} });
-  await press('Bilder ausblenden');
+  await frame.getByRole('button', { name: 'Beiträge & Themen ausblenden' }).click();
   await until(async () => (await order()).length === 5);
+  // The rest of a double click meets the next part, which has just come there.
+  await alone.page.mouse.down({ clickCount: 2 });
+  await alone.page.mouse.up({ clickCount: 2 });
+  await press('Videos ausblenden');
+  await until(async () => (await order()).length === 4);
   const { value } = saved as unknown as { value: string };
-  assert.deepEqual(JSON.parse(value)[LAYER.id].hidden, ['images']);
+  assert.deepEqual(JSON.parse(value)[LAYER.id].hidden, ['posts', 'videos']);
 });
 
 test('without an answer from the server, nobody is said to be there for long', async () => {

@@ -37,8 +37,8 @@ export interface Surface extends Pick<Opening, 'open' | 'showProtected'> {
   showBoard(): void;
 }
 
-/** A double click turns a bookmark on, and not off again. */
-const firstClickOnly = ignoreDoubleClicks('[aria-pressed]');
+/** A double click turns a bookmark on, and not off again, and hides or moves only one part of the board. */
+const firstClickOnly = ignoreDoubleClicks('[aria-pressed], .ways button, .my-view li button');
 /** What isn't an error has been read by then. */
 const READ = 6000;
 
