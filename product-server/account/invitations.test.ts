@@ -56,6 +56,22 @@ test('an invitation goes out once, whoever sends it and however often', async ()
   assert.match(await open('POST'), /keine Einladungen mehr/);
 });
 
+test('whoever has blocked a member gets no letter from them, and the member learns nothing of it', async () => {
+  const server = openAlone<keyof AccountActions>(openAccount);
+  const { ask, letters, accounts, blockedPeople } = server;
+  const [mira, jonas] = [await layAccount(server, 'Mira'), await layAccount(server, 'Jonas')];
+  blockedPeople.set(`u:${mira.id}`, `u:${jonas.id}`, true);
+  const { token } = accounts.signIn(jonas.id);
+  const recipients = [mira.email, 'ada@x.example'];
+  await ask('invite', { requestId: id(1), recipients, message: 'Melde dich!', consent: true }, token);
+  assert.deepEqual(
+    letters.map(({ to }) => to),
+    ['ada@x.example'],
+  );
+  const fate = { status: 200, ok: true, accepted: 2, pending: 0, skipped: 0, failed: 0 };
+  assert.deepEqual(await ask('invite-status', { requestId: id(1) }, token), fate);
+});
+
 test('somebody who got no letter counts as such, and can be invited again', async () => {
   let works = false;
   const mail = async ({ to }: { readonly to: string }) => works || to === 'bo@x.example';

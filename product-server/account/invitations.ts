@@ -43,6 +43,7 @@ const sealed = (address: string) => sha256(`invited:${address}`);
 
 export function invitationAnswers({
   accounts,
+  blockedPeople,
   clock,
   database,
   levels,
@@ -70,6 +71,12 @@ export function invitationAnswers({
     });
   }
 
+  /** The sender doesn't learn of it: it would tell them whose address this is. */
+  function isBlocked(sender: string, address: string): boolean {
+    const recipient = accounts.byEmail(address);
+    return recipient !== undefined && blockedPeople.between(`u:${sender}`, `u:${recipient.id}`);
+  }
+
   return {
     invite: {
       takes: object({
@@ -94,6 +101,7 @@ export function invitationAnswers({
           return invited;
         });
         for (const { address, key } of fresh) {
+          if (isBlocked(member.id, address)) continue;
           const stop = `https://${PRODUCT_HOST}${STOP_PAGE}?key=${key}`;
           const invitation = invitationMail(address, member.username, message.trim(), stop);
           mail(invitation)
