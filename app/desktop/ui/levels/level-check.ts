@@ -36,9 +36,10 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
   // One that opens later asks what the others know.
   windows.postMessage(null);
 
-  /** Somebody writes, decides, or isn't there. */
+  /** Somebody writes, decides, or isn't there; or is hidden, and everybody would read of a level that they confirm. */
   const isBadMoment = () =>
     document.hidden ||
+    appState()?.paused ||
     document.querySelector('dialog[open]') !== null ||
     focused()?.matches(WRITTEN_INTO) ||
     isEditing() ||

@@ -116,6 +116,7 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
       () => page.keyboard.press('Escape'),
     ],
     ['the page is hidden', () => hide(true), () => hide(false)],
+    ['its user has paused', () => alone.push({ ...member, paused: true }), () => alone.push(member)],
   ] as const) {
     await begin();
     xp = pending;
