@@ -2,6 +2,7 @@
 // than the one who stood there. Nobody sees so quickly what has come under their pointer, so it doesn't count.
 //   const guard = guardPresses()
 //   guard(() => draw(news))
+import { reachableFrames } from './reachable-frames.ts';
 
 /** What somebody sees later than that, they didn't mean; in milliseconds. */
 const REACTION = 400;
@@ -9,13 +10,35 @@ const REACTION = 400;
 const TREMBLING = 8;
 const PRESSED = 'button, a, input, select, textarea, summary, label';
 
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
+/** Frames keep the pointer's way in them to themselves: the page hears only that it enters. */
+function followPointer(moved: (to: Point) => void, signal?: AbortSignal): void {
+  const options = signal ? { signal } : {};
+  const followed = new WeakSet<Document>();
+  function enter({ target }: Event): void {
+    if (!(target instanceof HTMLIFrameElement)) return;
+    const frame = reachableFrames().find(({ frameElement }) => frameElement === target);
+    if (!frame || followed.has(frame.document)) return;
+    followed.add(frame.document);
+    const inPage = ({ clientX, clientY }: Point) => {
+      const { left, top, width } = target.getBoundingClientRect();
+      const scale = width / frame.innerWidth;
+      moved({ clientX: left + clientX * scale, clientY: top + clientY * scale });
+    };
+    frame.document.addEventListener('pointermove', inPage, options);
+  }
+  window.addEventListener('pointermove', moved, options);
+  window.addEventListener('pointerover', enter, options);
+}
+
 export function guardPresses(signal?: AbortSignal): (draw: () => void) => void {
-  let pointer: MouseEvent | undefined;
+  let pointer: Point | undefined;
   // Also while a dialogue covers the rows: once it closes, the pointer is where it was.
-  window.addEventListener('pointermove', (event) => (pointer = event), signal ? { signal } : {});
+  followPointer((to) => (pointer = to), signal);
   const target = () => pointer && document.elementFromPoint(pointer.clientX, pointer.clientY)?.closest(PRESSED);
 
-  function drop({ clientX, clientY }: MouseEvent): void {
+  function drop({ clientX, clientY }: Point): void {
     const over = new AbortController();
     let isPressed = false;
     const ignore = (event: MouseEvent) => {

@@ -176,7 +176,9 @@ test('a press means what stood there before: nobody confirms a message that has 
   given.messages = [message('a', { published: 9 }), message('b')];
   await start();
   assert.equal(await title(), 'Meldung a');
-  await page.hover('text=OK, verstanden');
+  const button = await page.locator('text=OK, verstanden').boundingBox();
+  const [x, y] = button ? [button.x + 20, button.y + 10] : assert.fail();
+  await page.mouse.move(x, y);
   await press();
   await press(2);
   assert.equal(await title(), 'Meldung b');
@@ -184,24 +186,32 @@ test('a press means what stood there before: nobody confirms a message that has 
   await press();
   await press(2);
   await none();
-  given.messages = [message('c')];
-  await poll();
-  assert.equal(await title(), 'Meldung c');
-  await press();
-  assert.equal(await title(), 'Meldung c');
-  // Whoever presses once more means it.
-  await press();
-  await none();
-  await page.clock.resume();
-  assert.deepEqual(await until(() => receipts().length === 6 && receipts()), [
-    'a shown',
-    'a acknowledged',
-    'b shown',
-    'b acknowledged',
-    'c shown',
-    'c acknowledged',
-  ]);
+  async function comes(sign: string): Promise<void> {
+    given.messages = [message(sign)];
+    await poll();
+    assert.equal(await title(), `Meldung ${sign}`);
+    await press();
+    assert.equal(await title(), `Meldung ${sign}`);
+    // Whoever presses once more means it.
+    await press();
+    await none();
+  }
+  await comes('c');
   assert.equal(await page.textContent('#whole'), '', 'nor does the page below hear of it');
+
+  // In a frame, the pointer's way is told to nobody else.
+  await page.mouse.move(3, 3);
+  await page.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
+    frame.contentDocument?.write('<body style="height: 100vh">');
+  });
+  await page.mouse.move(x, y);
+  await page.frameLocator('iframe').locator('body:hover').waitFor();
+  await comes('d');
+  await page.clock.resume();
+  const each = ['a', 'b', 'c', 'd'].flatMap((sign) => [`${sign} shown`, `${sign} acknowledged`]);
+  assert.deepEqual(await until(() => receipts().length === each.length && receipts()), each);
 });
 
 test('what a message offers opens above it, and works there', async () => {
