@@ -4,6 +4,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { counted } from './count.ts';
 import { cssValues } from './css-values.ts';
+import { enterStays } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 
 const MOST = 5;
@@ -27,5 +28,5 @@ export const starField = ({ name, label, value, names, disabled = false }: StarF
     return html`<label title=${`${count} · ${meaning}`}><input type="radio" name=${name} value=${count}
       aria-label=${`${words} · ${meaning}`} ?checked=${value === count}>${icon('star')}${count}</label>`;
   };
-  return html`<fieldset class="five" aria-label=${label} ?disabled=${disabled}>${names.slice(0, MOST).map(star)}</fieldset>`;
+  return html`<fieldset class="five" aria-label=${label} ?disabled=${disabled} @keydown=${enterStays}>${names.slice(0, MOST).map(star)}</fieldset>`;
 };

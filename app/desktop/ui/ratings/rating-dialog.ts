@@ -2,7 +2,7 @@
 // them.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { count } from '../../../page/kit/count.ts';
-import { enterGoesOn } from '../../../page/kit/enter-to-send.ts';
+import { enterGoesOn, enterStays } from '../../../page/kit/enter-to-send.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { mark, placed } from '../../../page/kit/place.ts';
@@ -51,7 +51,7 @@ function criterion({ key, label, help, count: people, average }: RatedCriterion,
   const value = rating.mine[key];
   return html`<div class="criterion"><b>${name}</b>${starField({ name: key, label: name, value, names: levels(), disabled: !canRate })}
     <small>${tAny(help)} · ${othersAverage}</small>
-    <label class="none"><input type="radio" name=${key} value="0" ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
+    <label class="none"><input type="radio" name=${key} value="0" @keydown=${enterStays} ?checked=${value === undefined} ?disabled=${!canRate}><span>${t('Kann ich nicht beurteilen')}</span></label></div>`;
 }
 
 function words({ review, canRate }: StoredRating, dismiss: () => void): TemplateResult {

@@ -48,12 +48,15 @@ test('heading, stars and text stand there again after the app has ended, once', 
       await page.locator('.rating-form [name=body]').waitFor();
     };
     await openReview();
-    return { page, openReview };
+    return { page, openReview, asked: alone.asked };
   }
   const before = await open();
-  await before.page.fill('.rating-form [name=title]', 'Gute Wege');
   await before.page.locator('.rating-form [name=clarity][value="4"]').check({ force: true });
+  // Enter on a star publishes nothing: the others, and the words, are still to come.
+  await before.page.locator('.rating-form [name=clarity][value="4"]').press('Enter');
+  await before.page.fill('.rating-form [name=title]', 'Gute Wege');
   await until(() => JSON.stringify([...stored.values()]).includes('"clarity":["4"]'));
+  assert.ok(!JSON.stringify(before.asked).includes('rating-set'));
 
   const { page, openReview } = await open();
   const form = page.locator('.rating-form');
