@@ -146,6 +146,17 @@ test('a tab’s new title is one new row', () => {
   );
 });
 
+test('a browser that comes back is believed that a tab is hidden, whatever it was asked while it was away', () => {
+  const { report, shown, browsers } = connect();
+  const connects = () => report('brave', [{ id: 1, url: SHOES, visible: false }], {});
+  connects();
+  browsers.choose('brave', 1, true);
+  browsers.refresh();
+  assert.deepEqual(shown(), [['brave', '+1']]);
+  connects();
+  assert.deepEqual(shown(), [['brave', '-1']]);
+});
+
 test('the end of an old connection takes nothing from the new one', () => {
   const { report, shown, browsers } = connect();
   const [old, fresh] = [{}, {}];

@@ -118,7 +118,10 @@ export function createConnectedBrowsers(parts: {
       const before = snapshots.get(browser);
       snapshots.set(browser, snapshot);
       resting.delete(browser);
-      return before?.connection === snapshot.connection && takeShown(browser, before.tabs, snapshot.tabs);
+      if (before?.connection === snapshot.connection) return takeShown(browser, before.tabs, snapshot.tabs);
+      // It never heard what was asked of it in between. Whatever its user hid there has a rule, too.
+      visibility.remove(browser);
+      return false;
     },
     remove(browser, connection) {
       if (snapshots.get(browser)?.connection !== connection) return false;
