@@ -12,7 +12,7 @@ export function enterGoesOn(event: KeyboardEvent): void {
   (event.target as HTMLInputElement).form?.querySelector('textarea')?.focus();
 }
 
-/** In a field that only narrows what the form offers, or is one choice of several: it would go out with those so far. */
+/** In a field to which others belong, such as who may read it: the form would go out with what was chosen so far. */
 export function enterStays(event: KeyboardEvent): void {
   if (event.key === 'Enter') event.preventDefault();
 }

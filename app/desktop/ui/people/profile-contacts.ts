@@ -1,6 +1,7 @@
 // Further addresses on a profile, each with its own readers.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { enterStays } from '../../../page/kit/enter-to-send.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { t } from '../../../page/texts.ts';
 import {
@@ -71,9 +72,9 @@ export function createProfileContacts(stored: readonly Contact[], redraw: () => 
   const line = ({ row, kind, label, value, audience }: (typeof rows)[number]) => {
     const { name, type, example, rule } = words[kind]();
     return html`<li>
-      <input class="input" name="${row}-label" maxlength=${CONTACT_LABEL_LENGTH} .defaultValue=${label}
+      <input class="input" name="${row}-label" maxlength=${CONTACT_LABEL_LENGTH} .defaultValue=${label} @keydown=${enterStays}
         placeholder=${t('Bezeichnung (freiwillig)')} aria-label=${t('Bezeichnung (freiwillig)')}>
-      <label><span class="sr">${name}</span><input class="input" name="${row}-value" type=${type} maxlength=${CONTACT_LENGTHS[kind]} .defaultValue=${value}
+      <label><span class="sr">${name}</span><input class="input" name="${row}-value" type=${type} maxlength=${CONTACT_LENGTHS[kind]} .defaultValue=${value} @keydown=${enterStays}
         placeholder=${example} data-rule=${rule}></label>
       ${audienceField({ name: `${row}-audience`, label: t('Sichtbarkeit: {field}', { field: name }), value: audience })}
       <button type="button" class="btn small quiet" aria-label=${`${name}: ${t('Entfernen')}`} @click=${() => remove(row)}>${t('Entfernen')}</button>

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { countryPick } from '../../../page/kit/country-field.ts';
 import { DISMISSED } from '../../../page/kit/dialog.ts';
+import { enterStays } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
@@ -56,12 +57,12 @@ function control(field: ProfileField, value: string): TemplateResult {
   }
   if (field === 'birthDate') {
     const today = new Date().toISOString().slice(0, 10);
-    return html`<input class="input" type="date" name=${field} max=${today} aria-label=${label} .defaultValue=${value}>`;
+    return html`<input class="input" type="date" name=${field} max=${today} aria-label=${label} .defaultValue=${value} @keydown=${enterStays}>`;
   }
   const type = ADDRESSES.includes(field) ? 'url' : 'text';
   const rule = type === 'url' ? t('Bitte Webadressen mit http:// oder https:// beginnen.') : nothing;
   return html`<input class="input" type=${type} name=${field} dir="auto" maxlength=${length} aria-label=${label}
-    data-rule=${rule} ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value}>`;
+    data-rule=${rule} ?readonly=${ACCOUNTS.includes(field)} .defaultValue=${value} @keydown=${enterStays}>`;
 }
 
 /** Where somebody lives, their country can't be a secret. The other way round it can. */

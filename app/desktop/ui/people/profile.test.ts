@@ -445,6 +445,8 @@ test('the editor sends what stands there, and nothing that nobody chose', async 
   assert.equal(await form.getByLabel('Sichtbarkeit: Land').inputValue(), 'private');
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('public');
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  // Who may read it stands behind it, and is chosen next.
+  await form.getByLabel('Ort', { exact: true }).press('Enter');
   for (let row = 0; row < 6; row++) await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
   const mails = form.getByLabel('E-Mail-Adresse', { exact: true });
   assert.equal(await mails.count(), 5);
