@@ -113,6 +113,9 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   await looks(undefined);
   assert.deepEqual(words.read(), [note, message], 'its page is still on its way');
   await looks(message);
+  // Whoever signs out there leaves a page that knows of no words.
+  Object.assign(unlocking ?? {}, { writes: undefined });
+  await room.saveWords();
   answers['admin-status'] = { ok: true, role: 'owner' };
   await room.open();
   const next = shell.windows.at(-1) as RecordedWindow;

@@ -87,7 +87,9 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     const cancel = parts.clock.after(SHORT_TIMEOUT, () => resolve(undefined));
     const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
     cancel();
-    parts.words.write(found.filter(hasWords));
+    const told = found.filter((words) => words !== undefined);
+    // A page whose user has signed out there knows nothing of what was kept before.
+    if (told.length > 0) parts.words.write(told.filter(hasWords));
   }
   /** Somebody else may be signed in by then. */
   function keepLeft(value: unknown): void {
