@@ -122,9 +122,29 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   assert.deepEqual(((await call(next, 'state')) as { words?: unknown }).words, [message]);
   assert.equal('words' in ((await call(next, 'state')) as object), false);
 
-  // Its page answers once somebody else is here.
+  // It is sent from the app's own window, and the protected one still has it, as it was given.
+  const savedWith = async (writes: unknown) => {
+    Object.assign(unlocking ?? {}, { writes });
+    const saved = room.saveWords();
+    await call(next, 'words', {});
+    await saved;
+    return words.read();
+  };
+  assert.deepEqual(await savedWith(message), []);
+  assert.deepEqual(await savedWith(note), [note]);
+
+  // Somebody else is here before its page has come, and the next time before it has answered.
   words.write([note]);
+  const handed = unlocking?.handed.length;
+  const leave = () => {
+    room.giveUp();
+    return 'page';
+  };
+  Object.assign(unlocking ?? {}, { answers: leave });
+  assert.deepEqual(await room.open({ page: 'development' }), { ok: false });
+  assert.equal(unlocking?.handed.length, handed);
   await room.open({ page: 'development' });
+  Object.assign(shell.sites.at(-1) ?? {}, { writes: message });
   timers.at(-1)?.();
   room.giveUp();
   await setImmediate();
@@ -132,7 +152,7 @@ test('what is half-written when a sign-in ends stands there again in the next wi
 });
 
 test('what is half-written in a window that somebody closes waits for its writer alone', async () => {
-  const { shell, room, account } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, account, words } = openRoom({ ok: true, role: 'owner' });
   const open = async () => {
     await room.open();
     const window = shell.windows.at(-1) as RecordedWindow;
@@ -151,6 +171,14 @@ test('what is half-written in a window that somebody closes waits for its writer
   account.username = 'Mira';
   assert.deepEqual(await wordsAfter({ written, writer: 'Mira' }, { written: nothing, writer: 'Mira' }), [written]);
   assert.equal(await wordsAfter({ written, writer: 'Jonas' }, { written }), undefined);
+  const left = await open();
+  await room.open({ page: 'development' });
+  Object.assign(shell.sites.at(-1) ?? {}, { writes: nothing });
+  await left.call('left', { written, writer: 'Mira' });
+  await left.window.close();
+  await room.saveWords();
+  assert.deepEqual(words.read(), [written], 'also where the protected one is open when the sign-in ends');
+  words.write([]);
   const { call } = await open();
   room.giveUp();
   // Its account has left, and what stood there is kept by then.

@@ -81,15 +81,17 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     return promise;
   }
   async function saveWords(): Promise<void> {
-    const asked = [wordsInside(), guarded.words()].filter((words) => words !== undefined);
-    if (asked.length === 0) return;
     const { promise: late, resolve } = Promise.withResolvers<undefined>();
     const cancel = parts.clock.after(SHORT_TIMEOUT, () => resolve(undefined));
-    const found = await Promise.all(asked.map((words) => Promise.race([words, late]).catch(() => undefined)));
+    const [own, inProtected] = await Promise.all(
+      [wordsInside(), guarded.words()].map((words) => Promise.race([words, late]).catch(() => undefined)),
+    );
     cancel();
-    const told = found.filter((words) => words !== undefined);
     // A page whose user has signed out there knows nothing of what was kept before.
-    if (told.length > 0) parts.words.write(told.filter(hasWords));
+    const waiting = guarded.holdsWaiting && inProtected !== undefined ? [] : parts.words.read();
+    const found = [own, inProtected].filter(hasWords);
+    // The newest words come first: they count.
+    if (own !== undefined || inProtected !== undefined) parts.words.write([...found, ...waiting]);
   }
   /** Somebody else may be signed in by then. */
   function keepLeft(value: unknown): void {
@@ -163,8 +165,10 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       if (!isRecord(call) || call.name !== 'state') return answer;
       // From now on they stand there.
       const words = parts.words.read();
-      if (words.length > 0) parts.words.write([]);
-      return words.length > 0 ? { ...(answer as object), words } : answer;
+      if (words.length === 0) return answer;
+      parts.words.write([]);
+      guarded.handOver(words);
+      return { ...(answer as object), words };
     },
   };
 }

@@ -29,8 +29,12 @@ export interface ProtectedWindowParts {
 
 export interface ProtectedWindow {
   isOpen(): boolean;
-  /** What is half-written in it; nothing while it is closed. */
-  words(): Promise<unknown> | undefined;
+  /** What is half-written in it, and in no other window; nothing while it is closed. */
+  words(): Promise<unknown>;
+  /** What waits for the app's own window stands in this one. */
+  readonly holdsWaiting: boolean;
+  /** The app's own window has these words now. */
+  handOver(words: readonly unknown[]): void;
   open(page: ProtectedPage): Promise<Reply>;
   /** Whether nothing half-written would go with its page. */
   mayGo(): Promise<boolean>;
@@ -63,7 +67,7 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     });
     installAdminDownloads(site, { elsewhere: parts.openLink });
     site.on('closed', () => {
-      if (window === site) window = undefined;
+      if (window === site) window = holder = undefined;
     });
     return site;
   }
@@ -71,18 +75,30 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
   // Somebody else may have signed in there since: what they write isn't this account's.
   const wordsIn = (site: SiteWindow) => site.hand(WORDS, { of: parts.state().account?.username ?? '' });
 
+  /** The page that holds what waits for the app's own window, too. */
+  let holder: object | undefined;
+  /** What that window has taken over. */
+  let taken: readonly unknown[] = [];
+
   /** What is sent from there must not stand in the app's own window again, as if it were still to be sent. */
   function followWords(site: SiteWindow): void {
-    let isSamePage = true;
-    const off = site.on('navigated', () => (isSamePage = false));
+    const page = {};
+    holder = page;
+    taken = [];
+    const off = site.on('navigated', () => {
+      off();
+      if (holder === page) holder = undefined;
+    });
     const wait = () => parts.clock.after(LOOK, () => void look());
     async function look(): Promise<void> {
       const unsent = await wordsIn(site).catch(() => undefined);
-      // Another account is here, or the app's own window has them now.
-      if (!isSamePage || window !== site || parts.words.read().length === 0) return off();
-      const next = hasWords(unsent) ? [unsent] : [];
-      if (unsent !== undefined && !isDeepStrictEqual(next, parts.words.read())) parts.words.write(next);
-      wait();
+      if (holder !== page) return;
+      if (unsent !== undefined) {
+        const next = hasWords(unsent) ? [unsent] : [];
+        if (!isDeepStrictEqual(next, parts.words.read())) parts.words.write(next);
+        if (next.length === 0) holder = undefined;
+      }
+      if (holder) wait();
     }
     wait();
   }
@@ -110,6 +126,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     try {
       if (preview === true) await site.load(HOST + CONSOLE_SIGN_IN);
       else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
+      // What waits now is somebody else's.
+      if (opener !== owner) return { ok: false };
       // Its page can't ask for them. The app's own window still finds them, too: this one may only have let its user in.
       const given = parts.words.read();
       if (given.length > 0) {
@@ -128,14 +146,25 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   return {
     isOpen: () => window !== undefined,
-    words: () => window && wordsIn(window),
+    async words() {
+      const words = window && (await wordsIn(window));
+      return taken.some((each) => isDeepStrictEqual(each, words)) ? {} : words;
+    },
+    get holdsWaiting() {
+      return holder !== undefined;
+    },
+    handOver(words) {
+      holder = undefined;
+      taken = words;
+    },
     // One after another, or a page that is on its way would be lost, and its ticket with it.
     open: (page) => inTurn(() => openAt(page)),
     mayGo,
     async close() {
       owner = {};
       const site = window;
-      window = undefined;
+      window = holder = undefined;
+      taken = [];
       await site?.close();
     },
   };
