@@ -87,6 +87,8 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
         if (at >= 0) input.focus();
         hide();
       } else if (event.key === 'ArrowDown') names[(at + 1) % names.length]?.focus();
+      // What was typed may be the name of somebody else: they would get what a friend was meant to have.
+      else if (event.key === 'Enter' && (at < 0 || event.repeat)) names[Math.max(at, 0)]?.focus();
       else if (event.key === 'ArrowUp' && at >= 0) (names[at - 1] ?? input).focus();
       else return;
       // Neither closes the dialogue nor moves the cursor.

@@ -348,6 +348,11 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   await field.fill('nadja');
   await names.click();
   assert.equal(await field.inputValue(), 'Kerstin');
+  // Somebody else may have that very name: with Enter, nobody means them.
+  await field.fill('nadja');
+  await names.waitFor();
+  for (const _ of ['to her', 'taken']) await page.keyboard.press('Enter');
+  assert.equal(await field.inputValue(), 'Kerstin');
   await field.fill('');
   assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Nadja Vogt']);
   await field.fill('T');
