@@ -164,6 +164,26 @@ test('"Später" holds for this run, and what is asked for later still installs',
   assert.deepEqual(app.done(), installs(1));
 });
 
+test('"Später" in the very last moment still holds', async () => {
+  let presses = false;
+  const app = openUpdates({
+    async check() {
+      // The banner goes a moment after the clock has run out.
+      if (presses) app.ask('defer-restart');
+      return release(1);
+    },
+  });
+  await app.pass(6);
+  presses = true;
+  await app.pass(124);
+  presses = false;
+  assert.deepEqual([app.state().status, app.done()], ['deferred', ['load 1.9.1']]);
+  await app.pass(600);
+  assert.deepEqual([app.state().status, app.done()], ['deferred', []]);
+  assert.deepEqual(await app.ask('install-update'), { ok: true });
+  assert.deepEqual(app.done(), installs(1));
+});
+
 test('a hand-over that fails frees all windows, says why, and comes again only when asked for', async () => {
   const app = openUpdates();
   app.world.failsWith = new HandoffError('', { code: 'UPDATE_NATIVE_TIMEOUT', phase: 'wait-worker' });

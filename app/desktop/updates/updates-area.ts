@@ -74,6 +74,8 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
   // The version that would not install is there now, or a newer one.
   if (Number(config.updateFailure?.build) <= releaseInfo.build) delete config.updateFailure;
 
+  /** "Später" may be pressed in the moment in which the restart begins, before the banner is gone. */
+  let isPutOff = false;
   const automatic = createAutomaticUpdate({
     now: clock.now,
     // It tells in its own words why it was opened again.
@@ -93,7 +95,10 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
       }
       push();
     },
-    install: () => installLatestPreparedUpdate(true),
+    install() {
+      isPutOff = false;
+      return installLatestPreparedUpdate(true);
+    },
   });
   const staging = createStaging(run, { ...parts, automatic });
   const findUpdate = createFindUpdate(run, { ...parts, automatic, staging });
@@ -102,6 +107,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
     automatic,
     staging,
     prove: (item) => parts.download(item),
+    mayRestart: async (unasked) => (await parts.mayRestart(unasked)) && !(unasked && isPutOff),
     expect: (build) =>
       keepFailure(build ? { build, code: 'UPDATE_INSTALLATION_FAILED', failedPhase: 'start-installer' } : undefined),
   });
@@ -158,6 +164,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
         check: nothing,
         run() {
           if (run.state.phase === 'handoff-failed') run.putOff = run.known?.build;
+          isPutOff = true;
           automatic.defer();
           return { ok: true };
         },
