@@ -218,8 +218,16 @@ test('documents, refunds, the bookkeeper’s file, and what a cancellation needs
   await page.fill('#billing-export-to', '2026-08-09');
   await press(console, 'CSV für Buchhaltung erstellen');
   await page.getByText('Das Enddatum muss nach dem Anfang liegen.').waitFor();
-  assert.equal(count('admin-billing-export'), 0);
+  // A day that isn't whole has no value, and without one the file would go on until today; the year 26 is long ago.
+  await page.press('#billing-export-to', 'Backspace');
+  await press(console, 'CSV für Buchhaltung erstellen');
+  await page.getByText('Bitte prüfen: Bis (einschließlich)').waitFor();
   await page.fill('#billing-export-to', '2026-08-10');
+  await page.fill('#billing-export-from', '0026-08-10');
+  await press(console, 'CSV für Buchhaltung erstellen');
+  await page.getByText('Bitte prüfen: Von (einschließlich)').waitFor();
+  assert.equal(count('admin-billing-export'), 0);
+  await page.fill('#billing-export-from', '2026-08-10');
   await press(console, 'CSV für Buchhaltung erstellen');
   const link = page.getByRole('link', { name: 'CSV herunterladen' });
   assert.equal(await link.getAttribute('download'), 'Buchungen_M_rz.csv');

@@ -1,5 +1,6 @@
 // The bookings of some days as a file. It stays there while the page is open, whatever is loaded meanwhile.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { complaint } from '../../../../page/kit/sending.ts';
 import type { BillingActions } from '../../../../shared/console/billing-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
 import { failureWords } from '../blocks/attempt.ts';
@@ -14,6 +15,8 @@ const SEGMENTS: Readonly<Record<ExportRequest['segment'], string>> = {
   organizations: 'Nur Unternehmen',
 };
 const MARK = '\uFEFF';
+/** Whoever types the year with two digits gets one long ago. */
+const EARLIEST = '2000-01-01';
 
 interface MadeFile {
   readonly name: string;
@@ -41,9 +44,12 @@ export function createExport(page: Page): () => TemplateResult {
   async function make(event: SubmitEvent): Promise<void> {
     event.preventDefault();
     if (busy) return;
-    const data = new FormData(event.currentTarget as HTMLFormElement);
+    const form = event.currentTarget as HTMLFormElement;
+    const data = new FormData(form);
     const [from, to] = [String(data.get('from')), String(data.get('to'))];
-    failure = from && to && from > to ? 'Das Enddatum muss nach dem Anfang liegen.' : '';
+    // A day that doesn't exist is sent as none, and the file would have all bookings on that side.
+    const wrong = form.querySelector<HTMLInputElement>('input:invalid');
+    failure = wrong ? complaint(wrong) : from && to && from > to ? 'Das Enddatum muss nach dem Anfang liegen.' : '';
     if (failure) return page.redraw();
     busy = true;
     page.redraw();
@@ -64,7 +70,8 @@ export function createExport(page: Page): () => TemplateResult {
   }
 
   const day = (name: 'from' | 'to', label: string, value: string) =>
-    html`<label class="field"><span>${label}</span><input class="input" type="date" id="billing-export-${name}" name=${name} .defaultValue=${value}></label>`;
+    html`<label class="field"><span>${label}</span><input class="input" type="date" min=${EARLIEST} id="billing-export-${name}"
+      name=${name} .defaultValue=${value}></label>`;
   const link = () =>
     // Other days may be chosen above it by now.
     file
