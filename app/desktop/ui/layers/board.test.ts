@@ -111,13 +111,16 @@ test('somebody who sees an answer has read its notice, and only that one', async
 
 test('the open list of answers shows what comes meanwhile', async () => {
   const items: object[] = [];
+  server.items.push(post(1));
   Object.assign(server.answers, { notifications: () => ({ items, more: false }) });
   await open();
   await frame.locator('.layer-nav').getByRole('button', { name: 'Aktivität' }).click();
   await frame.getByText('Hier erscheinen Antworten und Erwähnungen.').waitFor();
-  items.push({ id: id(1), kind: 'mentions', seen: false, actor: id(2), username: 'Tomek', created: 1 });
+  const where = { layer: LAYER.id, content: id(1), comment: '' };
+  items.push({ ...where, id: id(1), kind: 'mentions', seen: false, actor: id(2), username: 'Tomek', created: 1 });
   await alone.push(at({ embeddedLayer: { ...at().embeddedLayer, unread: 1, unreadInLayers: 1 } }));
-  await frame.getByText('Erwähnung', { exact: true }).waitFor();
+  await frame.getByText('Erwähnung', { exact: true }).click();
+  await frame.getByRole('heading', { name: 'Beitrag 1' }).waitFor();
 });
 
 test('somebody who turns to reading anonymously goes on with their post', async () => {
