@@ -36,7 +36,7 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     clock: {
       after(_, run) {
         timers.push(run);
-        return () => {};
+        return () => void timers.splice(timers.indexOf(run), 1);
       },
     },
     openLink: note('link'),
@@ -52,7 +52,14 @@ function openRoom(status: Answer, access: Answer = { ok: true, ticket: TICKET })
     openProfile: note('profile'),
     signOut: note('sign-out'),
   });
-  return { shell, room, done, answers, words, account, timers };
+  /** The app looks what is in the protected window, which has this. */
+  async function looks(writes: unknown): Promise<void> {
+    Object.assign(shell.sites.at(-1) ?? {}, { writes });
+    const before = timers.length;
+    timers.pop()?.();
+    await until(() => timers.length === before);
+  }
+  return { shell, room, done, answers, words, account, timers, looks };
 }
 
 test('the Control Room opens once, and for operators alone', async () => {
@@ -81,7 +88,7 @@ test('the Control Room opens once, and for operators alone', async () => {
 });
 
 test('what is half-written when a sign-in ends stands there again in the next window', async () => {
-  const { shell, room, words, answers, timers } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, words, answers, timers, looks } = openRoom({ ok: true, role: 'owner' });
   await room.saveWords();
   await room.open();
   await room.open({ page: 'development' });
@@ -104,12 +111,6 @@ test('what is half-written when a sign-in ends stands there again in the next wi
   const unlocking = shell.sites.at(-1);
   assert.deepEqual(unlocking?.handed, [['tivora-admin-words', { given: [note, message] }]]);
   // They go on there, and send the note: it must not come back as if it were still to be sent.
-  const looks = async (writes: unknown) => {
-    Object.assign(unlocking ?? {}, { writes });
-    const before = timers.length;
-    timers.at(-1)?.();
-    await until(() => timers.length > before);
-  };
   await looks(undefined);
   assert.deepEqual(words.read(), [note, message], 'its page is still on its way');
   await looks(message);
@@ -152,7 +153,7 @@ test('what is half-written when a sign-in ends stands there again in the next wi
 });
 
 test('what is half-written in a window that somebody closes waits for its writer alone', async () => {
-  const { shell, room, account, words } = openRoom({ ok: true, role: 'owner' });
+  const { shell, room, account, words, looks } = openRoom({ ok: true, role: 'owner' });
   const open = async () => {
     await room.open();
     const window = shell.windows.at(-1) as RecordedWindow;
@@ -178,6 +179,19 @@ test('what is half-written in a window that somebody closes waits for its writer
   await left.window.close();
   await room.saveWords();
   assert.deepEqual(words.read(), [written], 'also where the protected one is open when the sign-in ends');
+
+  // The protected window can't say what is in it: the app has looked.
+  words.write([]);
+  const site = shell.sites.at(-1);
+  await looks(written);
+  assert.deepEqual(words.read(), [], 'nobody else needs it while it stands there');
+  site?.fire('navigated');
+  await looks(nothing);
+  assert.deepEqual(site?.handed.at(-1), ['tivora-admin-words', { given: [written] }], 'its page was loaded anew');
+  await looks(written);
+  await site?.close();
+  assert.deepEqual(words.read(), [written]);
+
   words.write([]);
   const { call } = await open();
   room.giveUp();

@@ -9,20 +9,16 @@ import { createKeyedWindows } from '../windows/keyed-windows.ts';
 import { unawaited } from '../windows/unawaited.ts';
 import { ownURL } from './admin-downloads.ts';
 import { type AdministrationParts, createAdministration } from './administration.ts';
-import { createProtectedWindow, hasWords, type ProtectedWindowParts } from './protected-window.ts';
+import { createProtectedWindow, type ProtectedWindowParts } from './protected-window.ts';
+import { createProtectedWords, hasWords, type ProtectedWordsParts } from './protected-words.ts';
 
 export { adminActions } from '../../shared/console/admin-actions.ts';
 
 export interface AdminWindowParts
   extends Omit<AdministrationParts, 'openProtected'>,
-    Omit<ProtectedWindowParts, 'stands' | 'state'> {
+    Omit<ProtectedWindowParts, 'stands' | 'halfWritten'>,
+    Omit<ProtectedWordsParts, 'state'> {
   create(options: WindowOptions): Promise<ShellWindow>;
-}
-
-/** What was half-written when its writer's sign-in ended, or their window: theirs alone, and sealed. */
-export interface KeptWords {
-  read(): readonly unknown[];
-  write(words: readonly unknown[]): void;
 }
 
 export interface AdminWindow {
@@ -66,6 +62,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     onFocus() {},
     onCreated: (window) => window.onOpenRequest(openLink),
   });
+  const inProtectedWindow = createProtectedWords(parts);
   /** Its page may close it, unless it holds what somebody has typed. */
   let mayClose: ShellWindow | undefined;
   /** Anyone who wants it closed hears that it holds something. */
@@ -83,15 +80,15 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
   async function saveWords(): Promise<void> {
     const { promise: late, resolve } = Promise.withResolvers<undefined>();
     const cancel = parts.clock.after(SHORT_TIMEOUT, () => resolve(undefined));
-    const [own, inProtected] = await Promise.all(
-      [wordsInside(), guarded.words()].map((words) => Promise.race([words, late]).catch(() => undefined)),
+    const [own, others] = await Promise.all(
+      [wordsInside(), inProtectedWindow.now()].map((words) => Promise.race([words, late]).catch(() => undefined)),
     );
     cancel();
     // A page whose user has signed out there knows nothing of what was kept before.
-    const waiting = guarded.holdsWaiting && inProtected !== undefined ? [] : parts.words.read();
-    const found = [own, inProtected].filter(hasWords);
+    const waiting = others === undefined ? parts.words.read() : inProtectedWindow.elsewhere();
+    const found = [own, others].filter(hasWords);
     // The newest words come first: they count.
-    if (own !== undefined || inProtected !== undefined) parts.words.write([...found, ...waiting]);
+    if (own !== undefined || others !== undefined) parts.words.write([...found, ...waiting]);
   }
   /** Somebody else may be signed in by then. */
   function keepLeft(value: unknown): void {
@@ -106,7 +103,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
     mayClose?.send('may-close', undefined);
     return mayClose;
   }
-  const guarded = createProtectedWindow({ ...parts, stands: letClose }, SIZE, SMALLEST);
+  const guarded = createProtectedWindow({ ...parts, stands: letClose, halfWritten: inProtectedWindow }, SIZE, SMALLEST);
   async function openLink(address: string): Promise<void> {
     const { ok } = isReview(address) ? await guarded.open('development') : { ok: false };
     if (!ok) parts.openLink(address);
@@ -133,9 +130,11 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       });
     },
     async destroy() {
+      inProtectedWindow.keep();
       await Promise.all([guarded.close(), windows.destroy()]);
     },
     forget() {
+      inProtectedWindow.keep();
       unawaited(guarded.close());
       windows.forget();
     },
@@ -167,7 +166,7 @@ export function createAdminWindow(parts: AdminWindowParts): AdminWindow {
       const words = parts.words.read();
       if (words.length === 0) return answer;
       parts.words.write([]);
-      guarded.handOver(words);
+      inProtectedWindow.handOver(words);
       return { ...(answer as object), words };
     },
   };

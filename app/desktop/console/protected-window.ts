@@ -1,18 +1,14 @@
 // The protected Control Room: the console as its host serves it, in a window of its own. The app gets it in with a ticket,
 // each time anew; what the page is and may do there is between it and the server.
-import { isDeepStrictEqual } from 'node:util';
 import type { SiteOptions, SiteWindow } from '../../../platform/shell/site-window.ts';
-import type { Timers } from '../../../platform/time/timers.ts';
-import type { AppState } from '../../shared/app-state.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import { CONSOLE_SIGN_IN, PREVIEWS, type ProtectedPage } from '../../shared/console/served.ts';
-import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { createSerialQueue } from '../../shared/serial-queue.ts';
 import { isLayerId as isTicket } from '../../shared/server-ids.ts';
 import { type Size, windowBounds } from '../settings/window-bounds.ts';
 import { installAdminDownloads, ownURL } from './admin-downloads.ts';
-import type { KeptWords } from './admin-window.ts';
+import type { ProtectedWords } from './protected-words.ts';
 
 export interface ProtectedWindowParts {
   /** The server's ticket for whoever is signed in: no page of the app ever sees it. */
@@ -20,34 +16,21 @@ export interface ProtectedWindowParts {
   openSite(options: SiteOptions): Promise<SiteWindow>;
   /** A link that leads out of it. */
   openLink(address: string): void;
-  readonly words: KeptWords;
-  readonly clock: Pick<Timers, 'after'>;
-  state(): Pick<AppState, 'account'>;
+  readonly halfWritten: Pick<ProtectedWords, 'bring' | 'forget'>;
   /** A new one has its first page. */
   stands(): void;
 }
 
 export interface ProtectedWindow {
   isOpen(): boolean;
-  /** What is half-written in it, and in no other window; nothing while it is closed. */
-  words(): Promise<unknown>;
-  /** What waits for the app's own window stands in this one. */
-  readonly holdsWaiting: boolean;
-  /** The app's own window has these words now. */
-  handOver(words: readonly unknown[]): void;
   open(page: ProtectedPage): Promise<Reply>;
   /** Whether nothing half-written would go with its page. */
   mayGo(): Promise<boolean>;
   close(): Promise<void>;
 }
 
-const WORDS = 'tivora-admin-words';
 const SHOW = 'tivora-admin-show';
-/** In milliseconds. */
-const LOOK = 3000;
 const HOST = `https://${MAKER_HOST}`;
-
-export const hasWords = (words: unknown): boolean => isRecord(words) && Object.keys(words).length > 0;
 
 export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, minSize: Size): ProtectedWindow {
   let window: SiteWindow | undefined;
@@ -67,40 +50,9 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
     });
     installAdminDownloads(site, { elsewhere: parts.openLink });
     site.on('closed', () => {
-      if (window === site) window = holder = undefined;
+      if (window === site) window = undefined;
     });
     return site;
-  }
-
-  // Somebody else may have signed in there since: what they write isn't this account's.
-  const wordsIn = (site: SiteWindow) => site.hand(WORDS, { of: parts.state().account?.username ?? '' });
-
-  /** The page that holds what waits for the app's own window, too. */
-  let holder: object | undefined;
-  /** What that window has taken over. */
-  let taken: readonly unknown[] = [];
-
-  /** What is sent from there must not stand in the app's own window again, as if it were still to be sent. */
-  function followWords(site: SiteWindow): void {
-    const page = {};
-    holder = page;
-    taken = [];
-    const off = site.on('navigated', () => {
-      off();
-      if (holder === page) holder = undefined;
-    });
-    const wait = () => parts.clock.after(LOOK, () => void look());
-    async function look(): Promise<void> {
-      const unsent = await wordsIn(site).catch(() => undefined);
-      if (holder !== page) return;
-      if (unsent !== undefined) {
-        const next = hasWords(unsent) ? [unsent] : [];
-        if (!isDeepStrictEqual(next, parts.words.read())) parts.words.write(next);
-        if (next.length === 0) holder = undefined;
-      }
-      if (holder) wait();
-    }
-    wait();
   }
 
   async function openAt(page: ProtectedPage): Promise<Reply> {
@@ -128,12 +80,8 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
       else await site.load(`${HOST}/review.php/access`, { ticket: String(ticket), page });
       // What waits now is somebody else's.
       if (opener !== owner) return { ok: false };
-      // Its page can't ask for them. The app's own window still finds them, too: this one may only have let its user in.
-      const given = parts.words.read();
-      if (given.length > 0) {
-        await site.hand(WORDS, { given });
-        followWords(site);
-      }
+      // Its page can't ask for it.
+      await parts.halfWritten.bring(site);
       if (existingWindow) await site.focus();
       else parts.stands();
       return { ok: true };
@@ -146,25 +94,14 @@ export function createProtectedWindow(parts: ProtectedWindowParts, size: Size, m
 
   return {
     isOpen: () => window !== undefined,
-    async words() {
-      const words = window && (await wordsIn(window));
-      return taken.some((each) => isDeepStrictEqual(each, words)) ? {} : words;
-    },
-    get holdsWaiting() {
-      return holder !== undefined;
-    },
-    handOver(words) {
-      holder = undefined;
-      taken = words;
-    },
     // One after another, or a page that is on its way would be lost, and its ticket with it.
     open: (page) => inTurn(() => openAt(page)),
     mayGo,
     async close() {
       owner = {};
       const site = window;
-      window = holder = undefined;
-      taken = [];
+      window = undefined;
+      parts.halfWritten.forget();
       await site?.close();
     },
   };

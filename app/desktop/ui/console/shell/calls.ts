@@ -2,6 +2,7 @@
 import type { AdminCall } from '../../../../shared/console/admin-calls.ts';
 import { asking } from '../../../../shared/console/present.ts';
 import { UserError } from '../../../../shared/user-error.ts';
+import { bringWords } from '../blocks/outlasting.ts';
 import type { Host, Reply } from '../host.ts';
 import { accessError } from './access-error.ts';
 import type { Notice } from './notice.ts';
@@ -36,6 +37,8 @@ export function createCalls({ host, notice, timeout }: CallParts): Call {
       const reply = await host.call(name, value);
       // What was kept earlier knows no time.
       if (!host.offline) told(reply?.serverTime);
+      // The app gives what is half-written only once, whatever its state is asked for.
+      if (name === 'state' && Array.isArray(reply?.words)) bringWords(reply.words);
       if (reply?.ok === true) return reply;
       throw refusal(reply ?? {});
     } catch (error) {

@@ -5,7 +5,7 @@ import type { ConsolePage } from '../../../../shared/console/pages.ts';
 import type { AdminStatus, ConsoleDisplaySettings } from '../../../../shared/console/shell-actions.ts';
 import type { ServerActions } from '../../../../shared/server-actions.ts';
 import { UserError } from '../../../../shared/user-error.ts';
-import { bringWords, worksHere } from '../blocks/outlasting.ts';
+import { worksHere } from '../blocks/outlasting.ts';
 import type { Page } from '../page.ts';
 import { accessError } from './access-error.ts';
 import type { Call } from './calls.ts';
@@ -99,8 +99,6 @@ export function createSession(parts: SessionParts): Session {
   function hearWho(state: Readonly<Record<string, unknown>>): boolean {
     const name = String(state.username ?? '');
     if (username !== undefined && username !== name) return false;
-    // The app gives them only once, also while the server can't answer.
-    if (Array.isArray(state.words)) bringWords(state.words);
     username = name;
     worksHere(name);
     appVersion = String(state.version ?? '');
