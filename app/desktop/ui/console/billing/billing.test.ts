@@ -471,6 +471,8 @@ test('institutions are found, read and checked, and their plan is set', async (t
   await page.getByLabel('Institution suchen').fill('elb');
   await page.keyboard.press('Enter');
   await until(() => console.asked.some(([, { search, offset }]) => search === 'elb' && offset === 0));
+  await page.keyboard.press('Escape');
+  await until(() => console.asked.at(-1)?.[1].search === '');
   await press(console, 'Alle Vertreter seitenweise ansehen');
   await press(console, 'Weitere Vertreter');
   await page.getByText('Vertreter 26 bis 26').waitFor();

@@ -42,6 +42,12 @@ export interface Filters {
   change(values: Readonly<Record<string, string>>): unknown;
 }
 
+/** For a search field's `search`: emptied by its cross or by Escape, it has its list whole again. */
+export function whenCleared({ currentTarget }: Event): void {
+  const field = currentTarget as HTMLInputElement;
+  if (!field.value) field.form?.requestSubmit();
+}
+
 export function filters({ search, choices = [], values, deeds, note, change }: Filters): TemplateResult {
   const current = values as Readonly<Record<string, string>>;
   function apply(event: Event, changed: Readonly<Record<string, string>> = {}): void {
@@ -64,7 +70,7 @@ export function filters({ search, choices = [], values, deeds, note, change }: F
     search &&
     html`<form class="find" @submit=${apply}><input type="search" aria-label=${search.label}
       placeholder=${search.placeholder} maxlength=${search.length ?? nothing} .defaultValue=${current.search ?? ''} .value=${current.search ?? ''}
-      @input=${search.live ? apply : null}>${search.live ? nothing : html`<button class="btn small quiet">Suchen</button>`}</form>`;
+      @input=${search.live ? apply : null} @search=${search.live ? null : whenCleared}>${search.live ? nothing : html`<button class="btn small quiet">Suchen</button>`}</form>`;
   const shown = (isFirst: boolean) =>
     choices
       .filter(({ first = false }) => first === isFirst)

@@ -12,6 +12,7 @@ import {
 } from '../../../../shared/console/organizations-actions.ts';
 import { money } from '../../../../shared/formats.ts';
 import { whyFailed } from '../blocks/attempt.ts';
+import { whenCleared } from '../blocks/filters.ts';
 import { pagerButton, placed } from '../blocks/pager.ts';
 import { facts, figure, fold, nothingHere, panel, sheet } from '../blocks/panel.ts';
 import { type Open, type Page, view } from '../page.ts';
@@ -111,7 +112,7 @@ export const open: Open = (page) => {
         },
         html`<p class="note">Jede Person erhält einen eigenen Zugang. Die farbige Kennung zeigt, für welche Institution sie spricht. Eine Selbstauskunft ist ausdrücklich von einer durch die Administration geprüften Zuordnung getrennt.</p>
           <form class="find" @submit=${find}><input type="search" name="search" placeholder="Institution suchen" aria-label="Institution suchen"
-            maxlength="120" .defaultValue=${filter.search}><button class="btn small quiet">Suchen</button></form>
+            maxlength="120" .defaultValue=${filter.search} @search=${whenCleared}><button class="btn small quiet">Suchen</button></form>
           <p role="status">${failure || fresh}</p>`,
       )}
       ${pendingRelease ? html`<p class="note">${pendingMessage}</p>` : nothing}

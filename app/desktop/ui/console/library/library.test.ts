@@ -54,6 +54,9 @@ test('documents are found by area and name, and open without running or loading 
   assert.deepEqual(last(), { category: 'Dokumente', search: 'anleitung', offset: 0 });
   await page.getByRole('button', { name: 'Weitere →' }).click();
   await until(() => last()?.offset === 50);
+  // Like its cross, this empties the field: nobody is to take what was found for all there is.
+  await search.press('Escape');
+  await until(() => last()?.search === '');
 
   const open = (name: string) => page.getByRole('button', { name: `${name}: Öffnen` }).click();
   const close = async () => {
