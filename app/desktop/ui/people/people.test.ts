@@ -244,7 +244,8 @@ test('a press just after somebody else has come asks nobody else to be friends',
   // Nor does it accept the friendship of somebody who has only just asked.
   await page.keyboard.press('Escape');
   let waiting = [1, 2];
-  answers['layer-request'] = ({ action }: Asked) => {
+  answers['layer-request'] = ({ action, user }: Asked) => {
+    if (action === 'friendship') waiting = waiting.filter((number) => idOf(number) !== user);
     const items = waiting.map((number) => ({ id: idOf(number), username: `user${number}`, relationship: 'incoming' }));
     return { ok: true, items: action === 'friendships' ? items : [], more: false };
   };
@@ -259,6 +260,10 @@ test('a press just after somebody else has come asks nobody else to be friends',
   assert.deepEqual(invited(), []);
   await press();
   await until(() => invited().join() === idOf(3));
+  // On a slow line, somebody presses again when the next one has just taken that place.
+  await page.locator('.friends').getByText('user3').waitFor({ state: 'detached' });
+  await press();
+  assert.deepEqual(invited(), [idOf(3)]);
 });
 
 test('the tool bar counts the friends online, and leads to where they are', async () => {

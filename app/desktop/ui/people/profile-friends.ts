@@ -37,10 +37,9 @@ export function openFriends(): void {
   if (!requireAccount()) return;
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
-  const redraw = () => dialog?.redraw();
   const guard = guardPresses(ended.signal);
-  /** Nobody here has asked for it. */
-  let isNews = false;
+  /** Requests come, and go once they are answered: another one may have come under the pointer. */
+  const redraw = () => guard(() => dialog?.redraw());
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),
@@ -50,7 +49,7 @@ export function openFriends(): void {
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
     further: () => t('Weitere laden'),
     depends: () => sending.busy,
-    redraw: () => (isNews ? guard(redraw) : redraw()),
+    redraw,
     signal: ended.signal,
   });
   const sending = createSending({
@@ -106,10 +105,7 @@ export function openFriends(): void {
   });
   dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
   async function follow(): Promise<void> {
-    if (sending.busy) return;
-    isNews = true;
-    await list.refresh();
-    isNews = false;
+    if (!sending.busy) await list.refresh();
   }
   // In a profile that opened from here.
   whenRelationsChange(() => void follow(), ended.signal);
