@@ -432,6 +432,34 @@ test('what somebody says about a picture is a draft only until that is published
   await frame.waitForSelector('.upload', { state: 'detached' });
   await until(() => !isDraft());
   assert.equal(uploads.length, 1);
+
+  // After a lost answer it may be there: brought once more, also to the next dialogue, it is the same picture.
+  alone.answers['layer-surface'] = (asked: { action: string }) => {
+    const reply = surface?.(asked as never);
+    return asked.action === 'upload' ? { ok: false, error: 'Zeitüberschreitung.' } : reply;
+  };
+  const gallery = frame.locator('[data-module=images]');
+  const drop = (element: Element) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['GIF89a'], 'steg.gif', { type: 'image/gif', lastModified: 1 }));
+    element.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  };
+  for (const begin of [
+    () => gallery.getByRole('button', { name: 'Hochladen' }).click(),
+    () => gallery.getByRole('button', { name: 'Hochladen' }).evaluate(drop),
+  ]) {
+    uploads = [];
+    for (const _ of ['lost', 'again']) {
+      await begin();
+      await frame.fill('.upload [name=title]', 'Steg');
+      await frame.locator('.upload footer .main').click();
+      await frame.getByText('Zeitüberschreitung.').waitFor();
+      await alone.page.keyboard.press('Escape');
+      await frame.waitForSelector('.upload', { state: 'detached' });
+    }
+    assert.equal(uploads.length, 2);
+    assert.equal(uploads[0]?.requestId, uploads[1]?.requestId);
+  }
 });
 
 test('somebody who chooses anew lets go of pictures that are gone', async () => {

@@ -12,6 +12,7 @@ import type { UploadRequest } from '../../../shared/layers/upload-requests.ts';
 import { isServerId } from '../../../shared/server-ids.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from '../ground/bridge.ts';
+import { sendOnce } from '../ground/send-once.ts';
 import { profileNow } from '../ground/state.ts';
 
 /** The id of a stored picture. */
@@ -49,7 +50,7 @@ export async function uploadFile(file: File | undefined, options: Options) {
   const profile = profileNow();
   // Other words for it are no other upload.
   const purpose = { ...options, title: '', body: '', draft: undefined };
-  const requestId = requestFor(file, `${profile}|${JSON.stringify(purpose)}`);
+  const ownId = requestFor(file, `${profile}|${JSON.stringify(purpose)}`);
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (profileNow() !== profile) {
     throw new UserError('Das aktive Konto wurde gewechselt. Bitte die Datei erneut auswählen.');
@@ -57,7 +58,14 @@ export async function uploadFile(file: File | undefined, options: Options) {
   // Windows calls many a saved JPEG so.
   const name = shortName(file.name).replace(/\.jfif$/i, '.jpg');
   const dropFile = { name, type: file.type, bytes };
-  const reply = await request('upload', { ...options, requestId, dropFile });
+  // Dropped once more after a lost answer, it is another object, and the same file.
+  const place = JSON.stringify(['upload', purpose, file.name, file.size, file.lastModified]);
+  return sendOnce(place, '', ownId, (requestId) => upload({ ...options, requestId, dropFile }));
+}
+
+/** Without a file, the user is asked for one. */
+export async function upload(asked: UploadRequest) {
+  const reply = await request('upload', asked);
   if (!reply.ok) throw UserError.of(reply.error || t('Upload fehlgeschlagen.'));
   if ('canceled' in reply) throw new UserError('Keine Datei ausgewählt.');
   return reply;

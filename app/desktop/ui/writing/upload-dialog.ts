@@ -7,10 +7,11 @@ import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { UploadedFile } from '../../../shared/layers/board-actions.ts';
 import { CAPTION_LENGTH, TITLE_LENGTH } from '../../../shared/layers/layer-contents.ts';
-import { listen, request } from '../ground/bridge.ts';
+import { listen } from '../ground/bridge.ts';
 import { committed, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
-import { uploadFile } from './drop-media.ts';
+import { sendOnce } from '../ground/send-once.ts';
+import { upload, uploadFile } from './drop-media.ts';
 
 type Place = { readonly layer: string } | { readonly conversation: string };
 
@@ -19,7 +20,7 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
   const isPublic = 'layer' in place;
   const { promise, resolve } = Promise.withResolvers<UploadedFile | undefined>();
   let percent: number | undefined;
-  const requestId = newId();
+  const ownId = newId();
   let sending = false;
 
   const progress = () => {
@@ -53,9 +54,11 @@ export function openUpload(place: Place, file?: File): Promise<UploadedFile | un
       sending = true;
       form.redraw();
       try {
-        const reply = file ? await uploadFile(file, options) : await request('upload', { ...options, requestId });
-        if (!reply.ok) return reply;
-        if ('canceled' in reply) return { ok: false, error: t('Keine Datei ausgewählt.') };
+        const reply = file
+          ? await uploadFile(file, options)
+          : await sendOnce(`upload:${JSON.stringify(place)}`, '', ownId, (requestId) =>
+              upload({ ...options, requestId }),
+            );
         committed(form.element);
         resolve(reply);
         return { ok: true };
