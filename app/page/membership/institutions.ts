@@ -11,6 +11,7 @@ import {
 } from '../../shared/membership/institutions.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { cssValues } from '../kit/css-values.ts';
+import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
 import { ignoreDoubleClicks } from '../kit/ignore-double-click.ts';
 import { type Status, statusLine } from '../kit/status.ts';
@@ -105,6 +106,8 @@ export async function manageInstitutions(
       const button = (event as SubmitEvent).submitter ?? (event.currentTarget as HTMLElement);
       busy = true;
       button.ariaDisabled = 'true';
+      // Its success empties it.
+      const release = form && holdForm(form);
       try {
         await work();
         if (writes) {
@@ -117,6 +120,7 @@ export async function manageInstitutions(
         tell(tAny((error as Error).message || 'Bitte erneut versuchen.'), 'bad');
       } finally {
         busy = false;
+        release?.();
         button.ariaDisabled = null;
       }
     };

@@ -193,9 +193,17 @@ test('an institution is saved only when it says so, and each tick is given anew'
   // Somebody is invited while the new name stands there, not saved yet.
   const field = page.getByLabel('Öffentlicher Name der Institution');
   await field.fill('Uferweg Pirna');
-  await page.getByLabel('Registrierten persönlichen Benutzernamen einladen').fill('jonas');
+  const invited = page.getByLabel('Registrierten persönlichen Benutzernamen einladen');
+  await invited.fill('jonas');
   const loads = requestsOf('organization-get').length;
+  let answer = (_: object) => {};
+  replies['organization-invite'] = new Promise((done) => (answer = done));
   await page.keyboard.press('Enter');
+  // On a slow line, nobody begins the next name where the answer would take it.
+  await until(() => requestsOf('organization-invite').length === 1);
+  await page.keyboard.type('nora');
+  assert.equal(await invited.inputValue(), 'jonas');
+  answer({ ok: true });
   await until(() => requestsOf('organization-get').length > loads);
   await status('Gespeichert.').waitFor();
   assert.equal(await field.inputValue(), 'Uferweg Pirna');
