@@ -1,13 +1,17 @@
+const INPUT_METHOD = 229;
+/** Safari ends a composition just before it tells of the key that has ended it; only its old number says so. */
+const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode === INPUT_METHOD;
+
 /** Enter sends the form; with Shift, or while an input method composes, it belongs to the text. */
 export function enterToSend(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+  if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
   event.preventDefault();
   (event.target as HTMLTextAreaElement).form?.requestSubmit();
 }
 
 /** From a heading, Enter leads on to its text: the form would go out with the heading alone. */
 export function enterGoesOn(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || event.isComposing || event.ctrlKey || event.metaKey) return;
+  if (event.key !== 'Enter' || isComposing(event) || event.ctrlKey || event.metaKey) return;
   event.preventDefault();
   (event.target as HTMLInputElement).form?.querySelector('textarea')?.focus();
 }

@@ -9,6 +9,7 @@ import { LANGUAGE_NAMES, LANGUAGES, type Language } from '../../shared/texts/lan
 import { enterToSend } from '../kit/enter-to-send.ts';
 import { icon } from '../kit/icon.ts';
 import { boxOf } from '../kit/lengths.ts';
+import { replaceText } from '../kit/put-text.ts';
 import { giveTextCursorBack } from '../kit/text-cursor.ts';
 import { type Conversation, createConversation, type Entry } from './conversation.ts';
 import { formattedAnswer } from './formatted-answer.ts';
@@ -182,8 +183,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       void send(field().value.trim());
     };
     const suggest = ({ title, question }: HelpStatus['topics'][number], label: string) => {
-      field().value = question[language] ?? question.de ?? label ?? title.de;
-      field().focus();
+      replaceText(field(), question[language] ?? question.de ?? label ?? title.de);
     };
     render(
       html`<header>${icon('spark')}<div class="grow"><h2 id="tivora-help-title">${text('title')}</h2><small>${text('about')}</small></div>

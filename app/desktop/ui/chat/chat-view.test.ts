@@ -282,6 +282,7 @@ test('blank texts, new lines and half-composed words are not sent', async () => 
   await page.fill('#message', 'eins');
   await page.press('#message', 'Shift+Enter');
   await page.dispatchEvent('#message', 'keydown', { key: 'Enter', isComposing: true });
+  await page.dispatchEvent('#message', 'keydown', { key: 'Enter', keyCode: 229 });
   assert.deepEqual(sentTexts(), []);
   assert.equal(await field(), 'eins\n');
 });

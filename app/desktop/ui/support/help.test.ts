@@ -65,8 +65,12 @@ test('the answer shows its steps and leads to the guide; the talk goes along, tw
     await dialog().innerText(),
     /Hallo mira\.w! Was möchtest[\s\S]*TVR-KI-1\.4\.0\.2|TVR-KI-1\.4\.0\.2[\s\S]*Hallo mira\.w!/,
   );
+  await page.locator('#tivora-help-dialog textarea').pressSequentially('Wo steht');
   await page.click('.topics button');
   assert.equal(await page.inputValue('#tivora-help-dialog textarea'), 'Wie fange ich an?');
+  await page.keyboard.press('Control+z');
+  assert.equal(await page.inputValue('#tivora-help-dialog textarea'), 'Wo steht');
+  await page.keyboard.press('Control+y');
   await ask(
     'Wie verstecke ich einen Tab, ohne den ganzen Browser zu trennen?',
     fromGuide(

@@ -1,5 +1,6 @@
 // One question of the coding agent. An open one has a field, which keeps what is typed in it whatever is loaded meanwhile.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { replaceText } from '../../../../page/kit/put-text.ts';
 import { type AgentQuestion, ANSWER_LENGTH, type QuestionState } from '../../../../shared/console/agent-actions.ts';
 import { toTheMinute } from '../../../../shared/console/formats.ts';
 import { wordFor } from '../../../../shared/word-for.ts';
@@ -16,12 +17,6 @@ const STATES: Readonly<Record<QuestionState, string>> = {
 const fieldBeside = ({ target }: Event) =>
   (target as Element).closest('article')?.querySelector('textarea') as HTMLTextAreaElement;
 
-function choose(event: Event, choice: string): void {
-  const field = fieldBeside(event);
-  field.value = choice;
-  field.focus();
-}
-
 async function send(page: Page, id: string, answer: string): Promise<void> {
   await page.ask('admin-agent-answer', { id, answer });
   await page.refresh();
@@ -33,7 +28,7 @@ function openCard(page: Page, { id, question, choices = [] }: AgentQuestion, abo
     choices.length > 0
       ? html`<div class="acts">${choices.map(
           (choice) =>
-            html`<button type="button" class="btn line small" @click=${(event: Event) => choose(event, choice)}>${choice}</button>`,
+            html`<button type="button" class="btn line small" @click=${(event: Event) => replaceText(fieldBeside(event), choice)}>${choice}</button>`,
         )}</div>`
       : nothing
   }<textarea class="input" name="answer-${id}" rows="3" maxlength=${ANSWER_LENGTH} placeholder=" " aria-label="Deine Antwort auf: ${question}"></textarea>
