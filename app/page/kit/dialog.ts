@@ -11,7 +11,7 @@ import { enterOnceIn, ignoreSecondClick, oneStepAtATime } from './ignore-double-
 import { wayBack } from './keep-focus.ts';
 import { giveTextCursorBack } from './text-cursor.ts';
 
-/** Why the signal of a dialogue ended that Escape closed, or a click beside it. */
+/** Why the signal of a dialogue ended that none of its buttons closed, but Escape, say, or a click beside it. */
 export const DISMISSED = 'dismissed';
 
 export interface OpenDialog {
@@ -20,6 +20,8 @@ export interface OpenDialog {
   readonly signal: AbortSignal;
   redraw(): void;
   close(): void;
+  /** It goes by itself: as with Escape, what was written in it isn't given up. */
+  dismiss(): void;
 }
 
 export interface DialogContent {
@@ -91,14 +93,16 @@ export function openDialog({
     goBack();
     giveTextCursorBack();
   };
+  const close = (reason?: typeof DISMISSED) => {
+    if (signal.aborted) return;
+    leaveCursorAround(() => element.close());
+    end(reason);
+  };
   const dialog: OpenDialog = {
     element,
     signal,
-    close() {
-      if (signal.aborted) return;
-      leaveCursorAround(() => element.close());
-      end();
-    },
+    close: () => close(),
+    dismiss: () => close(DISMISSED),
     redraw() {
       if (signal.aborted) return;
       const title = typeof heading === 'string' ? heading : heading();

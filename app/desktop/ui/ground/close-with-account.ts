@@ -5,14 +5,14 @@ import { appState, onState } from './state.ts';
  * For dialogs about somebody's own account or profile: they close when another one signs in. Anyone who only begins to
  * read anonymously keeps them; see `closeForOthers`. Time in them counts as time with profiles.
  */
-export function closeWithAccount({ element, signal, close }: OpenDialog): void {
+export function closeWithAccount({ element, signal, dismiss }: OpenDialog): void {
   element.dataset.people = '';
   const account = appState()?.account?.id;
-  onState((state) => state.account?.id !== account && close(), signal);
+  onState((state) => state.account?.id !== account && dismiss(), signal);
 }
 
 /** What somebody writes here goes out in the name of whoever is signed in. As with Escape, its author finds it again. */
-export function closeForNextAuthor({ element, signal }: Pick<OpenDialog, 'element' | 'signal'>): void {
+export function closeForNextAuthor({ signal, dismiss }: Pick<OpenDialog, 'signal' | 'dismiss'>): void {
   const author = appState()?.account?.id;
-  onState(({ account }) => author && account && account.id !== author && element.close(), signal);
+  onState(({ account }) => author && account && account.id !== author && dismiss(), signal);
 }

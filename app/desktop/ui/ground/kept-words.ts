@@ -33,11 +33,14 @@ export function keptWords(name: string): KeptWords {
       if (keptForms.size > MOST) keptForms.delete(oldest);
     },
     bring(form) {
+      const controls = controlsOf(form);
+      // Anyone who may not write just now only reads why.
+      if (!controls.length) return;
       const found = keptForms.get(key) ?? draftKeptAs(name);
       if (!found) return;
       keptForms.delete(key);
       if (found.draft) form.dataset.draftId = found.draft;
-      for (const control of controlsOf(form)) {
+      for (const control of controls) {
         const values = found.values.get(control.name);
         if (values) fill(control, values);
       }

@@ -539,6 +539,34 @@ test('a heading without a review is given back, and stars alone leave a review a
   assert.deepEqual(saved[1], { title: '', body: 'Vom Rechner' });
 });
 
+test('a half-written review waits for its author while they read anonymously', async () => {
+  let canRate = true;
+  Object.assign(server.answers, {
+    'rating-get': () => ({ rating: unrated(), canRate, review: null, public: true }),
+  });
+  await open();
+  const rate = () => frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
+  const [body, solid] = [frame.getByLabel('Deine Erfahrung'), frame.getByRole('radio', { name: 'Solide' })];
+  await rate();
+  await solid.check({ force: true });
+  await body.fill('Gut erklärt');
+  await alone.push(at({ anonymous: true }));
+  await body.waitFor({ state: 'detached' });
+  // Anyone who looks at the form meanwhile takes nothing away.
+  canRate = false;
+  await frame.evaluate((page) => {
+    const { TivoraRatings } = globalThis as unknown as { TivoraRatings: { open(...thing: string[]): unknown } };
+    void TivoraRatings.open('website', page, 'Bewertung');
+  }, LAYER.id);
+  await frame.getByText('Zum Bewerten anmelden', { exact: false }).waitFor();
+  await alone.page.keyboard.press('Escape');
+  canRate = true;
+  await alone.push(at());
+  await rate();
+  await body.waitFor();
+  assert.deepEqual([await body.inputValue(), await solid.isChecked()], ['Gut erklärt', true]);
+});
+
 test('somebody who takes back their review while they read it stands on the board', async () => {
   server.items.push(post(1, { type: 'review', rating: 4, author: MIRA?.id ?? '' }));
   const overall = { key: 'overall', label: 'Gesamteindruck', help: '', count: 1, average: 4 };

@@ -160,6 +160,8 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
     loaded = await askServer('rating-get', { kind, target });
     changeReview = changeSince(reviewHash(loaded.review));
     form.redraw();
+    // Anyone who may not write just now only reads: their words wait for them.
+    if (!loaded.canRate) return;
     // In the place of a review that was changed since, they would take that away. The drafts still have them.
     const name = `rating:${kind}:${target}:${JSON.stringify(loaded.review)}`;
     if (kind === 'website') form.element.dataset.keptAs = name;
