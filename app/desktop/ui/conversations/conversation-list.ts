@@ -24,6 +24,7 @@ import { closeForOthers } from '../ground/close-for-others.ts';
 import type { Preferences } from '../ground/preferences.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { unsentMark } from '../ground/tell-unsent.ts';
+import { friendPicker } from '../people/friend-picker.ts';
 import { conversationName, othersIn } from './conversation-name.ts';
 import { openMessageSearch } from './message-search.ts';
 import { keyOf } from './talk-writing.ts';
@@ -153,6 +154,9 @@ export function createConversationList({
       },
     });
     closeForOthers(form);
+    const input = form.element.querySelector('input');
+    // Friends are known by the name that they show, and somebody else may have that as a user name.
+    if (type === 'dm' && input) friendPicker(input, form.element);
   }
   function choose(next: Filter): void {
     filter = next;

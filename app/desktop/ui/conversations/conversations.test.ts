@@ -603,3 +603,19 @@ test('whoever chooses a conversation and clicks into the field before it is ther
   await page.keyboard.type('Hallo Nora');
   assert.equal(await page.inputValue('#private-message'), 'Hallo Nora');
 });
+
+test('a personal chat begins with a friend, and not with whoever is called as one has typed so far', async () => {
+  const { page } = alone;
+  await person('Jon');
+  const idOf = async (token: string) =>
+    ((await server.ask('profile-get', { self: true }, token)).profile as { id: string }).id;
+  const [me, friend] = [await idOf(mira), await idOf(jonas)];
+  await server.ask('friendship', { user: friend, operation: 'request' }, mira);
+  await server.ask('friendship', { user: me, operation: 'accept' }, jonas);
+  await alone.push(state('', { id: me }));
+  await page.getByRole('button', { name: 'Persönlicher Chat' }).click();
+  await page.getByLabel('Benutzername').fill('jon');
+  await page.locator('.friend-picker button', { hasText: 'Jonas' }).waitFor();
+  for (const _ of ['to the friends', 'taken', 'sent']) await page.keyboard.press('Enter');
+  await page.locator('.talk-head', { hasText: 'Jonas' }).waitFor();
+});
