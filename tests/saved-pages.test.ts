@@ -153,6 +153,16 @@ test('a page that has just been removed on one device can be added on another, w
     await elsewhere.load();
     return elsewhere.snapshot().removed.length === 0;
   });
+
+  // Removed there after that, it stays away.
+  const [rosen, kresse] = ['https://garten.example/rosen', 'https://garten.example/kresse'];
+  for (const url of [rosen, kresse]) await addByHand(elsewhere, url);
+  await app.call('add-page', rosen);
+  pages.update(await app.state());
+  await until(() => addresses(pages).includes(kresse));
+  await remove(elsewhere, rosen);
+  await pages.catchUp();
+  assert.ok(!addresses(pages).includes(rosen));
 });
 
 test('a thousand pages are kept, whatever their addresses; a change on another device is told, and can be repeated', async (t) => {

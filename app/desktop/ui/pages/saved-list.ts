@@ -54,10 +54,8 @@ export interface SavedList {
   change<Result>(run: (change: ListChange) => Promise<Result>): Promise<Result>;
   arrange(layout: SavedPagesLayout): void;
   setFavorites(favorites: readonly AccountFavorite[]): void;
-  /** These were added again: they no longer stay away. */
+  /** These were added: they no longer stay away, also where another device has removed them unheard. */
   comeBack(addresses: readonly string[]): void;
-  /** The same for pages of this device. The list may only learn later that another one has removed them before. */
-  addPages(addresses: readonly string[]): void;
   end(): void;
 }
 
@@ -96,7 +94,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   let settling: Promise<void> | undefined;
   /** Removed once and added again, which the stored list doesn't know yet. */
   let returning: ReadonlySet<string> = new Set();
-  /** Pages of this device that are newer than the list, as far as it is known here. */
+  /** Newer than the list, as far as it is known here. */
   let added: ReadonlySet<string> = new Set();
   let keptCopy = '';
 
@@ -239,6 +237,10 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   }
 
   function comeBack(addresses: readonly string[]): void {
+    if (!addresses.length) return;
+    added = new Set([...added, ...addresses]);
+    // At once: whatever another device removes from now on was added before that.
+    void catchUp().catch(() => {});
     // Before the list is there, nobody knows what was removed.
     const again = addresses.filter((address) => !confirmed || document.removed.includes(address));
     if (!again.length) return;
@@ -285,10 +287,6 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
       queueMicrotask(() => ended || void store());
     },
     comeBack,
-    addPages(addresses) {
-      added = new Set([...added, ...addresses]);
-      comeBack(addresses);
-    },
     end() {
       ended = true;
     },

@@ -175,7 +175,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
   function noticeNewPages(before: Tabs, tabs: Tabs): void {
     if (tabs === before) return;
     const known = new Set(before.map(({ id }) => id));
-    list.addPages(tabs.filter(({ id }) => !known.has(id)).flatMap(addressesOf));
+    list.comeBack(tabs.filter(({ id }) => !known.has(id)).flatMap(addressesOf));
   }
 
   async function lookAgain(): Promise<void> {
@@ -228,7 +228,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
       list.setFavorites(value ? [favorite, ...others] : others);
       if (value) list.comeBack(addressesOf(favorite));
     },
-    welcome: (address) => list.addPages(addressesOf({ url: address })),
+    welcome: (address) => list.comeBack(addressesOf({ url: address })),
     refresh: announce,
   };
 }
