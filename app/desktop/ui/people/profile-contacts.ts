@@ -20,19 +20,6 @@ const firstClickOnly = ignoreDoubleClicks('button');
 type Contact = ProfileSettings['contacts'][number];
 type Kind = ProfileContact['kind'];
 
-/** What nobody touched `here` since it was as `before` is as another device has left it `now`: changed, or gone. */
-export function mergedContacts(
-  here: readonly Contact[],
-  before: readonly Contact[],
-  now: readonly Contact[],
-): readonly Contact[] {
-  const isSame = (one: Contact) => (other: Contact) => one.kind === other.kind && one.value === other.value;
-  const isUntouched = (contact: Contact) =>
-    before.some((each) => isSame(contact)(each) && each.label === contact.label && each.audience === contact.audience);
-  const left = here.flatMap((contact) => (isUntouched(contact) ? (now.find(isSame(contact)) ?? []) : contact));
-  return [...left, ...now.filter((contact) => ![...before, ...here].some(isSame(contact)))];
-}
-
 export interface ProfileContacts {
   draw(): TemplateResult;
   /** Those that say something. */

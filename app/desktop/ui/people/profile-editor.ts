@@ -27,7 +27,7 @@ import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { askForFiles } from '../writing/ask-for-files.ts';
-import { createProfileContacts, mergedContacts } from './profile-contacts.ts';
+import { createProfileContacts } from './profile-contacts.ts';
 import { factName } from './profile-facts.ts';
 import { createProfilePictures } from './profile-pictures.ts';
 
@@ -135,6 +135,18 @@ function onlyChanges<Parts extends object>(here: Parts, before: Parts, now: Part
 }
 
 type Contacts = ProfileSettings['contacts'];
+/** The same for further addresses: each is known by itself. One that is gone comes back only if it was changed here. */
+function mergedContacts(here: Contacts, before: Contacts, now: Contacts): Contacts {
+  const find = (all: Contacts, { kind, value }: Contacts[number]) =>
+    all.find((each) => each.kind === kind && each.value === value);
+  const merged = here.flatMap((contact) => {
+    const [old, latest] = [find(before, contact), find(now, contact)];
+    if (!old) return contact;
+    if (latest) return onlyChanges(contact, old, latest);
+    return wordsOf([contact]) === wordsOf([old]) ? [] : contact;
+  });
+  return [...merged, ...now.filter((contact) => !find(before, contact) && !find(here, contact))];
+}
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
 let unsavedContacts: { readonly id: string; readonly contacts: Contacts; readonly before: Contacts } | undefined;
 const wordsOf = (contacts: Contacts) =>

@@ -548,29 +548,39 @@ test('a profile that Escape left opens with nothing for more people than what is
 test('who may write to somebody stays as another device has set it, also while words wait for their author', async () => {
   // In the server's order.
   const link = { kind: 'link', value: 'https://archiv.example/', label: '' } as const;
-  let settingsNow: Partial<ProfileSettings> = { messages: 'everyone', contacts: [{ ...link, audience: 'public' }] };
+  const shop = { ...link, value: 'https://shop.example/', audience: 'public' } as const;
+  let settingsNow: Partial<ProfileSettings> = {
+    messages: 'everyone',
+    contacts: [{ ...link, audience: 'public' }, shop],
+  };
   server['profile-get'] = () => ({ profile: ownProfile(settingsNow) });
   await open({ self: true });
   const form = dialog('Dein Profil bearbeiten');
   const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
   await edit();
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  await form.getByLabel('Bezeichnung (freiwillig)').first().fill('Archiv');
   const mail = { kind: 'email', label: '', value: 'atelier@example.com', audience: 'private' } as const;
   await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
   await form.getByLabel('E-Mail-Adresse', { exact: true }).fill(mail.value);
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
-  settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }] };
+  settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }, shop] };
   // What was read a moment ago would still do.
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await edit();
   const names = ['Ort', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
-  const shown = names.map((name) => form.getByLabel(name, { exact: true }));
+  const shown = names.map((name) => form.getByLabel(name, { exact: true }).first());
   assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody', 'private']);
 
   // While the form is open, too.
   const visibility = { ...settings().visibility, birthDate: 'private' } as const;
-  settingsNow = { ...settingsNow, visibility, groupInvitations: 'nobody', contacts: [] };
+  settingsNow = {
+    ...settingsNow,
+    visibility,
+    groupInvitations: 'nobody',
+    contacts: [{ ...link, audience: 'private' }],
+  };
   await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
   await form.getByRole('button', { name: 'Profil speichern' }).click();
@@ -580,7 +590,7 @@ test('who may write to somebody stays as another device has set it, also while w
     saved,
     settings({
       ...settingsNow,
-      contacts: [mail],
+      contacts: [{ ...link, label: 'Archiv', audience: 'private' }, mail],
       fields: saved.fields,
       visibility: { ...visibility, city: 'friends' },
     }),
