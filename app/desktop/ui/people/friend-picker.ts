@@ -39,6 +39,9 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
   }
   const isHere = () => host.contains(document.activeElement) || list.contains(document.activeElement);
   const hide = (): void => list.remove();
+  /** In the field, and not the whole name of a friend. */
+  const isHalf = ({ target }: Event) =>
+    target === input && !friends.some((name) => name.toLowerCase() === input.value.toLowerCase());
 
   function paint(): void {
     const typed = input.value.toLowerCase();
@@ -87,8 +90,8 @@ export function friendPicker(input: HTMLInputElement, host: HTMLElement): void {
         if (at >= 0) input.focus();
         hide();
       } else if (event.key === 'ArrowDown') names[(at + 1) % names.length]?.focus();
-      // What was typed may be the name of somebody else: they would get what a friend was meant to have.
-      else if (event.key === 'Enter' && (at < 0 || event.repeat)) names[Math.max(at, 0)]?.focus();
+      // Half a friend's name may be the name of somebody else, who would get what the friend was meant to have.
+      else if (event.key === 'Enter' && (at < 0 ? isHalf(event) : event.repeat)) names[Math.max(at, 0)]?.focus();
       else if (event.key === 'ArrowUp' && at >= 0) (names[at - 1] ?? input).focus();
       else return;
       // Neither closes the dialogue nor moves the cursor.

@@ -324,7 +324,7 @@ test('an application to moderate is counted as people count, and sent once', asy
 
 test('a field for a user name suggests friends, and takes one by the keyboard', async () => {
   const { page } = alone;
-  const friends = ['Aylin', 'Tomek', 'Kerstin'].map((username, number) => ({ id: idOf(number + 1), username }));
+  const friends = ['Aylin', 'Tomek', 'Kerstin', 'Tom'].map((username, number) => ({ id: idOf(number + 1), username }));
   server.friendships = ({ offset }) => ({
     ok: true,
     items: offset
@@ -343,7 +343,10 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
     const host = document.createElement('p');
     const input = document.createElement('input');
     input.id = 'invited';
-    host.append(input);
+    const send = document.createElement('button');
+    send.id = 'invite';
+    send.addEventListener('click', () => (input.value += ' is invited'));
+    host.append(input, send);
     document.getElementById('message')?.after(host);
     TivoraProfiles.friendPicker(input, host);
   });
@@ -359,9 +362,16 @@ test('a field for a user name suggests friends, and takes one by the keyboard', 
   for (const _ of ['to her', 'taken']) await page.keyboard.press('Enter');
   assert.equal(await field.inputValue(), 'Kerstin');
   await field.fill('');
-  assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Nadja Vogt']);
+  assert.deepEqual(await names.allTextContents(), ['Aylin', 'Tomek', 'Nadja Vogt', 'Tom']);
+  await field.fill('nadja');
+  await page.locator('#invite').press('Enter');
+  assert.equal(await field.inputValue(), 'nadja is invited', 'whoever presses the button means it');
+  // A friend's whole name is meant as it stands there, also where it begins another one's.
+  await field.fill('tom');
+  await page.keyboard.press('Enter');
+  assert.equal(await field.inputValue(), 'tom is invited');
   await field.fill('T');
-  assert.deepEqual(await names.allTextContents(), ['Tomek', 'Nadja Vogt']);
+  assert.deepEqual(await names.allTextContents(), ['Tomek', 'Nadja Vogt', 'Tom']);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   assert.equal(await field.inputValue(), 'Tomek');
