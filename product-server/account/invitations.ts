@@ -8,7 +8,7 @@ import { sha256 } from '../../platform/files/digest.ts';
 import { type Ground, type OpenEndpoint, Refused } from '../endpoint.ts';
 import { inTransaction, migrate } from '../migrations.ts';
 import { newId } from '../new-id.ts';
-import { id } from '../schemas.ts';
+import { asMailed, id } from '../schemas.ts';
 import { stopPage } from '../stop-page.ts';
 import type { AccountAnswers } from './actions.ts';
 import { invitationMail } from './mails.ts';
@@ -73,7 +73,7 @@ export function invitationAnswers({
 
   /** The sender doesn't learn of it: it would tell them whose address this is. */
   function isBlocked(sender: string, address: string): boolean {
-    const recipient = accounts.byEmail(address);
+    const recipient = accounts.byEmail(asMailed(address));
     return recipient !== undefined && blockedPeople.between(`u:${sender}`, `u:${recipient.id}`);
   }
 
