@@ -10,9 +10,9 @@
 //
 //   queued ──▶ analyzing ──▶ auto-preparing (level 0 to 4) ────────────────▶ prepared ──▶ archive
 //                  │    └──▶ needs-approval (from 5 on) ──▶ approved ──────▶ prepared ──▶ archive
-//                  ├──▶ ready-for-developer: it proposes nothing that could be carried out
+//                  ├──▶ ready-for-developer: it proposes nothing that could be carried out. Tickets whose authors weren't
+//                  │    told of a service outside begin there, and their text never leaves this server
 //                  └──▶ needs-review: nobody saw the end of the assessment, which isn't repeated
-//   It begins there if its author wasn't told that a service outside reads it, and their text stays here.
 //   Each of them can be deferred, and goes to the archive with its ticket.
 import type { AppliedOperation, FeedbackJob, FeedbackProposal } from '../../../app/shared/console/feedback-jobs.ts';
 import { type Ground, Refused } from '../../endpoint.ts';
@@ -76,8 +76,7 @@ export interface FeedbackJobs {
   prepared(ticket: string, by: { readonly revision: string; readonly operations: readonly AppliedOperation[] }): void;
   published(tickets: readonly string[], version: string): void;
 
-  /** For tickets that come, are worked on, and are assessed. */
-  /** `isRead`: its author was told that a service outside reads it. */
+  /** For tickets that come, are worked on, and are assessed. `isRead`: its author knows that a service outside reads it. */
   add(ticket: string, isRead: boolean): void;
   close(ticket: string, isClosed: boolean): void;
   /** The newest that nobody has assessed: what somebody reported just now counts more than what is a year old. */
@@ -236,7 +235,7 @@ export function openFeedbackJobs({
       for (const ticket of tickets) publish.run(version, clock.now(), ticket);
     },
 
-    add: (ticket, isRead) => void insert.run(ticket, isRead ? 'queued' : 'needs-review', clock.now()),
+    add: (ticket, isRead) => void insert.run(ticket, isRead ? 'queued' : 'ready-for-developer', clock.now()),
     close: (ticket, isClosed) => void close.run(isClosed ? clock.now() : null, ticket),
     unassessed() {
       const row = unassessed.get();

@@ -60,7 +60,7 @@ const STEPS = [
   // Of the mail that confirms it.
   "ALTER TABLE feedback ADD COLUMN language TEXT NOT NULL DEFAULT 'de'",
   // Nobody knows any more whether their authors were told that a service outside reads them.
-  "UPDATE feedback_jobs SET state = 'needs-review' WHERE state = 'queued'",
+  "UPDATE feedback_jobs SET state = 'ready-for-developer' WHERE state = 'queued'",
 ];
 
 export const migrateFeedback = (database: DatabaseSync): void => migrate(database, 'feedback', STEPS);

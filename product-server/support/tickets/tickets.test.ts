@@ -86,8 +86,8 @@ test('a stored report keeps its picture when the tables grow, and gets its first
       .map(({ ticket, state }) => [ticket, state])
       .sort(),
     [
-      ['a', 'needs-review'],
-      ['b', 'needs-review'],
+      ['a', 'ready-for-developer'],
+      ['b', 'ready-for-developer'],
     ],
   );
 });
@@ -272,7 +272,7 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   const store = open();
   const take = (change: Partial<Arrival> = {}) => store.arrivals.take('', { ...arrival, ...change });
   // Whoever writes before that has read that the team alone reads it.
-  const earlier = take({ text: 'Nur für euch.' });
+  take({ text: 'Nur für euch.' });
   const { revision } = ai.keys.now('feedback');
   assert.deepEqual([store.outside.isOn(), feedback.outside.isOn()], [false, false]);
   ai.keys.change('feedback', revision, { key: 'geheim', enabled: true, model: 'klein-2', maxDailyCalls: 2 });
@@ -330,5 +330,5 @@ test('a service outside reads the text alone, within its limit, and no ticket tw
   busy.schedule.go();
   await until(() => busy.outside.status().lastRun.message === 'Keine neuen Rückmeldungen');
   busy.schedule.close();
-  assert.equal(store.jobs.open().find((job) => job.ticket === earlier)?.state, 'needs-review');
+  assert.doesNotMatch(JSON.stringify(sentReports), /Nur für euch/);
 });
