@@ -71,6 +71,7 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
   const pushed: (readonly [tab: number, message: Stored])[] = [];
   /** Tabs that the browser has frozen: their pages answer nothing. */
   const frozen = new Set<number>();
+  let betweenAnswers = () => {};
   const opened: string[] = [];
   const icons = new Map<number, string>();
   const menu: string[] = [];
@@ -108,7 +109,7 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
       },
       alarms: { create() {}, onAlarm: events.alarm },
       tabs: {
-        query: async () => tabs,
+        query: async () => [...tabs],
         get: async (id: number) => tabs.find((tab) => tab.id === id) ?? Promise.reject(new Error('No tab')),
         create: async ({ url }: { url: string }) => void opened.push(url),
         async sendMessage(id: number, message: Stored) {
@@ -124,7 +125,11 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
         onReplaced: events.replaced,
       },
       windows: {
-        getLastFocused: async () => ({ id: 1, focused: true }),
+        async getLastFocused() {
+          betweenAnswers();
+          betweenAnswers = () => {};
+          return { id: 1, focused: true };
+        },
         create: async ({ url }: { url: string }) => void opened.push(url),
         onFocusChanged: events.focus,
         onRemoved: events.window,
@@ -175,6 +180,10 @@ export function browser(stored: Stored, { firefox = false, tabs = [] as BrowserT
     /** How the product server answers from now on. */
     serve(next: typeof answer) {
       answer = next;
+    },
+    /** What happens once the browser has listed its tabs, and before the worker goes on with that list. */
+    onceListed(run: () => void) {
+      betweenAnswers = run;
     },
     settle,
     pairAs(reply: unknown) {

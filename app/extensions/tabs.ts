@@ -35,6 +35,8 @@ export function createTabs(parts: TabParts, environment: Environment) {
   const titles = createPrivateTitles(api, link);
   const clean = createCleaner({ hidden, titles, appeared: (id) => void clearBadge(id) });
   const removedTabs = new Set<number>();
+  /** Told while the list of all tabs is on its way, which may be older. */
+  const told = new Map<number | undefined, BrowserTab>();
   /** Raised by whatever makes a snapshot stale that is still being taken. */
   let sequence = 0;
   let takenAt = Number.NEGATIVE_INFINITY;
@@ -75,6 +77,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
     const socket = liveSocket(link);
     if (!isWanted()) return;
     takenAt = environment.now();
+    told.clear();
     const [listed, window] = await Promise.all([
       api.tabs.query({}).catch(() => undefined),
       api.windows.getLastFocused({ windowTypes: ['normal', 'popup'] }).catch(() => undefined),
@@ -83,7 +86,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
     // A newer event, a pause or another connection wins.
     if (!listed || snapshotNumber !== sequence || socket !== liveSocket(link) || !isWanted()) return;
 
-    const tabs = listed.filter(({ id }) => isAvailable(id));
+    const tabs = listed.map((tab) => told.get(tab.id) ?? tab).filter(({ id }) => isAvailable(id));
     const front = tabs.find((tab) => tab.active && tab.windowId === window?.id && !tab.incognito);
     const focusedTab = window?.focused ? front : undefined;
     look(focusedTab);
@@ -111,9 +114,9 @@ export function createTabs(parts: TabParts, environment: Environment) {
         allTabs,
       });
     }
-    const told = plugin().publish(allTabs, focused);
+    const published = plugin().publish(allTabs, focused);
     if (socket) await status('connected', publicTabs.length);
-    await told;
+    await published;
   }
 
   function schedule(): void {
@@ -149,6 +152,7 @@ export function createTabs(parts: TabParts, environment: Environment) {
     schedule();
   });
   api.tabs.onUpdated.addListener((_, { url }, tab) => {
+    told.set(tab.id, tab);
     void titles.notice([tab]);
     if (url === undefined) schedule();
     else outdated();

@@ -181,6 +181,18 @@ test('the title of a private page doesn’t stay behind at a public one', async 
   it.events.updated.tell(1, { url: tabs[0].url }, tabs[0]);
   await it.pass(300);
   assert.equal(lastTabs(socket).tabs[0]?.title, 'Katalog');
+  // The title changes while the list of tabs is on its way, which still has the one before.
+  for (const [path, before, title] of [
+    ['konto', 'Seite', 'Konto von Max'],
+    ['katalog', 'Konto von Max', 'Katalog'],
+  ] as const) {
+    await shows(path, before);
+    it.onceListed(() => {
+      tabs[0] = tab(1, `https://shop.example/${path}`, { title });
+      it.events.updated.tell(1, { title }, tabs[0]);
+    });
+    await it.pass(250);
+  }
   assert.doesNotMatch(JSON.stringify([socket.sent, it.stored]), /Max/);
 });
 
