@@ -163,6 +163,22 @@ test('somebody who turns to another Second Layer, or closes the last one, finds 
   await until(() => draft()?.title === 'Steg am See');
 });
 
+test('whoever asks for the standard layout and begins to write at once keeps the editor', async () => {
+  await openBoard();
+  const { 'layer-surface': surface } = alone.answers;
+  let goOn = () => {};
+  alone.answers['layer-surface'] = (asked: { action: string }) =>
+    asked.action === 'layer-chat'
+      ? new Promise((done) => (goOn = () => done({ ok: true })))
+      : surface?.(asked as never);
+  await alone.page.click('#workspace-reset');
+  await write();
+  goOn();
+  await frame.getByLabel('Titel').fill('Steg');
+  await until(() => draft()?.title === 'Steg');
+  assert.equal(await frame.locator('.post-editor').count(), 1);
+});
+
 test('a notice leads past an open editor to what it tells of', async () => {
   server.items.push(post(5));
   const { url, title } = LAYER;

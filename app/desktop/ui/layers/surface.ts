@@ -270,7 +270,11 @@ export function createSurface(ownWindow: boolean): Surface {
   return {
     open: opening.open,
     showProtected: opening.showProtected,
-    showBoard: () => void (view && navigate('board')),
+    showBoard() {
+      // Anyone who is there already may have begun to write: opened anew, it would take the editor away.
+      if (view?.name === 'board') turns++;
+      else if (view) void navigate('board');
+    },
     take(next) {
       const before = state;
       state = next;
