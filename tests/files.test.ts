@@ -48,7 +48,7 @@ test('a picture for a draft shows to its owner alone, and comes back as it was',
   answerDialog(kept);
   assert.deepEqual(await call(page, 'save-attachment', { id: stored.file, name: 'Icon' }), { ok: true });
   assert.deepEqual(readFileSync(kept), readFileSync(ICON));
-  await call(page, 'sign-out');
+  await call(page, 'sign-out').catch(() => {});
   await until(async () => (await state(page).catch(() => undefined))?.account === null);
   await page.waitForSelector('#settings');
   assert.equal((await look(stored.file))[1], 404);

@@ -20,8 +20,9 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
   t.after(() => Promise.all(apps.map(({ quit }) => quit())));
   const [hers, his] = apps.map(({ page }) => page);
   assert.ok(hers && his);
+  // The page goes with its reader, and maybe before the answer.
   const enter = async (page: typeof hers, { email, password, username }: typeof mira) => {
-    await call(page, 'sign-in', { action: 'login', email, password });
+    await call(page, 'sign-in', { action: 'login', email, password }).catch(() => {});
     await isReadBy(page, username);
   };
   await Promise.all([enter(hers, mira), enter(his, jonas)]);
@@ -50,7 +51,7 @@ test('whoever has hidden stays hidden when their sign-in ends, until they go on 
   const again = await state(hers);
   assert.deepEqual([again.paused, again.config.hiddenPages], [false, [PAGE]], 'as it was');
 
-  await call(hers, 'sign-out');
+  await call(hers, 'sign-out').catch(() => {});
   await isReadBy(hers);
   assert.match(await why(), /^Du bist abgemeldet/);
   await until(async () => (await online()) === '');

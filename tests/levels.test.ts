@@ -64,7 +64,8 @@ for (const scale of ['100 %', '150 %']) {
     await layer.getByLabel('Titel', { exact: true }).fill('Wer schaut zu?');
     await layer.getByLabel('Beitrag', { exact: true }).fill('Um zehn geht es los.');
     await pressThere('Veröffentlichen');
-    await pressThere('Zur Übersicht');
+    // From now on the congratulation may come by itself at any moment, and would take a key.
+    await layer.getByRole('button', { name: 'Zur Übersicht' }).first().dispatchEvent('click');
     assert.deepEqual((await onLaptop('xp-state', {})).pending, [1]);
 
     const celebration = page.getByRole('dialog', { name: 'Stufe 1 · Seitenentdecker' });

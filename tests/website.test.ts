@@ -143,7 +143,8 @@ test('a website is read and typed into in the window, gets nothing else, and lea
         Promise.resolve(undefined),
       ),
   );
-  await question.click();
+  // Its window closes under the pointer.
+  await question.click().catch(() => {});
   assert.equal(((await entering) as { error?: string }).error, 'Die Anmeldung wurde abgebrochen.');
   assert.equal((await view({ action: 'layout' })).title, 'Laden');
 

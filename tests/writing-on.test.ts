@@ -1,7 +1,7 @@
 // Mira asks for pages that take their time, and writes on to Jonas meanwhile. What is meant for him reaches nobody else.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { startProductServer } from '../product-server/server.ts';
 import { askAs, layAccount } from './accounts.ts';
 import { call, isReadBy, startApp, state } from './app.ts';
@@ -60,6 +60,17 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   for (const { key } of layerWindows) await call(page, 'layer-tab', { key, close: true });
 
   const row = (name: string) => page.locator(`.room:has-text("${name}") > .go`).first();
+  /**
+   * They ask for a page that takes its time, and go on at once in the field where they are. After five seconds the app
+   * opens the page unconfirmed, and on a busy machine a click that first looks for its field comes later.
+   */
+  async function goOnIn(field: Locator, ask: () => Promise<void>): Promise<() => void> {
+    const { x, y, width, height } = (await field.boundingBox()) ?? assert.fail();
+    const release = site.hold();
+    await ask();
+    await page.mouse.click(x + width / 2, y + height / 2);
+    return release;
+  }
   const hasTab = (name: string) =>
     until(async () => (await state(page)).layerWindows.some(({ url }) => url.includes(name)));
   const receivedTexts = async () => {
@@ -84,9 +95,7 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   ] as const) {
     await toJonas();
     const stateBefore = await state(page);
-    const release = site.hold();
-    await ask();
-    await page.click('#private-message');
+    const release = await goOnIn(page.locator('#private-message'), ask);
     await type(page, `Ja, und ganz unter uns: `);
     release();
     await hasTab(name);
@@ -100,9 +109,9 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   assert.deepEqual((await state(page)).messages, []);
 
   // Somebody who waits and touches nothing may write there at once.
-  let release = site.hold();
+  const letAnswer = site.hold();
   await row('brot').click();
-  release();
+  letAnswer();
   await until(async () => (await cursor(page)) === 'message');
   await type(page, 'Ist es noch warm?');
   assert.equal(await page.inputValue('#message'), 'Ist es noch warm?');
@@ -111,9 +120,7 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   const layer = page.frameLocator('.layer-frame');
   await layer.getByRole('button', { name: 'Beitrag schreiben' }).first().click();
   const title = layer.getByLabel('Titel', { exact: true });
-  release = site.hold();
-  await row('mars').click();
-  await title.click();
+  const release = await goOnIn(title, () => row('mars').click());
   await type(page, 'Sauer');
   release();
   await hasTab('mars');
