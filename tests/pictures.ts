@@ -34,6 +34,8 @@ export async function accessible(page: Page, part = 'html'): Promise<void> {
 }
 
 async function barriers(frame: Frame, part: string): Promise<string[]> {
+  // Parts that are still to come are hidden, and nothing in their place can be pressed.
+  await frame.waitForSelector('.board.coming', { state: 'detached' });
   // Reading it takes as long as the check itself.
   if (!(await frame.evaluate(() => 'axe' in globalThis))) await frame.evaluate(axe.source);
   return frame.evaluate(async (shown) => {

@@ -59,7 +59,12 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   for (const { id } of chatTabs) await call(page, 'chat-tab', { id, close: true });
   for (const { key } of layerWindows) await call(page, 'layer-tab', { key, close: true });
 
-  const row = (name: string) => page.locator(`.room:has-text("${name}") > .go`).first();
+  /** At its edge: where a pointer rests for a moment, the row's small buttons come up. */
+  const choose = (name: string) =>
+    page
+      .locator(`.room:has-text("${name}") > .go`)
+      .first()
+      .click({ position: { x: 4, y: 4 } });
   /**
    * They ask for a page that takes its time, and go on at once in the field where they are. After five seconds the app
    * opens the page unconfirmed, and on a busy machine a click that first looks for its field comes later.
@@ -84,7 +89,7 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   };
 
   for (const [name, ask] of [
-    ['finsternis', () => row('finsternis').click()],
+    ['finsternis', () => choose('finsternis')],
     [
       'sonne',
       async () => {
@@ -110,7 +115,7 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
 
   // Somebody who waits and touches nothing may write there at once.
   const letAnswer = site.hold();
-  await row('brot').click();
+  await choose('brot');
   letAnswer();
   await until(async () => (await cursor(page)) === 'message');
   await type(page, 'Ist es noch warm?');
@@ -120,7 +125,7 @@ test('somebody who goes on writing while a slow page is confirmed keeps the pane
   const layer = page.frameLocator('.layer-frame');
   await layer.getByRole('button', { name: 'Beitrag schreiben' }).first().click();
   const title = layer.getByLabel('Titel', { exact: true });
-  const release = await goOnIn(title, () => row('mars').click());
+  const release = await goOnIn(title, () => choose('mars'));
   await type(page, 'Sauer');
   release();
   await hasTab('mars');

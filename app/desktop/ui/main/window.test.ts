@@ -236,7 +236,8 @@ test('a narrow window names its list of pages and what is new there, and a chose
   await alone.push(someState({ rooms, workspaceFavorites: [favourite] }));
   await page.setViewportSize({ width: 640, height: 900 });
   await page.getByRole('button', { name: 'Webseiten & Browser · 3 ungelesen' }).click();
-  await page.click('[data-page] .go');
+  // At its edge: where a pointer rests for a moment, the row's small buttons come up.
+  await page.click('[data-page] .go', { position: { x: 4, y: 4 } });
   await page.waitForSelector('.sidebar', { state: 'hidden' });
   await page.waitForFunction(() => document.activeElement?.id === 'message');
   await page.setViewportSize({ width: 1440, height: 900 });

@@ -297,17 +297,20 @@ test('nothing moves under a pressed pointer', async () => {
   await page.mouse.up();
 });
 
+/** At its edge: where a pointer rests for a moment, the row's small buttons come up. */
+const chooseTab = (id: number) => alone.page.click(`[data-tab="${id}"] .go`, { position: { x: 4, y: 4 } });
+
 test('a bank’s home page opens without a chat', async () => {
   const bank = row(10, 'https://paypal.com/', { pageId: 'none', siteId: null, publicHomeProjection: true });
   await alone.push(withList([group('Brave', [bank])]));
-  await alone.page.click('[data-tab="10"] .go');
+  await chooseTab(10);
   await until(() => requestsOf('open-page').some((page) => (page as { url: string }).url === bank.url));
 });
 
 test('a page that is hidden in one browser opens from there as long as another one shows it', async () => {
   const hidden = row(11, SHOES, { visible: false });
   await alone.push(withList([group('Chrome', [hidden]), group('Brave', [row(12, SHOES)])]));
-  await alone.page.click('[data-tab="11"] .go');
+  await chooseTab(11);
   const opened = await until(() =>
     requestsOf('open-page').find((page) => (page as { title: string }).title === 'Tab 11'),
   );
