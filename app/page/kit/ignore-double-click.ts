@@ -1,4 +1,8 @@
-// Ignores the second click of a double click.
+// A press means what its user saw. Something else may stand there by the time of the second one:
+//   @click=${ignoreDoubleClicks('button')}     the next row of a list has come up, or a switch would turn back
+//   ignoreSecondClick()                        something covers the page now, or bares it again
+//   enterOnceIn(), oneStepAtATime()            the same within a dialogue: those of the kit have both
+// For what comes by itself there is `blind-press.ts`, and for Enter in the fields of a form `enter-to-send.ts`.
 import { reachableFrames } from './reachable-frames.ts';
 
 /**

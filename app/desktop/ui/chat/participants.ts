@@ -133,7 +133,7 @@ export async function openParticipants(room: string): Promise<void> {
   });
 
   // People come and go: the buttons beside somebody's name, too, and at first where "Schließen" was.
-  const guard = guardPresses(dialog.signal);
+  const guard = guardPresses();
   async function load(): Promise<void> {
     if (busy || dialog.signal.aborted) return;
     busy = true;

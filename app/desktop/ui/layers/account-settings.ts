@@ -34,7 +34,7 @@ export function createAccountSettings(
 ): () => TemplateResult | '' {
   const { signal, redraw } = context;
   const ticks = createTicks<string>(redraw);
-  const guard = guardPresses(signal);
+  const guard = guardPresses();
   let prefs: LayerPreferences | undefined;
   let blocked: readonly Blocked[] | undefined;
 

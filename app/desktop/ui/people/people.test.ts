@@ -241,6 +241,16 @@ test('a press just after somebody else has come asks nobody else to be friends',
   await press();
   await until(() => invited().join() === idOf(3));
 
+  // The pointer rests there while the list opens.
+  await page.keyboard.press('Escape');
+  asked.length = 0;
+  await page.press('#room-people', 'Enter');
+  await page.locator('.participants').getByText('Mitglied 3').waitFor();
+  await press();
+  assert.deepEqual(invited(), []);
+  await press();
+  await until(() => invited().join() === idOf(3));
+
   // Nor does it accept the friendship of somebody who has only just asked.
   await page.keyboard.press('Escape');
   let waiting = [1, 2];

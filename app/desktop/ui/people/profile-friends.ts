@@ -37,7 +37,7 @@ export function openFriends(): void {
   if (!requireAccount()) return;
   const ended = new AbortController();
   let dialog: OpenDialog | undefined;
-  const guard = guardPresses(ended.signal);
+  const guard = guardPresses();
   /** Requests come, and go once they are answered: another one may have come under the pointer. */
   const redraw = () => guard(() => dialog?.redraw());
 

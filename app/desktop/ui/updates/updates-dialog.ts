@@ -59,7 +59,7 @@ export function openUpdates(): void {
     });
     currentDialog = dialog;
     // What is found brings its button to where the search was: that would restart the app.
-    const guard = guardPresses(dialog.signal);
+    const guard = guardPresses();
     onState(() => guard(dialog.redraw), dialog.signal);
   } else {
     bringForward(currentDialog);

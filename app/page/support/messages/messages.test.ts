@@ -49,8 +49,10 @@ beforeEach(async () => {
   given.state = { version: '1.2.3', account: null, anonymous: false, capabilities, confirmedMessages: [] };
 });
 
-const start = (options: object = {}) =>
-  page.evaluate((more) => {
+async function start(options: object = {}): Promise<void> {
+  // A press counts for no message that has only just come under the pointer.
+  await page.mouse.move(3, 3);
+  await page.evaluate((more) => {
     const fake = globalThis as unknown as {
       ask(name: string, value: unknown): Promise<unknown>;
       module: { createController(options: object): { start(): void } };
@@ -73,6 +75,7 @@ const start = (options: object = {}) =>
     });
     fake.controller.start();
   }, options);
+}
 const push = (change: object) =>
   page.evaluate((state) => (globalThis as unknown as { push(state: object): void }).push(state), {
     ...given.state,
