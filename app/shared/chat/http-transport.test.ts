@@ -103,3 +103,26 @@ test('somebody who leaves is silent at once, and tells the server', async () => 
   assert.deepEqual(requests.at(-1), { action: 'leave', session: 's' });
   assert.deepEqual(received, ['open']);
 });
+
+test('somebody who leaves on a bad line tells the server once it can be reached', async () => {
+  const { transport, requests, pendingPosts, timers, received, ok } = await open();
+  await ok(1);
+  const breakOff = async () => {
+    pendingPosts.shift()?.fail();
+    await settled();
+  };
+  timers.shift()?.();
+  await settled();
+  await breakOff();
+  assert.equal(received.at(-1), 'close');
+  transport.terminate();
+  await breakOff();
+  timers.shift()?.();
+  await ok(1);
+  transport.terminate();
+  assert.deepEqual([timers.length, pendingPosts.length], [0, 0]);
+  assert.deepEqual(
+    requests.map(({ action }) => action),
+    ['hello', 'poll', 'leave', 'leave'],
+  );
+});

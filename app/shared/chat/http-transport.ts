@@ -10,6 +10,8 @@ import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exch
 
 const TIMEOUT = 10_000;
 const LEAVE_TIMEOUT = 3000;
+/** Before each further try to say goodbye. By then the server has noticed by itself. */
+const LEAVE_PAUSES = [1000, 4000, 10_000];
 const REPLY_LIMIT = 12_000_000;
 
 export interface PostReply {
@@ -205,16 +207,25 @@ export class HttpTransport extends EventEmitter {
     if (this.stopped) return;
     this.#report(error.message);
     this.#stop();
+    // With the sign-in, the server has ended all that belonged to it.
+    if (error.status === 401) this.session = '';
     this.emit('close');
   }
 
-  /** At the caller's wish: silently, and the server may forget us at once. */
+  /** At the caller's wish: silently, and the server may forget us at once, also where the connection had failed. */
   terminate(): void {
-    if (this.stopped) return;
-    this.#stop();
-    if (!this.session) return;
+    if (!this.stopped) this.#stop();
+    const { session } = this;
+    this.session = '';
+    if (session) this.#leave(session, LEAVE_PAUSES);
+  }
+
+  /** Until the server has heard it, others see somebody there who has gone, or chats under another name by now. */
+  #leave(session: string, [pause, ...pauses]: readonly number[]): void {
     const { signal } = this.#host.createAbort();
-    this.#post({ action: 'leave', session: this.session }, LEAVE_TIMEOUT, signal).catch(() => {});
+    this.#post({ action: 'leave', session }, LEAVE_TIMEOUT, signal).catch(() => {
+      if (pause !== undefined) this.#host.after(pause, () => this.#leave(session, pauses));
+    });
   }
 
   #stop(): void {
