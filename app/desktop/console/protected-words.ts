@@ -1,4 +1,4 @@
-// What is half-written in the protected Control Room. Its page has no way to the app, so the app looks every few seconds:
+// What is half-written in the protected Control Room. Its page has no way to the app, so the app looks again and again:
 // what stood there last waits for its writer when the page goes, or the window is closed.
 import { isDeepStrictEqual } from 'node:util';
 import type { SiteWindow } from '../../../platform/shell/site-window.ts';
@@ -34,8 +34,8 @@ export interface ProtectedWords {
 }
 
 const EVENT = 'tivora-admin-words';
-/** In milliseconds. */
-const LOOK = 2000;
+/** In milliseconds. What is sent shortly before somebody closes the window must not come back as if it were still to be. */
+const LOOK = 500;
 
 export const hasWords = (words: unknown): boolean => isRecord(words) && Object.keys(words).length > 0;
 
