@@ -18,6 +18,7 @@ const PICTURES = ['png', 'jpg', 'jpeg', 'webp'];
 const PICTURE_BYTES = 10_485_760;
 const TIMEOUT = 30_000;
 const REPLY_LIMIT = 8192;
+const SERVER_ERROR = 500;
 
 export interface FeedbackParts extends Machine {
   readonly config: { readonly serverUrl: string };
@@ -85,6 +86,8 @@ export function installFeedback(parts: FeedbackParts): HandlersOf<Names> {
   async function readers() {
     const asked = parts.fetch({ url: address(), timeout: TIMEOUT, limit: REPLY_LIMIT });
     const reply = await asked.catch((error) => Promise.reject(error instanceof HttpError ? inWords(error) : error));
+    // It may be back by the time that the words are written, and know a reader.
+    if (reply.status >= SERVER_ERROR) throw new UserError(UNREACHABLE);
     const said = jsonOf(reply);
     return { ok: true as const, readOutside: isRecord(said) && said.readOutside === true };
   }
