@@ -46,19 +46,16 @@ export function showRestartBanner(): void {
     const counts = status === 'ready';
     const isShown =
       state?.capabilities.platform !== 'web' && (counts || (status === 'error' && phase === 'handoff-failed'));
-    const update = () => {
+    const turns = element.hidden === isShown;
+    const change = () => {
+      // Said once more, the same costs the styles of the whole page, and that with every snapshot.
+      if (turns) element.hidden = !isShown;
       element.classList.toggle('failed', !counts);
       render(isShown && state ? banner(state) : nothing, element);
     };
-    // Said once more, the same costs the styles of the whole page, and that with every snapshot.
-    if (element.hidden !== isShown) update();
-    else {
-      // It comes by itself, over what somebody may be about to press.
-      guard(() => {
-        element.hidden = !isShown;
-        update();
-      });
-    }
+    // It comes by itself, over what somebody may be about to press.
+    if (turns) guard(change);
+    else change();
     const said = isShown ? tAny(message ?? '') : '';
     if (liveRegion.textContent !== said) liveRegion.textContent = said;
     if (!counts || !isShown) {
