@@ -406,6 +406,37 @@ test('a conversation in a window of its own leaves the main one, and is asked fo
   await until(() => asked.some(([name, value]) => name === 'open-inbox' && value === conversation));
 });
 
+test('a file that comes once its conversation has moved to another window takes no words from its field there', async () => {
+  const { page, answers, asked } = alone;
+  const { id } = (await server.ask('profile-get', { self: true }, mira)).profile as { id: string };
+  await alone.push(state(conversation, { id }));
+  const { promise, resolve } = Promise.withResolvers<object>();
+  answers.upload = () => promise;
+  await page.locator('.conversation .composer').evaluate((composer) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['x'], 'Film.mp4'));
+    composer.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await page.locator('.ready li', { hasText: 'Film.mp4' }).waitFor();
+  const { workspace, account } = state(conversation, { id });
+  const away = { ...workspace, slots: ['websites', null] as const, detached: { inbox: true } };
+  await alone.push(someState({ account, workspace: away as never }));
+  await page.locator('#private-message').waitFor({ state: 'detached' });
+
+  const key = `private:${conversation}`;
+  const { drafts } = answers;
+  answers.drafts = () => ({ ok: true, profile: 'guest', items: [{ key, value: { text: 'Schau mal' }, at: 1 }] });
+  resolve({ ok: true, file: 'f'.repeat(32), mime: 'video/mp4' });
+  type Saved = { readonly key: string; readonly value: { readonly text: string; readonly files?: readonly string[] } };
+  const saved = await until(() =>
+    asked
+      .flatMap(([name, value]) => (name === 'save-draft' ? [value as Saved] : []))
+      .find((each) => each.key === key && each.value?.files?.includes('f'.repeat(32))),
+  );
+  assert.equal(saved.value.text, 'Schau mal');
+  if (drafts) answers.drafts = drafts;
+});
+
 test('while the chats are off, a press on one says so', async () => {
   const { page, asked } = alone;
   await alone.push(someState({ chatDisabled: true }));
