@@ -71,6 +71,14 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   });
   await page.getByText('Nur die ersten 2.000 Zeichen', { exact: false }).waitFor();
+  // Nor does Escape take what they have written.
+  await page.fill('#appeal-body', 'Das war ein Versehen.');
+  await page.fill('#appeal-password', 'Jonas mag Tee');
+  await page.keyboard.press('Escape');
+  await page.locator('#appeal-body').waitFor({ state: 'detached' });
+  await page.click('#account-appeal');
+  assert.equal(await page.inputValue('#appeal-body'), 'Das war ein Versehen.');
+  assert.equal(await page.inputValue('#appeal-password'), '');
   await page.context().close();
 });
 

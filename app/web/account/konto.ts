@@ -1,7 +1,7 @@
 // The account page: registering, signing in, and all that concerns one's account. The app opens it too, to be signed in;
 // with `mode=passkey` it is there for nothing else, and leaves no sign-in behind once the app has it.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { appealButton, openAppeal } from '../../page/account/appeal-dialog.ts';
+import { appealButton } from '../../page/account/appeal-dialog.ts';
 import type { AskManage } from '../../page/account/asking.ts';
 import { available, supportedHost } from '../../page/account/passkey-ceremony.ts';
 import { mountManagement } from '../../page/account/passkey-management.ts';
@@ -9,7 +9,6 @@ import { login, text } from '../../page/account/passkeys.ts';
 import type { Mode } from '../../page/account/sign-in-place.ts';
 import { closeByBackdrop } from '../../page/kit/dismissal.ts';
 import { failureText } from '../../page/kit/failure.ts';
-import { keepTyped } from '../../page/kit/form.ts';
 import { icon } from '../../page/kit/icon.ts';
 import { markNoWordsAtButtons } from '../../page/kit/ignore-double-click.ts';
 import { tellPasteLimit } from '../../page/kit/paste-limit.ts';
@@ -22,6 +21,7 @@ import type { UserError } from '../../shared/user-error.ts';
 import { startHelp } from '../help.ts';
 import { startLanguage } from '../language.ts';
 import { siteFoot, siteHead, startDisplay } from '../site-frame.ts';
+import { forgetAppeal, openAppeal } from './appeal.ts';
 import { ask, askAndFollow, askAsAnybody, isSignInChanged } from './ask.ts';
 import { handOffIn } from './hand-off.ts';
 import { keepMailStep } from './mail-step.ts';
@@ -51,7 +51,7 @@ const handOff = handOffIn(address, askHere, redraw, async () => {
   return !endsAlone;
 });
 const onlyForApp = requestedMode === 'passkey' && handOff !== undefined;
-const appeal = () => keepTyped(openAppeal((request) => askAsAnybody('access-appeal', request)));
+const appeal = () => openAppeal((request) => askAsAnybody('access-appeal', request));
 const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
@@ -103,6 +103,7 @@ async function follow(): Promise<void> {
 
 /** What was opened for one account is none of the next one's business. */
 function closeDialogues(): void {
+  forgetAppeal();
   for (const dialog of document.querySelectorAll('dialog')) dialog.close();
 }
 
