@@ -163,11 +163,22 @@ test('a browser that comes back after the machine’s sleep finds its chats, and
 test('whoever hides on a page stays hidden in its open Second Layer, also with the browser gone, until they open it anew', async (t) => {
   const server = await openServer(t, 'shop.example');
   const port = await freePort();
-  const app = await openApp(t, { server, args: [`--bridge-port=${port}`] });
-  await app.until(({ bridgeReady }) => bridgeReady);
-  const browser = await dial({ port, token: (await app.call('pairing-code')).code });
-  browser.report([SHOES]);
-  const { id: browserId } = await app.until(({ browsers }) => browsers.find(({ name }) => name === 'Chromium'));
+  const args = [`--bridge-port=${port}`];
+  const app = await openApp(t, { server, args });
+  const connect = async ({ until, call }: typeof app) => {
+    await until(({ bridgeReady }) => bridgeReady);
+    const browser = await dial({ port, token: (await call('pairing-code')).code });
+    browser.report([SHOES]);
+    await until(({ browsers }) => browsers.some(({ name }) => name === 'Chromium'));
+    return browser;
+  };
+  const hide = async ({ state, call }: typeof app, browser: Awaited<ReturnType<typeof connect>>) => {
+    const browserId = (await state()).browsers.find(({ name }) => name === 'Chromium')?.id;
+    const hidden = call('tab-visibility', { browserId, tabId: 1, visible: false });
+    browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
+    await hidden;
+  };
+  const browser = await connect(app);
   await app.call('open-page', { url: SHOES.url });
   const value = { action: 'open', url: SHOES.url };
   await app.call('layer-surface', { action: 'layer-request', value });
@@ -175,16 +186,14 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   const isSeen = ({ embeddedLayer }: AppState) => embeddedLayer.chat?.connected === true;
   await app.until(isSeen);
 
-  const hidden = app.call('tab-visibility', { browserId, tabId: 1, visible: false });
-  browser.send({ type: 'control-result', requestId: (await browser.next('tab-visibility')).requestId, ok: true });
-  await hidden;
+  await hide(app, browser);
   assert.equal(isSeen(await app.state()), false);
   await browser.close();
   await app.until(({ pluginConnected }) => !pluginConnected);
   assert.equal(isSeen(await app.state()), false, 'no browser shows the page');
 
   await app.quit();
-  const next = await openApp(t, { server, dataDir: app.dataDir });
+  const next = await openApp(t, { server, dataDir: app.dataDir, args });
   await next.until(({ connected }) => connected);
   await next.call('layer-surface', { action: 'layer-request', value });
   const { embeddedLayer, rooms } = await next.state();
@@ -192,6 +201,16 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   assert.ok(!rooms.some(({ url }) => url === SHOES.url));
   await next.call('open-page', { url: SHOES.url });
   await next.until(isSeen);
+
+  // Nor does a pause forget who has hidden in it.
+  const another = await connect(next);
+  await next.call('toggle-pause', true);
+  await hide(next, another);
+  await another.close();
+  await next.until(({ pluginConnected }) => !pluginConnected);
+  await next.call('toggle-pause', false);
+  const resumed = await next.state();
+  assert.deepEqual([isSeen(resumed), resumed.rooms.some(({ url }) => url === SHOES.url)], [false, false]);
 });
 
 test('one part of a board stands alone each time that somebody comes for it, and not whenever its tab does', async (t) => {
