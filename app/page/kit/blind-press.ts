@@ -39,8 +39,13 @@ function followPointer(): void {
 
 const underPointer = () => pointer && document.elementFromPoint(pointer.clientX, pointer.clientY)?.closest(PRESSED);
 
+let dropping: AbortController | undefined;
+
 function drop({ clientX, clientY }: Point): void {
+  // Whoever presses once more means it, however often something has come.
+  dropping?.abort();
   const over = new AbortController();
+  dropping = over;
   let isPressed = false;
   const isElsewhere = (to: Point) => !isPressed && Math.hypot(to.clientX - clientX, to.clientY - clientY) > TREMBLING;
   const ignore = (event: MouseEvent) => {

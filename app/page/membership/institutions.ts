@@ -10,6 +10,7 @@ import {
   SUSPENDED,
 } from '../../shared/membership/institutions.ts';
 import { UserError } from '../../shared/user-error.ts';
+import { guardPresses } from '../kit/blind-press.ts';
 import { cssValues } from '../kit/css-values.ts';
 import { holdForm } from '../kit/hold-form.ts';
 import { icon } from '../kit/icon.ts';
@@ -46,6 +47,8 @@ export async function manageInstitutions(
   { mayBegin = false, changed }: ManageOptions = {},
 ): Promise<void> {
   const owner = String(++views);
+  /** On a slow line, somebody presses again, and the next person has just come there. */
+  const guard = guardPresses();
   host.dataset.institutionView = owner;
   host.hidden = false;
   let items: readonly Institution[] | undefined;
@@ -64,14 +67,15 @@ export async function manageInstitutions(
 
   function say(text: string, tone?: 'bad'): void {
     status = { text, tone };
-    draw();
+    guard(draw);
   }
 
   /** Of what was pressed, maybe far below. */
   function tell(text: string, tone?: 'bad'): void {
     if (!isHere()) return;
     say(text, tone);
-    host.querySelector(':scope > :is(.status, [role=status])')?.scrollIntoView({ block: 'nearest' });
+    const line = host.querySelector(':scope > :is(.status, [role=status])');
+    guard(() => line?.scrollIntoView({ block: 'nearest' }));
   }
 
   async function load(): Promise<void> {

@@ -208,16 +208,21 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await status('Gespeichert.').waitFor();
   assert.equal(await field.inputValue(), 'Uferweg Pirna');
 
-  // The next person comes up under a double click.
+  // The next person comes up under the pointer of somebody who presses again.
   const [owner, , nora] = library.members as [Member, Member, Member];
   const after = { ...library, members: [owner, nora] };
   replies['organization-get'] = { ok: true, accountType: 'organization', items: [after] };
   const removal = button(/^Vertretungsrecht entfernen/);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
   await removal.first().click();
   await until(async () => (await removal.count()) === 1);
   await status('Gespeichert.').waitFor();
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+  }
+  await page.clock.resume();
   await removal.click();
   await until(() => requestsOf('organization-remove').length > 1);
   assert.equal(requestsOf('organization-remove').length, 2);
