@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { drawOnHover } from '../../../page/kit/draw-on-hover.ts';
@@ -52,12 +53,14 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
   if (currentDialog) return currentDialog;
   const { owner } = pages;
   let trouble = '';
+  const guard = guardPresses();
+  const redraw = () => guard(dialog.redraw);
   const places = upTo ? pages.groups().flatMap(({ items }) => items.map(({ url }) => url)) : [];
   let drawnCount = AT_ONCE + places.indexOf(upTo ?? '') + 1;
 
   function say(error?: unknown): void {
     trouble = error ? failureText(error, t('Die Webseitenliste konnte nicht gespeichert werden.')) : '';
-    dialog.redraw();
+    redraw();
   }
 
   /** One press at a time; what goes wrong stands above the list. */
@@ -160,7 +163,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     (seen) => {
       if (!seen.some(({ isIntersecting }) => isIntersecting)) return;
       drawnCount += AT_ONCE;
-      dialog.redraw();
+      redraw();
     },
     { scrollMargin: NEAR } as IntersectionObserverInit,
   );
@@ -194,7 +197,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     currentDialog = undefined;
     end.disconnect();
   });
-  const changed = () => (pages.owner === owner ? dialog.redraw() : dialog.close());
+  const changed = () => (pages.owner === owner ? redraw() : dialog.close());
   window.addEventListener('tivora-saved-pages-changed', changed, { signal });
   if (!pages.confirmed) void pages.load().catch(say);
   return dialog;

@@ -1,6 +1,7 @@
 // "Meine Favoriten", for windows without the list of saved pages.
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
@@ -24,6 +25,8 @@ function openFavourites(): void {
   /** Those of the chosen collection. */
   let shownFavourites: readonly AccountFavorite[] = [];
   let trouble = '';
+  const guard = guardPresses();
+  const redraw = () => guard(dialog.redraw);
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
     trouble = '';
@@ -32,7 +35,7 @@ function openFavourites(): void {
     } catch (error) {
       trouble = failureText(error);
     }
-    dialog.redraw();
+    redraw();
   }
   const press = (step: () => Promise<unknown>) => async (event: Event) => {
     const button = event.currentTarget as HTMLButtonElement;
@@ -44,13 +47,13 @@ function openFavourites(): void {
   async function load(): Promise<void> {
     allFavourites = await favourites.read(true);
     shownFavourites = allFavourites;
-    dialog.redraw();
+    redraw();
     const filter = dialog.element.querySelector<HTMLElement>('.filter');
     filter?.replaceChildren();
     if (!filter || !allFavourites.length) return;
     await collectionFilter(filter, allFavourites, (items) => {
       shownFavourites = items;
-      dialog.redraw();
+      redraw();
     });
   }
 
