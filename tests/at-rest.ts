@@ -1,5 +1,5 @@
 // Pages in which something moves, or goes by itself, while a test looks at them.
-import type { Frame, Page } from 'playwright-core';
+import type { Frame, Locator, Page } from 'playwright-core';
 import { until } from './waiting.ts';
 
 /** Measured once it has come to rest: rows that were out of sight only guess their height until they are drawn. */
@@ -16,6 +16,12 @@ export async function atRest<Measure extends string | number | undefined>(
     return isSame;
   });
   return before;
+}
+
+/** The pointer stands there, and the page has heard of it: that comes with its next frame. */
+export async function rest(on: Locator): Promise<void> {
+  await on.hover();
+  await on.and(on.page().locator(':hover')).waitFor();
 }
 
 /** Until this is undone, the page takes no message away by itself: a busy machine may look only after seconds. */

@@ -101,7 +101,7 @@ test('windows hide, show, keep their place and ask before they close', async (t)
   window.onCloseRequest(() => ++closeRequests > 1);
   const press = () => screen.control('xdotool', 'key', 'alt+F4');
   await window.focus();
-  for (let tries = 0; !window.focused && tries < 100; tries++) await new Promise((resolve) => setTimeout(resolve, 20));
+  await until(() => window.focused);
   press();
   await until(() => closeRequests === 1);
   await new Promise((resolve) => setTimeout(resolve, 300));

@@ -1,6 +1,7 @@
 // Names, the cards at them, and who is where, in a real page.
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
+import { rest } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { profile } from '../../../../tests/profiles.ts';
 import { until } from '../../../../tests/waiting.ts';
@@ -223,7 +224,7 @@ test('a press just after somebody else has come asks nobody else to be friends',
     return { ok: true, members, total: members.length, guests: 0, unlisted: 0, checkedAt: 0 };
   };
   await page.click('#room-people');
-  await page.locator('.participants').getByTitle('Als Freund hinzufügen').first().hover();
+  await rest(page.locator('.participants').getByLabel('Als Freund hinzufügen').first());
   present = [3, 1, 2];
   await page.clock.runFor(10_000);
   await page.locator('.participants').getByText('Mitglied 3').waitFor();
@@ -262,7 +263,7 @@ test('a press just after somebody else has come asks nobody else to be friends',
   asked.length = 0;
   await page.click('#workspace-friends');
   await page.getByRole('button', { name: 'Freunde & Anfragen' }).click();
-  await page.getByRole('button', { name: 'Annehmen' }).first().hover();
+  await rest(page.getByRole('button', { name: 'Annehmen' }).first());
   waiting = [3, 1, 2];
   await push(signedIn({ layers: { ...someState().layers, unread: 1 } }));
   await page.locator('.friends').getByText('user3').waitFor();

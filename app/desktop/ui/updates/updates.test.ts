@@ -1,6 +1,7 @@
 // The state of updates in the main window's page: the button at the top, the dialogue, the banner and the settings.
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { rest } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, picture } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
@@ -145,11 +146,6 @@ test('a press that meant what stood there a moment ago restarts nothing', async 
     await page.mouse.down();
     await page.mouse.up();
   };
-  async function rest(selector: string): Promise<void> {
-    await page.hover(selector);
-    // The page hears of it with its next frame.
-    await page.waitForSelector(`${selector}:hover`);
-  }
   const current: UpdateState = { status: 'current', message: '' };
   async function presses(news: UpdateState): Promise<void> {
     await page.clock.runFor(500);
@@ -163,14 +159,14 @@ test('a press that meant what stood there a moment ago restarts nothing', async 
   }
   // The banner lies over the tool bar, or the last line.
   await push(ready(94));
-  await rest('.restart-banner .btn.soft');
+  await rest(page.locator('.restart-banner .btn.soft'));
   await push(current);
   await presses(ready(94));
 
   // In the dialogue, the main button comes where the search was.
   await push({ ...current, status: 'idle' });
   await page.click('#updates');
-  await rest('#updates-check');
+  await rest(page.locator('#updates-check'));
   await presses({ ...knownVersion, status: 'available', message: '' });
   await page.keyboard.press('Escape');
   await page.clock.resume();

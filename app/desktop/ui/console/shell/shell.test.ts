@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Page } from 'playwright-core';
+import { rest } from '../../../../../tests/at-rest.ts';
 import { type ConsoleContent, openConsole } from '../../../../../tests/console.ts';
 import { until } from '../../../../../tests/waiting.ts';
 import { MAKER_HOST } from '../../../../shared/build-settings.ts';
@@ -262,7 +263,9 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
   });
   assert.deepEqual(await place(), before);
 
-  answers['admin-users'] = { items: [account('kerstin')], more: false };
+  // News may come at any moment, and still have a next page.
+  answers['admin-users'] = ({ offset }: { offset: number }) =>
+    offset ? { items: [account('kerstin')], more: false } : { items: moving(0), more: true };
   await button(page, 'Weitere →').click();
   await page.locator('button:focus', { hasText: '← Zurück' }).waitFor();
   const loads = times('admin-users');
@@ -290,9 +293,11 @@ test('news disturb nobody who types or reads, and a page that is opened again ha
 test('a press just after the rows have moved opens nobody else', async (t) => {
   const { page, answers, close } = await open();
   t.after(close);
-  await page.clock.install();
   const manage = button(page, 'Verwalten');
-  await manage.hover();
+  await manage.waitFor();
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 10_000);
+  await rest(manage);
   answers['admin-users'] = { items: [account('kerstin'), account('aylin')], more: true };
   await look(page);
   await page.getByText('kerstin', { exact: true }).waitFor();
