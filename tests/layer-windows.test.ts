@@ -79,6 +79,8 @@ test('one window for each layer, eight in all, and the ninth stays in the main w
   const key = layer('https://mondlicht.example/3');
   await app.call('layer-tab', { key, close: true });
   assert.equal((await inWindows(app)).length, 7);
+  await app.call('open-page', { url: 'https://mondlicht.example/4', title: 'As its website calls it' });
+  await app.until(() => windowsOf(app).length === 6);
 });
 
 test('a Second Layer’s window may ask for less, and a frame in it for nothing', async (t) => {

@@ -1,5 +1,4 @@
 // Second Layers in windows of their own: one for each layer, and not too many of them.
-import { isDeepStrictEqual } from 'node:util';
 import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { OpenLayer, WindowKey } from '../../shared/app-state.ts';
 import { UserError } from '../../shared/user-error.ts';
@@ -34,7 +33,7 @@ export interface LayerWindows extends Pick<KeyedWindows<WindowKey>, 'get' | 'key
   describe(key: WindowKey, layer: { readonly title: string; readonly url: string }): void;
   focus(key: WindowKey): void;
   close(key: WindowKey): void;
-  /** Those that show exactly this: one layer is never shown twice. */
+  /** The one that shows the same, whatever its page is called there: nothing is shown twice. */
   closeSame(target: LayerTarget | null): void;
   giveUp(): void;
   forget(): void;
@@ -47,9 +46,6 @@ interface Entry {
   title: string;
   url: string;
 }
-
-/** What there is to see, however the page was opened and whether its reader hides there. */
-const unmarked = (target: LayerTarget | null) => ({ ...target, sessionOnly: undefined, hidden: undefined });
 
 export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
   const entries = new Map<WindowKey, Entry>();
@@ -126,8 +122,8 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
       parts.onChange();
     },
     closeSame(target) {
-      const wanted = unmarked(target);
-      for (const [id, entry] of entries) if (isDeepStrictEqual(unmarked(entry.target), wanted)) close(id);
+      const id = layerOf(target);
+      if (id && entries.get(id)?.target.item === target?.item) close(id);
     },
     giveUp() {
       entries.clear();
