@@ -162,6 +162,8 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
   }
 
   async function catchUp(): Promise<void> {
+    // What the app saves by itself only holds it up.
+    await settling;
     if (guest || ended || busy || loading || !confirmed) return;
     const before = revision;
     const now = await askForAll();
