@@ -146,20 +146,24 @@ export function pageAllowed(groups: readonly BrowserGroup[], pageId: string): bo
   return rows.length === 0 || rows.some(isShown);
 }
 
-/** What stands open of a page in the app. Opened anew, it has no mark. */
+/** Where a page stands open in the app. */
 export interface OpenPlace {
-  /** Its user had closed the eye of the page's last tab. */
+  /** Its user had closed the eye of the page's last tab. Opened anew, it has no mark. */
   hidden?: boolean;
 }
 
-/** Marks the places as their page's tabs are. Without any, they stay as they were: a tab that closes shows nobody. */
-export function markHidden(groups: readonly BrowserGroup[], pageId: string, places: readonly OpenPlace[]): void {
+/**
+ * Marks all places of a page as its tabs are, and tells whether that is new. Without any tab they stay as they were: one
+ * that closes shows nobody. Whoever opens the page anew in one place wants to be seen in all.
+ */
+export function markHidden(groups: readonly BrowserGroup[], pageId: string, places: readonly OpenPlace[]): boolean {
   // Pages and domains that are kept out for good have lists of their own.
   const rows = rowsOf(groups, pageId).filter(({ excluded, permanentHidden }) => !excluded && !permanentHidden);
-  if (rows.length === 0) return;
-  const hidden = !rows.some(({ visible }) => visible);
-  for (const place of places) {
+  const hidden = rows.length > 0 ? !rows.some(({ visible }) => visible) : places.every((place) => place.hidden);
+  const changed = places.filter((place) => (place.hidden === true) !== hidden);
+  for (const place of changed) {
     if (hidden) place.hidden = true;
     else delete place.hidden;
   }
+  return changed.length > 0;
 }

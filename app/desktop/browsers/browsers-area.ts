@@ -7,12 +7,14 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { throttle } from '../../../platform/time/throttle.ts';
 import { timers } from '../../../platform/time/timers.ts';
+import { roomFor } from '../../shared/addresses/urls.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import type { Language } from '../../shared/texts/language.ts';
+import { targetsOf } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { RoomParts } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -25,7 +27,7 @@ import { bridgeError, createBridgeRecovery } from './bridge-recovery.ts';
 import { preferences } from './browser-catalog.ts';
 import { resolveBrowser } from './browser-identity.ts';
 import { createBrowserRequests } from './browser-requests.ts';
-import { type ConnectedBrowsers, createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
+import { createConnectedBrowsers, shownTabs } from './connected-browsers.ts';
 import { createFollowRequest } from './follow-request.ts';
 import { openTarget } from './open-target.ts';
 import { createPairingRequests } from './pairing-requests.ts';
@@ -92,7 +94,8 @@ export interface Browsers {
   readonly tabs: RoomParts['browsers']['tabs'];
   readonly reportedTabs: RoomParts['browsers']['reportedTabs'];
   pageAllowed(url: string): boolean;
-  readonly openPageAllowed: ConnectedBrowsers['allowsOpen'];
+  /** Whether others may see the user in what stands open of that page, also once its last tab has gone. */
+  openPageAllowed(url: string): boolean;
   /** The address of a row that is visible and not excluded. */
   visibleRow(browser: unknown, tab: unknown): string | undefined;
   dropFollowProposal(): void;
@@ -228,7 +231,13 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     tabs: browsers.refresh,
     reportedTabs: browsers.refreshReported,
     pageAllowed: browsers.allows,
-    openPageAllowed: browsers.allowsOpen,
+    openPageAllowed(url) {
+      const chatOfRun = chat.rooms.sessionPages.get(roomFor(url)?.id ?? '');
+      const places = [...targetsOf(config.workspace, url), ...(chatOfRun ? [chatOfRun] : [])];
+      // The marks are saved with the Second Layers that are open: also the next start knows them.
+      if (browsers.markHidden(url, places)) save.quietly();
+      return browsers.allows(url) && !places.some(({ hidden }) => hidden);
+    },
     visibleRow: browsers.shownAddress,
     dropFollowProposal: () => follow.clear(),
     clients: () =>

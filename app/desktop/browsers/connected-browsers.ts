@@ -41,8 +41,8 @@ export interface ConnectedBrowsers {
   /** The address of a row that others may see. */
   shownAddress(browser: unknown, tab: unknown): string | undefined;
   allows(url: string): boolean;
-  /** Whether others may see the user in what stands open of that page, also once its last tab has gone. */
-  allowsOpen(url: string, places: readonly OpenPlace[]): boolean;
+  /** Notes in what stands open of that page whether its user hides there, and tells whether that is new. */
+  markHidden(url: string, places: readonly OpenPlace[]): boolean;
 }
 
 export function createConnectedBrowsers(parts: {
@@ -101,11 +101,6 @@ export function createConnectedBrowsers(parts: {
     return entries;
   }
 
-  function allows(url: string): boolean {
-    const page = roomFor(url)?.id;
-    return page === undefined || pageAllowed(groups, page);
-  }
-
   const row = (browser: unknown, tab: unknown) =>
     groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab);
 
@@ -143,11 +138,11 @@ export function createConnectedBrowsers(parts: {
       const found = row(browser, tab);
       return found && isShown(found) ? found.url : undefined;
     },
-    allows,
-    allowsOpen(url, places) {
-      markHidden(groups, roomFor(url)?.id ?? '', places);
-      return allows(url) && !(places.length > 0 && places.every(({ hidden }) => hidden));
+    allows(url) {
+      const page = roomFor(url)?.id;
+      return page === undefined || pageAllowed(groups, page);
     },
+    markHidden: (url, places) => markHidden(groups, roomFor(url)?.id ?? '', places),
   };
 }
 

@@ -13,7 +13,7 @@ export function openChat(app: App): Chat {
     browsers: {
       tabs: () => app.browsers.tabs(),
       reportedTabs: () => app.browsers.reportedTabs(),
-      pageAllowed: (page) => app.browsers.openPageAllowed(page.url, [page]),
+      pageAllowed: (url) => app.browsers.openPageAllowed(url),
       dropFollowProposal: () => app.browsers.dropFollowProposal(),
     },
     layers: {

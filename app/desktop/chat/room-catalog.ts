@@ -30,7 +30,7 @@ export interface CatalogInputs {
   readonly excluded: readonly string[];
   isHidden(url: string): boolean;
   /** Its user lets others see them there. Asked in a pause, too: it notes who hides meanwhile. */
-  pageAllowed(page: SessionPage): boolean;
+  pageAllowed(url: string): boolean;
 }
 
 type Draft = { -readonly [Key in keyof ChatRoom]: ChatRoom[Key] };
@@ -53,7 +53,7 @@ export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   // Checked here: the home of a private site is shown whatever its tab says.
   for (const page of inputs.manualPages) if (page.visible !== false) add(projectPublicTab(page), 'Manuell', true);
   for (const page of inputs.sessionPages) {
-    if (page.chatEnabled !== false && inputs.pageAllowed(page)) add(projectPublicTab(page), 'Diese Sitzung', false);
+    if (page.chatEnabled !== false && inputs.pageAllowed(page.url)) add(projectPublicTab(page), 'Diese Sitzung', false);
   }
   return rooms;
 }

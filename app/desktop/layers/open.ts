@@ -3,7 +3,6 @@ import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { LANGUAGE_PREFERENCE, resolveLanguage } from '../../shared/texts/language.ts';
 import { LAYER_PAGE } from '../../shared/updates/bundle-rules.ts';
 import { slots } from '../../shared/workspace/dock-layout.ts';
-import { targetsOf } from '../../shared/workspace/layer-tabs.ts';
 import type { LayerTarget, PaneKind } from '../../shared/workspace/workspace.ts';
 import type { ChatParts } from '../chat/chat-area.ts';
 import { isExcluded } from '../settings/excluded-hosts.ts';
@@ -67,16 +66,6 @@ export function openLayers(app: App): Layers {
     }
   }
 
-  /** The marks of those who have hidden lie with the layers that are open: also the next start knows them. */
-  function openPageAllowed(url: string): boolean {
-    const places = targetsOf(config.workspace, url);
-    const marks = () => places.map(({ hidden }) => hidden).join();
-    const before = marks();
-    const allowed = app.browsers.openPageAllowed(url, places);
-    if (marks() !== before) app.save.quietly();
-    return allowed;
-  }
-
   const controller = createLayers(
     {
       config,
@@ -87,7 +76,7 @@ export function openLayers(app: App): Layers {
       isViewVisible: (key) => key !== 'embedded' || slots(config.workspace).includes('layer'),
       pageAllowed(url) {
         const { hostname } = new URL(url);
-        return !isExcluded(hostname, config.excluded) && !chat.hidden().has(url) && openPageAllowed(url);
+        return !isExcluded(hostname, config.excluded) && !chat.hidden().has(url) && app.browsers.openPageAllowed(url);
       },
       activePage() {
         const { rooms } = chat;
