@@ -154,6 +154,7 @@ test('an administrator sets up the second factor, is asked again after eight hou
   await console.fill('[name=reason]', 'Noch nicht fertig');
   server.accounts.signOutEverywhere(mira.id, {});
   await until(() => guarded.isClosed() && console.isClosed());
+  await isReadBy(page);
   await page.locator('#own-pause', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await enter();
   await administer();
