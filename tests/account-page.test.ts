@@ -66,7 +66,8 @@ test('register in the browser, sign in to the app with a passkey, and become a v
   await small.waitForSelector('#account-method-passkey');
   assert.equal(await small.evaluate(() => typeof (globalThis as { shell?: unknown }).shell), 'undefined');
   await (await giveDevice(small)).learn(await device.passkeys());
-  await small.click('#account-method-passkey');
+  // Its window goes once she is in, maybe before the click has ended.
+  await small.click('#account-method-passkey').catch(() => {});
   await page.locator('#account-open', { hasText: 'Konto · Mira' }).waitFor();
   await until(() => small.isClosed());
   await isReadBy(page, 'Mira');

@@ -47,7 +47,8 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   await page.click('#message');
   await page.keyboard.type('Der Mond geht um');
   const clicked = performance.now();
-  await page.click('#updates');
+  // The app may have ended before the click has.
+  await page.click('#updates').catch(() => {});
   await first;
   t.diagnostic(`From the click to the end of the app: ${Math.round(performance.now() - clicked)} ms`);
   page = await open();
@@ -58,7 +59,7 @@ test('a new version installs in the middle of a sentence, and one that fails lea
   server.publish(app.release(2, 'fails'));
   await page.click('#updates');
   await status('ready');
-  await page.click('#updates');
+  await page.click('#updates').catch(() => {});
   await until(() => app.installed(2));
   void app.start();
   page = await open();

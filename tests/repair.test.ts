@@ -120,7 +120,7 @@ test('of two profiles one goes on, also when the repair is cut off while they mo
   await choose(page, 'backup:');
   await page.waitForSelector('#restart:not([hidden])');
   const ended = once(child, 'exit');
-  await page.click('#restart');
+  await page.click('#restart').catch(() => {});
   await ended;
   assert.deepEqual(folders(), []);
   assert.deepEqual(
