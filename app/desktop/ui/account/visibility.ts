@@ -21,6 +21,8 @@ interface Choice {
   readonly shown: string;
   readonly options: Readonly<Record<string, string>>;
   choose(value: string): Promise<Reply>;
+  /** What holds after a failure: the server may have taken the choice, and only its answer be lost. */
+  holds?(): Promise<string | undefined>;
 }
 
 const setPreference = (key: keyof LayerPreferences, value: string) =>
@@ -59,6 +61,7 @@ function presence(prefs?: LayerPreferences): readonly Choice[] {
     shown: prefs ? (shown ? 'yes' : 'no') : '',
     options: prefs ? { yes: t('Sichtbar'), no: t('Verborgen') } : { '': '' },
     choose: (value) => setPreference(key, value),
+    holds: async () => (await storedPresence()).find((stored) => stored.name === name)?.shown,
   });
   const { visible = false, websiteVisible, layerVisible, shareActivity } = prefs ?? {};
   return [
@@ -72,6 +75,8 @@ function presence(prefs?: LayerPreferences): readonly Choice[] {
   ];
 }
 
+const storedPresence = async () => presence((await askServer('prefs', { prefs: {} })).prefs);
+
 function openVisibility(): void {
   const opened = appState();
   if (!opened) return;
@@ -82,19 +87,28 @@ function openVisibility(): void {
     dialog.redraw();
   };
 
-  const field = (dialog: OpenDialog, { name, shown, options, choose }: Choice): TemplateResult => {
+  const field = (dialog: OpenDialog, { name, shown, options, choose, holds }: Choice): TemplateResult => {
     let before = shown;
+    let changes = 0;
     const change = async (event: Event) => {
       const select = event.target as HTMLSelectElement;
+      const wanted = select.value;
+      const own = ++changes;
       select.disabled = true;
       say('', dialog);
-      const reply = await choose(select.value).catch((error): Reply => ({ ok: false, error: failureText(error) }));
+      const reply = await choose(wanted).catch((error): Reply => ({ ok: false, error: failureText(error) }));
       select.disabled = false;
-      if (reply.ok) before = select.value;
-      else {
-        select.value = before;
-        say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
+      if (reply.ok) {
+        before = wanted;
+        return;
       }
+      select.value = before;
+      say(tAny(reply.error || t('Bitte erneut versuchen.')), dialog);
+      const stored = await holds?.().catch(() => undefined);
+      if (stored === undefined || own !== changes) return;
+      before = stored;
+      select.value = stored;
+      if (stored === wanted) say('', dialog);
     };
     return html`<label class="field"><span>${name}</span><span class="pick wide"><select ?disabled=${!shown}
       @keydown=${openSelect} @change=${change}>${Object.entries(options).map(
@@ -121,8 +135,7 @@ function openVisibility(): void {
   });
 
   async function readPresence(): Promise<void> {
-    const { prefs } = await askServer('prefs', { prefs: {} });
-    more = presence(prefs);
+    more = await storedPresence();
     // Without an effect once it is closed.
     dialog.redraw();
   }

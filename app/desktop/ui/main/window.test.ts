@@ -477,6 +477,16 @@ test('what others see of a member stands in its dialogue as it is, also after a 
   await choices.nth(2).selectOption('yes');
   await page.getByText('Nicht erreichbar.').waitFor();
   assert.equal(await shown(), expected);
+  // The server takes it, and its answer is lost: nobody may read that they are hidden.
+  answers['layer-request'] = ({ prefs = {} }: { prefs?: object }) => {
+    Object.assign(stored, prefs, { visible: true });
+    return Object.keys(prefs).length
+      ? { ok: false, error: 'Nicht erreichbar.' }
+      : { ok: true, prefs: stored, items: [] };
+  };
+  stored.layerVisible = false;
+  await choices.nth(2).selectOption('yes');
+  await until(async () => (await shown()) === 'account visible yes no yes');
   await page.keyboard.press('Escape');
   delete answers['layer-request'];
   await alone.push(someState());
