@@ -650,3 +650,25 @@ test('a personal chat begins with a friend, and not with whoever is called as on
   for (const _ of ['to the friends', 'taken', 'sent']) await page.keyboard.press('Enter');
   await page.locator('.talk-head', { hasText: 'Jonas' }).waitFor();
 });
+
+test('a second press on a slow line declines no other invitation', async () => {
+  const { page } = alone;
+  const { id } = (await server.ask('profile-get', { self: true }, mira)).profile as { id: string };
+  for (const name of ['Elbe', 'Havel']) {
+    const group = String((await server.ask('conversation-create', { type: 'group', name }, jonas)).id);
+    await server.ask('conversation-manage', { conversation: group, operation: 'invite', username: 'Mira' }, jonas);
+  }
+  await alone.push(state('', { id }));
+  const decline = page.getByRole('button', { name: 'Ablehnen' });
+  const declined = () =>
+    alone.asked.filter(([, value]) => (value as { operation?: string } | undefined)?.operation === 'decline').length;
+  await until(async () => (await decline.count()) === 2);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await decline.first().click();
+  await until(async () => (await decline.count()) === 1);
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.clock.resume();
+  assert.equal(declined(), 1);
+});
