@@ -11,7 +11,7 @@ import { type CursorWish, wishForCursor } from './cursor.ts';
 import { enterToSend } from './enter-to-send.ts';
 import { icon } from './icon.ts';
 import { placed } from './place.ts';
-import { putText } from './put-text.ts';
+import { putText, textIn } from './put-text.ts';
 import { underWay } from './under-way.ts';
 import { createUnsentWords, type UnsentWordsParts } from './unsent-words.ts';
 
@@ -72,7 +72,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     field()?.focus();
   }
   function type({ target }: Event): void {
-    if (shownPlace) words.typed(shownPlace, (target as HTMLTextAreaElement).value);
+    if (shownPlace) words.typed(shownPlace, textIn(target as HTMLTextAreaElement));
     redraw();
   }
 

@@ -7,14 +7,51 @@ export function replaceText(field: HTMLTextAreaElement, text: string): void {
 }
 
 /**
+ * While somebody composes a word, as in Chinese or Japanese, the field isn't touched: the input method would write the
+ * word's beginning twice. So what stands before all else changes only afterwards.
+ */
+interface Composed {
+  /** Still to come. */
+  readonly before: string;
+  /** So many letters are still to go. */
+  readonly gone: number;
+}
+const UNCHANGED: Composed = { before: '', gone: 0 };
+/** Only of fields in which somebody composes. */
+const composedFields = new WeakMap<EventTarget, Composed>();
+const followed = new WeakSet<HTMLTextAreaElement>();
+
+/** What stands in it, or will as soon as its writer has composed their word. */
+export function textIn(field: HTMLTextAreaElement): string {
+  const { before, gone } = composedFields.get(field) ?? UNCHANGED;
+  return before + field.value.slice(gone);
+}
+
+function follow(field: HTMLTextAreaElement): void {
+  if (followed.has(field)) return;
+  followed.add(field);
+  field.addEventListener('compositionstart', () => composedFields.set(field, UNCHANGED));
+  field.addEventListener('compositionend', () => {
+    const text = textIn(field);
+    composedFields.delete(field);
+    putText(field, text);
+  });
+}
+
+/**
  * Words come back to a field, or have left it, while somebody is writing there. They stand before all others: the cursor
  * stays in the word where it is, and not at the end, where browsers put it.
  */
 export function putText(field: HTMLTextAreaElement, text: string): void {
+  follow(field);
+  if (textIn(field) === text) return;
   const { value, selectionStart, selectionEnd } = field;
-  if (value === text) return;
-  field.value = text;
   const moved = text.length - value.length;
-  if (moved > 0 ? text.endsWith(value) : value.endsWith(text))
-    field.setSelectionRange(Math.max(0, selectionStart + moved), Math.max(0, selectionEnd + moved));
+  const isBefore = moved > 0 ? text.endsWith(value) : value.endsWith(text);
+  if (isBefore && composedFields.has(field)) {
+    composedFields.set(field, { before: text.slice(0, Math.max(0, moved)), gone: Math.max(0, -moved) });
+    return;
+  }
+  field.value = text;
+  if (isBefore) field.setSelectionRange(Math.max(0, selectionStart + moved), Math.max(0, selectionEnd + moved));
 }

@@ -140,6 +140,25 @@ test('a refused text comes back before the next one, and leaves the cursor in th
   delete answers['send-message'];
 });
 
+test('a refused text waits until somebody has composed their word: its beginning would stand there twice', async () => {
+  const { page, answers } = alone;
+  let refuse: ((answer: object) => void) | undefined;
+  answers['send-message'] = () => new Promise((done) => (refuse = done));
+  await page.fill('#message', 'Moin');
+  await page.press('#message', 'Enter');
+  await until(() => refuse);
+  const browser = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    browser.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await compose('にほ');
+  refuse?.({ ok: false, error: 'Bitte gleich noch einmal.' });
+  await page.locator('#toast').getByText('Bitte gleich noch einmal.').waitFor();
+  await compose('にほん');
+  await browser.send('Input.insertText', { text: '日本' });
+  await until(async () => (await field()) === 'Moin\n日本');
+  delete answers['send-message'];
+});
+
 test('an empty chat says that people talk in the page’s other one, and leads there', async () => {
   const { page, asked } = alone;
   const talkingIn = (scope: string) => someState().rooms.map((room) => ({ ...room, words: room.scope === scope }));

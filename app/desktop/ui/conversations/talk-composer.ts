@@ -6,7 +6,7 @@ import { enterToSend } from '../../../page/kit/enter-to-send.ts';
 import { tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
-import { putText } from '../../../page/kit/put-text.ts';
+import { putText, textIn } from '../../../page/kit/put-text.ts';
 import { underWay } from '../../../page/kit/under-way.ts';
 import { t } from '../../../page/texts.ts';
 import { MESSAGE_LENGTH, MOST_FILES } from '../../../shared/conversations/conversations.ts';
@@ -118,7 +118,7 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
       <div class="box">${to}
         <textarea id=${FIELD} dir="auto" rows="3" maxlength=${MESSAGE_LENGTH} placeholder=${t('Deine Nachricht')}
           aria-label=${t('Deine Nachricht')} @keydown=${enterToSend}
-          @input=${({ target }: Event) => writing.write(conversation, (target as HTMLTextAreaElement).value)}></textarea>
+          @input=${({ target }: Event) => writing.write(conversation, textIn(target as HTMLTextAreaElement))}></textarea>
         ${
           files.length || dropped.length
             ? html`<ul class="ready" @click=${firstClickOnly}>${files.map((file) => attachment(conversation, file))}
