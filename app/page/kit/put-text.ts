@@ -19,7 +19,23 @@ interface Composed {
 const UNCHANGED: Composed = { before: '', gone: 0 };
 /** Only of fields in which somebody composes. */
 const composedFields = new WeakMap<EventTarget, Composed>();
-const followed = new WeakSet<HTMLTextAreaElement>();
+
+// Tests without a page load this as well.
+globalThis.document?.addEventListener(
+  'compositionstart',
+  ({ target }) => target instanceof HTMLTextAreaElement && composedFields.set(target, UNCHANGED),
+  true,
+);
+globalThis.document?.addEventListener(
+  'compositionend',
+  ({ target }) => {
+    if (!(target instanceof HTMLTextAreaElement)) return;
+    const text = textIn(target);
+    composedFields.delete(target);
+    putText(target, text);
+  },
+  true,
+);
 
 /** What stands in it, or will as soon as its writer has composed their word. */
 export function textIn(field: HTMLTextAreaElement): string {
@@ -27,15 +43,10 @@ export function textIn(field: HTMLTextAreaElement): string {
   return before + field.value.slice(gone);
 }
 
-function follow(field: HTMLTextAreaElement): void {
-  if (followed.has(field)) return;
-  followed.add(field);
-  field.addEventListener('compositionstart', () => composedFields.set(field, UNCHANGED));
-  field.addEventListener('compositionend', () => {
-    const text = textIn(field);
-    composedFields.delete(field);
-    putText(field, text);
-  });
+/** At once, unless somebody composes a word in it. */
+export async function composed(field: HTMLInputElement | HTMLTextAreaElement): Promise<void> {
+  if (!composedFields.has(field)) return;
+  await new Promise((done) => field.addEventListener('compositionend', done, { once: true }));
 }
 
 /**
@@ -43,7 +54,6 @@ function follow(field: HTMLTextAreaElement): void {
  * stays in the word where it is, and not at the end, where browsers put it.
  */
 export function putText(field: HTMLTextAreaElement, text: string): void {
-  follow(field);
   if (textIn(field) === text) return;
   const { value, selectionStart, selectionEnd } = field;
   const moved = text.length - value.length;

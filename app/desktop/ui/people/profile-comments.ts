@@ -4,6 +4,7 @@ import { type CursorWish, wishForCursor } from '../../../page/kit/cursor.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { openForm } from '../../../page/kit/form.ts';
 import { createPagedList, type Page } from '../../../page/kit/paged-list.ts';
+import { composed } from '../../../page/kit/put-text.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { timeTag } from '../../../page/kit/time.ts';
@@ -110,10 +111,12 @@ export function openProfileComments({ id: post, author, audience }: ProfilePost,
     const field = dialog?.element.querySelector('textarea');
     if (!field) return;
     committed(field);
-    if (field.value.startsWith(sent)) field.value = field.value.slice(sent.length).trimStart();
-    capture();
-    // The next words belong here, also after a press on the button.
-    wish.give(field);
+    void composed(field).then(() => {
+      if (field.value.startsWith(sent)) field.value = field.value.slice(sent.length).trimStart();
+      capture();
+      // The next words belong here, also after a press on the button.
+      wish.give(field);
+    });
   }
 
   function edit({ id, body }: ProfileComment): void {

@@ -310,6 +310,22 @@ test('a link opens the comments of a post where they are meant, and who comments
   // Nor do their words go when they begin to read anonymously in another window.
   await alone.push(someState({ account: MIRA, anonymous: true }));
   assert.equal(await field.inputValue(), 'und weiter');
+  await alone.push(someState({ account: MIRA }));
+
+  // The answer leaves a word alone that somebody composes: its beginning would stand there twice.
+  await there.locator('button[aria-disabled=false]', { hasText: 'Kommentieren' }).click();
+  await until(() => requestsOf('profile-comment').length === 3);
+  await field.press('Control+End');
+  const browser = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    browser.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await compose('にほ');
+  const loads = requestsOf('profile-comments').length;
+  done({ id: id(2) });
+  await until(() => requestsOf('profile-comments').length > loads);
+  await compose('にほん');
+  await browser.send('Input.insertText', { text: '日本' });
+  await until(async () => (await field.inputValue()) === '日本');
 });
 
 test('somebody who sees their profile as others do can delete there what these read of somebody blocked', async () => {

@@ -5,6 +5,7 @@
 //                          └── another chat is shown, or no room is left: the link waits in the drafts
 import { html, nothing, render } from 'lit-html';
 import { tellFailure } from '../../../page/kit/failure.ts';
+import { composed } from '../../../page/kit/put-text.ts';
 import { t } from '../../../page/texts.ts';
 import { TEXT_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import { UserError } from '../../../shared/user-error.ts';
@@ -116,6 +117,7 @@ export function publicComposer(
         url: picture.url,
       });
     }
+    await composed(field());
     if (contextOf() !== context) {
       throw new UserError(
         'Das Bild wurde im ursprünglichen Second Layer veröffentlicht. Sein Link liegt in deinen gesicherten Entwürfen.',
