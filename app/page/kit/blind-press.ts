@@ -1,4 +1,4 @@
-// News come every few seconds, and may move rows just before somebody presses: then the press would hit another person
+// News, and the answer on a slow line, may move rows just before somebody presses: then the press would hit another person
 // than the one who stood there. Nobody sees so quickly what has come under their pointer, so it doesn't count.
 //   const guard = guardPresses()
 //   guard(() => draw(news))
