@@ -11,6 +11,7 @@ import { layAccount } from '../../tests/accounts.ts';
 import { openAlone } from '../../tests/endpoint.ts';
 import { layContent } from '../../tests/layers.ts';
 import { temporary } from '../../tests/temporary.ts';
+import { until } from '../../tests/waiting.ts';
 import type { AnswerAccess, HelpQuestion } from '../ai/help-service.ts';
 import { startProductServer } from '../server.ts';
 import { openLayers } from '../server-actions.ts';
@@ -62,7 +63,9 @@ test('the guide answers, or what others wrote, for as long as everybody may read
   // A restart ends no conversation, and a new minute begins a new count.
   await server.close();
   server = await startProductServer({ dataDir, port: server.port });
-  for (let count = 0; count < 20; count++) assert.ok((await question('Hola')).ok);
+  // The first question may still take a connection to the server from before, and is lost then.
+  await until(async () => (await question('Hola')).ok);
+  for (let count = 1; count < 20; count++) assert.ok((await question('Hola')).ok);
   assert.match((await question('Hola')).error ?? '', /^Das waren viele Fragen/);
   assert.deepEqual(await current(), [true, false]);
   // Without the cookie and its word, the refusal brings both. A visitor who drops them again and again asks no more for
