@@ -180,8 +180,9 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   };
   const browser = await connect(app);
   await app.call('open-page', { url: SHOES.url });
-  const value = { action: 'open', url: SHOES.url };
-  await app.call('layer-surface', { action: 'layer-request', value });
+  const read = ({ call }: typeof app, url: string) =>
+    call('layer-surface', { action: 'layer-request', value: { action: 'open', url } });
+  await read(app, SHOES.url);
   /** Nobody is in a page's chat without being counted there. */
   const isSeen = ({ embeddedLayer }: AppState) => embeddedLayer.chat?.connected === true;
   await app.until(isSeen);
@@ -195,7 +196,7 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   await app.quit();
   const next = await openApp(t, { server, dataDir: app.dataDir, args });
   await next.until(({ connected }) => connected);
-  await next.call('layer-surface', { action: 'layer-request', value });
+  await read(next, SHOES.url);
   const { embeddedLayer, rooms } = await next.state();
   assert.deepEqual([embeddedLayer.active, embeddedLayer.chat?.connected], [true, false], 'after the next start');
   assert.ok(!rooms.some(({ url }) => url === SHOES.url));
@@ -203,13 +204,18 @@ test('whoever hides on a page stays hidden in its open Second Layer, also with t
   await next.call('open-page', { url: SHOES.url, mode: 'chat' });
   await next.until(isSeen);
 
-  // Nor does a pause forget who has hidden in it.
+  // Nor does a pause forget who has hidden in it, also while another Second Layer stands before that one.
   const another = await connect(next);
+  const { key } = (await next.state()).layerWindows.find(({ url }) => url === SHOES.url) ?? {};
+  await next.call('open-page', { url: SOCKS.url, mode: 'layer' });
+  await read(next, SOCKS.url);
   await next.call('toggle-pause', true);
   await hide(next, another);
   await another.close();
   await next.until(({ pluginConnected }) => !pluginConnected);
   await next.call('toggle-pause', false);
+  await next.call('layer-tab', { key });
+  await read(next, SHOES.url);
   const resumed = await next.state();
   assert.deepEqual([isSeen(resumed), resumed.rooms.some(({ url }) => url === SHOES.url)], [false, false]);
 });

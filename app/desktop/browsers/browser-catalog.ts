@@ -140,16 +140,16 @@ function row(tab: SanitizedTab, place: number, rules: CatalogRules): BrowserTabR
 const rowsOf = (groups: readonly BrowserGroup[], pageId: string) =>
   groups.flatMap(({ tabs }) => tabs.filter((tab) => tab.pageId === pageId));
 
-/** No browser shows the page, or one of them shows it visibly. */
-export function pageAllowed(groups: readonly BrowserGroup[], pageId: string): boolean {
-  const rows = rowsOf(groups, pageId);
-  return rows.length === 0 || rows.some(isShown);
-}
-
 /** Where a page stands open in the app. */
 export interface OpenPlace {
   /** Its user had closed the eye of the page's last tab. Opened anew, it has no mark. */
   hidden?: boolean;
+}
+
+/** One of its tabs is visible. Without any, its user hasn't hidden in what is open of it. */
+export function pageAllowed(groups: readonly BrowserGroup[], pageId: string, places: readonly OpenPlace[]): boolean {
+  const rows = rowsOf(groups, pageId);
+  return rows.length > 0 ? rows.some(isShown) : places.length === 0 || places.some(({ hidden }) => !hidden);
 }
 
 /**

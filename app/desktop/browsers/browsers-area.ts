@@ -7,14 +7,14 @@ import type { ShellWindow } from '../../../platform/shell/shell.ts';
 import type { System } from '../../../platform/system/system.ts';
 import { throttle } from '../../../platform/time/throttle.ts';
 import { timers } from '../../../platform/time/timers.ts';
-import { roomFor } from '../../shared/addresses/urls.ts';
+import { canonicalize } from '../../shared/addresses/urls.ts';
 import type { AppState, WindowKey } from '../../shared/app-state.ts';
 import { createBrowserFollow } from '../../shared/browsers/browser-follow.ts';
 import { MAKER_HOST } from '../../shared/build-settings.ts';
 import type { ClientInfo } from '../../shared/chat/chat-exchange.ts';
 import { recordIn } from '../../shared/is-record.ts';
 import type { Language } from '../../shared/texts/language.ts';
-import { targetsOf } from '../../shared/workspace/layer-tabs.ts';
+import { addressOf, openTargets } from '../../shared/workspace/layer-tabs.ts';
 import type { Chat } from '../chat/chat-area.ts';
 import type { RoomParts } from '../chat/rooms.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -223,6 +223,17 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     snapshot: (key) => browsers.snapshots.get(key),
     save: save.quietly,
   });
+  /** All that is open in the app, by its page. */
+  const openPlaces = () =>
+    Map.groupBy([...openTargets(config.workspace), ...chat.rooms.sessionPages.values()], (place) =>
+      canonicalize(addressOf(place)),
+    );
+  /** Each time that something has changed: once a page's tabs have gone, nobody knows any more who had hidden there. */
+  function noteHidden(): void {
+    const marked = [...openPlaces()].filter(([url, places]) => url !== null && browsers.markHidden(url, places));
+    // The marks are saved with the Second Layers that are open: also the next start knows them.
+    if (marked.length > 0) save.quietly();
+  }
   const versions = createPluginVersions(parts.fetch);
   const checkVersions = () => void versions.check(VERSIONS).then(push);
   let stopChecking = () => {};
@@ -231,13 +242,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
     tabs: browsers.refresh,
     reportedTabs: browsers.refreshReported,
     pageAllowed: browsers.allows,
-    openPageAllowed(url) {
-      const chatOfRun = chat.rooms.sessionPages.get(roomFor(url)?.id ?? '');
-      const places = [...targetsOf(config.workspace, url), ...(chatOfRun ? [chatOfRun] : [])];
-      // The marks are saved with the Second Layers that are open: also the next start knows them.
-      if (browsers.markHidden(url, places)) save.quietly();
-      return browsers.allows(url) && !places.some(({ hidden }) => hidden);
-    },
+    openPageAllowed: (url) => browsers.allowsOpen(url, openPlaces().get(canonicalize(url)) ?? []),
     visibleRow: browsers.shownAddress,
     dropFollowProposal: () => follow.clear(),
     clients: () =>
@@ -292,6 +297,7 @@ export function createBrowsers(parts: BrowsersParts): Browsers {
       expectedPluginVersion: versions.state().versions.chromium ?? '',
     }),
     pushed() {
+      noteHidden();
       if (bridge) tellPresencePolicy(bridge, browsers.groups, !config.paused && parts.presenceVisible());
     },
     async start() {

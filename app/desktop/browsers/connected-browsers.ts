@@ -41,6 +41,8 @@ export interface ConnectedBrowsers {
   /** The address of a row that others may see. */
   shownAddress(browser: unknown, tab: unknown): string | undefined;
   allows(url: string): boolean;
+  /** The same where no browser shows the page any more: then it is as its user left it in what is open of it. */
+  allowsOpen(url: string, places: readonly OpenPlace[]): boolean;
   /** Notes in what stands open of that page whether its user hides there, and tells whether that is new. */
   markHidden(url: string, places: readonly OpenPlace[]): boolean;
 }
@@ -101,6 +103,11 @@ export function createConnectedBrowsers(parts: {
     return entries;
   }
 
+  function allowsOpen(url: string, places: readonly OpenPlace[]): boolean {
+    const page = roomFor(url)?.id;
+    return page === undefined || pageAllowed(groups, page, places);
+  }
+
   const row = (browser: unknown, tab: unknown) =>
     groups.find(({ id }) => id === browser)?.tabs.find(({ id }) => id === tab);
 
@@ -138,10 +145,8 @@ export function createConnectedBrowsers(parts: {
       const found = row(browser, tab);
       return found && isShown(found) ? found.url : undefined;
     },
-    allows(url) {
-      const page = roomFor(url)?.id;
-      return page === undefined || pageAllowed(groups, page);
-    },
+    allows: (url) => allowsOpen(url, []),
+    allowsOpen,
     markHidden: (url, places) => markHidden(groups, roomFor(url)?.id ?? '', places),
   };
 }

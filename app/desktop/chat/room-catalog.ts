@@ -29,7 +29,7 @@ export interface CatalogInputs {
   /** Hosts whose pages, and those of their subdomains, give no rooms. */
   readonly excluded: readonly string[];
   isHidden(url: string): boolean;
-  /** Its user lets others see them there. Asked in a pause, too: it notes who hides meanwhile. */
+  /** Its user lets others see them there. */
   pageAllowed(url: string): boolean;
 }
 
@@ -37,9 +37,10 @@ type Draft = { -readonly [Key in keyof ChatRoom]: ChatRoom[Key] };
 
 export function collectRooms(inputs: CatalogInputs): Map<string, ChatRoom> {
   const rooms = new Map<string, Draft>();
+  if (inputs.paused) return rooms;
 
   const add = (tab: SanitizedTab | null, source: string, manual: boolean) => {
-    if (inputs.paused || !tab?.visible || inputs.isHidden(tab.url)) return;
+    if (!tab?.visible || inputs.isHidden(tab.url)) return;
     const chats = publicChats(tab.url);
     if (!chats || isExcluded(chats.page.host, inputs.excluded)) return;
     if (tab.publicHomeProjection && mayStandForExcluded(chats.page.host, inputs.excluded)) return;

@@ -29,7 +29,6 @@ export interface LayerViewParts {
   windowOf(key: WindowKey): ShellWindow | undefined;
   /** Its pane may stand elsewhere than in the dock. */
   isViewVisible(key: WindowKey): boolean;
-  /** Asked in a pause, too: it notes who hides meanwhile. */
   pageAllowed(url: string): boolean;
 }
 
@@ -59,7 +58,7 @@ export function createLayerViews(parts: LayerViewParts): ActiveViews {
   const views = new Map<WindowKey, View>();
 
   const chatAllowed = ({ chats }: View) =>
-    chats !== undefined && parts.pageAllowed(chats.page.url) && !config.paused && !config.chatDisabled;
+    chats !== undefined && !config.paused && !config.chatDisabled && parts.pageAllowed(chats.page.url);
   const shownRoom = ({ chats, scope, chatShown, newestShown }: View) =>
     chatShown && newestShown ? chats?.[scope].id : undefined;
   const isRead = (key: WindowKey) => parts.isViewVisible(key) && isInFront(parts.windowOf(key));

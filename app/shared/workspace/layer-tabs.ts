@@ -17,16 +17,12 @@ export function layerOf(target: LayerTarget | null | undefined): string | undefi
 }
 
 /** The page that a target is about, also where somebody came for one post. */
-export const addressOf = (target: LayerTarget | null | undefined): string | undefined =>
+export const addressOf = (target: Pick<LayerTarget, 'page' | 'url'> | null | undefined): string | undefined =>
   target?.page?.url ?? target?.url;
 
-/** All that is open of a page, also in windows of their own. */
-export function targetsOf({ layerTarget, layerTabs = [], layerWindows = [] }: WorkspaceRecord, url: string) {
-  const page = canonicalize(url);
-  return [layerTarget, ...layerTabs, ...layerWindows].filter(
-    (target) => target !== null && canonicalize(addressOf(target)) === page,
-  ) as LayerTarget[];
-}
+/** All that are open, also in windows of their own. */
+export const openTargets = ({ layerTarget, layerTabs = [], layerWindows = [] }: WorkspaceRecord): LayerTarget[] =>
+  [layerTarget, ...layerTabs, ...layerWindows].filter((target) => target !== null);
 
 export function key(target: LayerTarget | null | undefined): string | undefined {
   const id = layerOf(target);
