@@ -162,6 +162,11 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await shows(0);
   xp = pending;
   await shows(1);
+  // Paused from the tray while it stands there.
+  await alone.push({ ...member, paused: true });
+  await celebration.waitFor({ state: 'detached' });
+  await alone.push(member);
+  await shows(1);
   await celebration.getByRole('button', { name: 'OK · Aufstieg bestätigen' }).click();
   await celebration.getByText('Dein Aufstieg ist bestätigt.').waitFor();
   assert.deepEqual(requestsOf('xp-seen'), [{ action: 'xp-seen', level: 5 }]);
