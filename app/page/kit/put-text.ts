@@ -46,7 +46,10 @@ export function textIn(field: HTMLTextAreaElement): string {
 /** At once, unless somebody composes a word in it. */
 export async function composed(field: HTMLInputElement | HTMLTextAreaElement): Promise<void> {
   if (!composedFields.has(field)) return;
-  await new Promise((done) => field.addEventListener('compositionend', done, { once: true }));
+  // A field that goes from the page meanwhile only loses the focus.
+  await new Promise((done) => {
+    for (const end of ['compositionend', 'blur']) field.addEventListener(end, done, { once: true });
+  });
 }
 
 /**
