@@ -61,9 +61,9 @@ export function createTalkComposer(writing: TalkWriting, redraw: () => void): Ta
     checkRoom();
     const profile = profileNow();
     const stored = await bring();
-    if (!stored || profileNow() !== profile) return;
     // Another window may show it by now, and have newer words of it.
     if (conversation !== shownConversation) await writing.refresh(conversation);
+    if (!stored || profileNow() !== profile) return;
     // Others may have come by another way meanwhile.
     notes.set(stored.file, note(checkRoom() + 1));
     writing.attach(conversation, stored.file, stored.name);
