@@ -30,6 +30,12 @@ export const askPeople = <Name extends keyof Actions>(
   fields: Actions[Name]['in'],
 ): Promise<Actions[Name]['out']> => request(action, fields);
 
+/** Read anew: another device may have changed it a moment ago. */
+export function askOwnProfile(): Promise<Actions['profile-get']['out']> {
+  forget();
+  return askPeople('profile-get', { self: true, preview: false });
+}
+
 /** The same question for everybody who asks about this person. */
 export const canonicalTarget = ({ self, user, username }: ProfileTarget): ProfileTarget =>
   self ? { self } : user ? { user } : { username: username ?? '' };

@@ -7,6 +7,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
+import { ownChanges } from '../../../shared/own-changes.ts';
 import {
   type Audience,
   type ConsentOf,
@@ -19,7 +20,7 @@ import {
 } from '../../../shared/people/profile.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
-import { askPeople } from '../faces/ask-people.ts';
+import { askOwnProfile, askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
 import { face, invalidate } from '../faces/avatars.ts';
 import { languageChoices } from '../faces/languages.ts';
@@ -127,25 +128,20 @@ function rights({ friendsVisibility, friendRequests, messages, groupInvitations 
     ${consent('groupInvitations', t('Wer darf dich in Gruppen einladen?'), groupInvitations)}</section>`;
 }
 
-/** Each part that stands here as it did when the form opened is as another device has set it meanwhile. */
-function onlyChanges<Parts extends object>(here: Parts, before: Parts, now: Parts): Parts {
-  const isUntouched = (name: keyof Parts) => JSON.stringify(here[name]) === JSON.stringify(before[name]);
-  const names = Object.keys(here) as (keyof Parts)[];
-  return { ...here, ...Object.fromEntries(names.filter(isUntouched).map((name) => [name, now[name]])) };
-}
-
 type Contacts = ProfileSettings['contacts'];
-/** The same for further addresses: each is known by itself. One that is gone comes back only if it was changed here. */
-function mergedContacts(here: Contacts, before: Contacts, now: Contacts): Contacts {
+/** Each further address is known by itself. One that another device has removed comes back only if it was changed here. */
+function mergedContacts(here: Contacts, versions: readonly Contacts[], now: Contacts): Contacts {
   const find = (all: Contacts, { kind, value }: Contacts[number]) =>
     all.find((each) => each.kind === kind && each.value === value);
   const merged = here.flatMap((contact) => {
-    const [old, latest] = [find(before, contact), find(now, contact)];
-    if (!old) return contact;
-    if (latest) return onlyChanges(contact, old, latest);
-    return wordsOf([contact]) === wordsOf([old]) ? [] : contact;
+    const known = versions.flatMap((version) => find(version, contact) ?? []);
+    const latest = find(now, contact);
+    const changes = ownChanges(contact, known);
+    if (latest && known.length > 0) return { ...latest, ...changes };
+    return known.length < versions.length || Object.keys(changes).length > 0 ? contact : [];
   });
-  return [...merged, ...now.filter((contact) => !find(before, contact) && !find(here, contact))];
+  const isNew = (contact: Contacts[number]) => ![...versions, here].some((version) => find(version, contact));
+  return [...merged, ...now.filter(isNew)];
 }
 /** Further addresses that Escape would have taken. They have rows of their own, which have to be there first. */
 let unsavedContacts: { readonly id: string; readonly contacts: Contacts; readonly before: Contacts } | undefined;
@@ -158,10 +154,11 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
   const shownSettings: ProfileSettings = account
     ? { ...settings, fields: { ...settings.fields, contactEmail: account.email } }
     : settings;
+  const versions = [settings];
   const pictures = createProfilePictures(settings, () => form);
   const contacts = createProfileContacts(
     unsavedContacts?.id === id
-      ? mergedContacts(unsavedContacts.contacts, unsavedContacts.before, settings.contacts)
+      ? mergedContacts(unsavedContacts.contacts, [unsavedContacts.before], settings.contacts)
       : settings.contacts,
     () => form.redraw(),
   );
@@ -198,12 +195,17 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       // Without it, the profile would be saved as if nobody had chosen a new picture.
       if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');
       const here = settingsIn(data);
-      const { profile: latest } = await askPeople('profile-get', { self: true, preview: false });
+      const { profile: latest } = await askOwnProfile();
       const now = ('settings' in latest && latest.settings) || settings;
-      const fields = onlyChanges(here.fields, settings.fields, now.fields);
-      const visibility = onlyChanges(here.visibility, settings.visibility, now.visibility);
-      const contacts = mergedContacts(here.contacts, settings.contacts, now.contacts);
-      const profile = { ...onlyChanges(here, settings, now), fields, visibility, contacts };
+      const before = <Part extends keyof ProfileSettings>(part: Part) => versions.map((version) => version[part]);
+      const profile: ProfileSettings = {
+        ...now,
+        ...ownChanges(here, versions),
+        fields: { ...now.fields, ...ownChanges(here.fields, before('fields')) },
+        visibility: { ...now.visibility, ...ownChanges(here.visibility, before('visibility')) },
+        contacts: mergedContacts(here.contacts, before('contacts'), now.contacts),
+      };
+      versions.push(here);
       await askPeople('profile-save', { profile });
       invalidate();
       committed(form.element);

@@ -15,7 +15,7 @@ import { timeText } from '../../../shared/formats.ts';
 import type { FriendshipOperation } from '../../../shared/people/people-actions.ts';
 import type { OpenProfile } from '../../../shared/people/profile.ts';
 import { openAccountSecurity } from '../account/account-security.ts';
-import { askPeople } from '../faces/ask-people.ts';
+import { askOwnProfile } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { mayWrite } from '../faces/may-write.ts';
 import { openPrivateTalk } from '../faces/private-talk.ts';
@@ -66,7 +66,7 @@ function ownActions({ sending, reload, showPreview, close }: PersonParts): Templ
   const edit = () =>
     sending.run(async () => {
       const waits = stillWaiting();
-      const { profile: now } = await askPeople('profile-get', { self: true, preview: false });
+      const { profile: now } = await askOwnProfile();
       if (waits() && now.relationship !== 'blocked') openProfileEditor(now, refresh);
       return { ok: true };
     });

@@ -582,8 +582,6 @@ test('who may write to somebody stays as another device has set it, also while w
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
   settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }, shop] };
-  // What was read a moment ago would still do.
-  await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await edit();
   const names = ['Ort', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
   const shown = names.map((name) => form.getByLabel(name, { exact: true }).first());
@@ -597,7 +595,6 @@ test('who may write to somebody stays as another device has set it, also while w
     groupInvitations: 'nobody',
     contacts: [{ ...link, audience: 'private' }],
   };
-  await page.evaluate(() => window.dispatchEvent(new Event('tivora-favorites-changed')));
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
   await form.getByRole('button', { name: 'Profil speichern' }).click();
   await form.waitFor({ state: 'detached' });
@@ -612,6 +609,33 @@ test('who may write to somebody stays as another device has set it, also while w
     }),
   );
   assert.equal(saved.fields.city, 'Pirna');
+});
+
+test('somebody who closes again what was saved without an answer has it closed', async () => {
+  const link = { kind: 'link', value: 'https://archiv.example/', label: '', audience: 'private' } as const;
+  const hidden = { ...settings().visibility, city: 'private' } as const;
+  let stored = settings({ visibility: hidden, contacts: [link] });
+  server = {
+    ...server,
+    'profile-get': () => ({ profile: ownProfile(stored) }),
+    'profile-save'({ profile }) {
+      const isFirst = requestsOf('profile-save').length === 1;
+      stored = profile as ProfileSettings;
+      return isFirst ? { ok: false, error: 'Keine Verbindung.' } : {};
+    },
+  };
+  await open({ self: true });
+  await page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  const form = dialog('Dein Profil bearbeiten');
+  const readers = ['Sichtbarkeit: Ort', 'Sichtbarkeit: Profil / Link'].map((name) => form.getByLabel(name));
+  const save = form.getByRole('button', { name: 'Profil speichern' });
+  for (const each of readers) await each.selectOption('public');
+  await save.click();
+  await form.getByText('Keine Verbindung.').waitFor();
+  for (const each of readers) await each.selectOption('private');
+  await save.click();
+  await form.waitFor({ state: 'detached' });
+  assert.deepEqual([stored.visibility.city, stored.contacts], ['private', [link]]);
 });
 
 test('a friendship shows as the other one has left it, after news of them and after a late press', async () => {

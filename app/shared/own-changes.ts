@@ -1,0 +1,36 @@
+// A form shows what held when it opened, and another device may have changed that since. Only what was changed in the
+// form counts; all else stays as it is stored now.
+//   { ...now, ...ownChanges(here, versions) }
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/**
+ * `versions`: what stood there when the form opened, and all that was sent from it. An answer may have been lost: who then
+ * takes something back has chosen that, too.
+ */
+export function ownChanges<Parts extends object>(here: Parts, versions: readonly Parts[]): Partial<Parts> {
+  const names = Object.keys(here) as (keyof Parts)[];
+  const isChanged = (name: keyof Parts) => versions.some((version) => !isSame(here[name], version[name]));
+  return Object.fromEntries(names.filter(isChanged).map((name) => [name, here[name]])) as Partial<Parts>;
+}
+
+/** Of a list whose rows have an address or a name by which they are found again. Empty rows are free. */
+export function mergedRows<Row extends object>(
+  /** As many rows as each of the versions. */
+  here: readonly Row[],
+  versions: readonly (readonly Row[])[],
+  now: readonly Row[],
+  isSameRow: (one: Row, other: Row) => boolean,
+): readonly Row[] {
+  const unmatched = new Set(now);
+  const merged = here.flatMap((row, index) => {
+    const before = versions.flatMap((rows) => rows[index] ?? []);
+    const latest = [...unmatched].find((each) => before.some((version) => isSameRow(each, version)));
+    const changes = ownChanges(row, before);
+    if (latest) unmatched.delete(latest);
+    // What another device has removed comes back only if it was changed here.
+    else return Object.keys(changes).length > 0 ? row : [];
+    return { ...latest, ...changes };
+  });
+  return [...merged, ...unmatched];
+}
