@@ -11,6 +11,7 @@ import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { XpState } from '../../../shared/levels/level-state.ts';
+import { ownChanges } from '../../../shared/own-changes.ts';
 import { levelWords } from '../faces/level-mark.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { askLevels } from './ask-levels.ts';
@@ -20,18 +21,26 @@ import { openShowcase } from './showcase.ts';
 import { points } from './standing.ts';
 import { openWorkJournal } from './work-journal.ts';
 
+type Choices = Required<Pick<LevelActions['xp-save']['in'], 'title' | 'mail' | 'publicMilestones'>>;
+const choicesIn = ({ progress, settings: { title, mail, publicMilestones } }: XpState): Choices => ({
+  title: title ?? progress.level,
+  mail,
+  publicMilestones,
+});
+
 const tick = (name: string, words: string, on: boolean) =>
   html`<label class="check"><input type="checkbox" name=${name} ?checked=${on}><span>${words}</span></label>`;
 
-function choice({ progress, settings }: XpState): TemplateResult {
-  const chosen = settings.title ?? progress.level;
+function choice(state: XpState): TemplateResult {
+  const { progress } = state;
+  const { title: chosen, mail, publicMilestones } = choicesIn(state);
   const titles = progress.levels.filter(({ level }) => level <= progress.level);
   return html`<label class="field"><span>${t('Dein sichtbarer Titel')}</span>
       <span class="pick wide"><select name="title">${titles.map(
         ({ level, name }) => html`<option value=${level} ?selected=${level === chosen}>${tAny(name)}</option>`,
       )}</select>${icon('open', 's')}</span></label>
-    <div class="ticks">${tick('mail', t('Gratulation zu jedem Aufstieg per E-Mail erhalten'), settings.mail)}
-      ${tick('publicMilestones', t('Meine Stufenaufstiege öffentlich feiern'), settings.publicMilestones)}</div>
+    <div class="ticks">${tick('mail', t('Gratulation zu jedem Aufstieg per E-Mail erhalten'), mail)}
+      ${tick('publicMilestones', t('Meine Stufenaufstiege öffentlich feiern'), publicMilestones)}</div>
     <button class="btn main big">${t('Titel und Auswahl speichern')}</button>`;
 }
 
@@ -49,16 +58,20 @@ const levels = ({ progress }: XpState) =>
 /** `changed` runs after the profile got another look. Gives what kept it from loading, once it has tried. */
 export async function openAwards(changed = () => {}): Promise<string> {
   let state: XpState | undefined;
+  let versions: readonly Choices[] = [];
   let problem = '';
 
   const sending = sendingIn(() => dialog, {
     async send(data) {
-      const choices: LevelActions['xp-save']['in'] = {
+      const choices: Choices = {
         title: Number(data.get('title')),
         mail: data.has('mail'),
         publicMilestones: data.has('publicMilestones'),
       };
-      await askLevels('xp-save', choices);
+      const changes = ownChanges(choices, versions);
+      versions = [...versions, choices];
+      await askLevels('xp-save', changes);
+      versions = [choices];
       toast(t('Gespeichert.'));
       changed();
       return { ok: true };
@@ -104,6 +117,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
     dialog.redraw();
     try {
       state = await askLevels('xp-state', {});
+      versions = [choicesIn(state)];
     } catch (error) {
       problem = failureText(error);
     }

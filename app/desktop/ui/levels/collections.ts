@@ -4,6 +4,7 @@ import { openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
 import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/level-state.ts';
+import { mergedRows } from '../../../shared/own-changes.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
@@ -13,21 +14,17 @@ import { askLevels } from './ask-levels.ts';
 import { memberKey } from './collection-filter.ts';
 import { nameMissing } from './name-missing.ts';
 
-function collection(
-  index: number,
-  stored: FavouriteCollection | undefined,
-  all: readonly AccountFavorite[],
-): TemplateResult {
+function collection(index: number, stored: FavouriteCollection, all: readonly AccountFavorite[]): TemplateResult {
   const number = index + 1;
   const member = (favourite: AccountFavorite) => {
     const key = memberKey(favourite);
     return html`<label class="check"><input type="checkbox" name="members-${index}" value=${key}
-        ?checked=${stored?.members.includes(key) ?? false}>
+        ?checked=${stored.members.includes(key)}>
       <span class="cut" dir="auto" title=${favourite.url}>${favourite.title || favourite.url} · ${favouriteKindWords(favourite.kind)}</span></label>`;
   };
   return html`<fieldset>
     <label class="field"><span>${t('Sammlung {number}', { number })}</span>
-      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored?.label ?? ''}></label>
+      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored.label}></label>
     <div class="members" role="group" tabindex="-1" aria-label=${t('Favoriten auswählen (mehrere möglich)')}>
       <p class="note">${all.length ? t('Favoriten auswählen (mehrere möglich)') : t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>${all.map(member)}</div>
   </fieldset>`;
@@ -41,13 +38,19 @@ export async function openCollections(): Promise<void> {
   ]);
   if (!waits()) return;
   const places = Array.from({ length: benefits.collections }, (_, index) => index);
+  const keys = items.map(memberKey);
+  const shown = places.map((index): FavouriteCollection => {
+    const { label = '', members = [] } = settings.collections[index] ?? {};
+    return { label, members: keys.filter((key) => members.includes(key)) };
+  });
+  const versions = [shown];
   const form = openForm({
     heading: t('Deine Favoriten-Sammlungen'),
     className: 'places',
     intro: () =>
       html`<p class="note">${t('Nur für dich: Ordne gespeicherte Favoriten in Sammlungen. Ein Favorit kann in mehreren Sammlungen liegen.')}</p>`,
     send: t('Sammlungen speichern'),
-    fields: () => places.map((index) => collection(index, settings.collections[index], items)),
+    fields: () => shown.map((stored, index) => collection(index, stored, items)),
     async submit(data) {
       const all = places.map((index) => ({
         label: String(data.get(`label-${index}`)).trim(),
@@ -59,7 +62,10 @@ export async function openCollections(): Promise<void> {
         (number) => t('Sammlung {number}', { number }),
       );
       if (refused) return refused;
-      const collections = all.filter(({ label }) => label !== '');
+      const { collections: now } = (await askLevels('xp-state', {})).settings;
+      const isSameCollection = (one: FavouriteCollection, other: FavouriteCollection) => one.label === other.label;
+      const collections = mergedRows(all, versions, now, isSameCollection).filter(({ label }) => label !== '');
+      versions.push(all);
       await askLevels('xp-save', { collections });
       toast(t('Sammlungen gespeichert.'));
       return { ok: true };

@@ -8,7 +8,7 @@ import { accessible, picture } from '../../../../tests/pictures.ts';
 import { profile, settings } from '../../../../tests/profiles.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
-import { guideAt, type XpState } from '../../../shared/levels/level-state.ts';
+import { guideAt, type ShowcasePlace, type XpState } from '../../../shared/levels/level-state.ts';
 import { benefitsOf, levelFor, meterOf, pointsFor, standingAt } from '../../../shared/levels/levels.ts';
 import { ruleWords } from './rule-words.ts';
 
@@ -244,10 +244,21 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await showcase.getByLabel('Titel 1').fill('Falkengrat');
   await keep.click();
   await showcase.waitFor({ state: 'detached' });
+
+  // Another device closes the place while its words change here.
+  const place = { label: 'Falkengrat', url: 'https://falkengrat.example/', note: '', audience: 'public' } as const;
+  const showcaseOf = (...showcase: readonly ShowcasePlace[]) =>
+    stateAt(2000, { settings: { ...xp.settings, showcase } });
+  xp = showcaseOf(place);
+  await awards.getByRole('button', { name: /^Profil-Schaufenster gestalten/ }).click();
+  await showcase.getByLabel('Deine Empfehlung').fill('Früh da sein');
+  xp = showcaseOf({ ...place, audience: 'private' });
+  await keep.click();
+  await showcase.waitFor({ state: 'detached' });
   assert.deepEqual(
     requestsOf('xp-save').map(({ action, ...changes }) => changes),
     [
-      { title: 5, mail: false, publicMilestones: true },
+      { title: 5 },
       {
         collections: [
           { label: 'Wege', members: ['layer:1'] },
@@ -255,6 +266,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
         ],
       },
       { showcase: [{ label: 'Falkengrat', url: '', note: 'Ohne Titel wäre sie weg', audience: 'private' }] },
+      { showcase: [{ ...place, note: 'Früh da sein', audience: 'private' }] },
     ],
   );
   await alone.push(someState());

@@ -10,6 +10,7 @@ import {
   SHOWCASE_URL_LENGTH,
   type ShowcasePlace,
 } from '../../../shared/levels/level-state.ts';
+import { mergedRows } from '../../../shared/own-changes.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
@@ -19,18 +20,20 @@ import { stillWaiting } from '../ground/still-waiting.ts';
 import { askLevels } from './ask-levels.ts';
 import { nameMissing } from './name-missing.ts';
 
-function place(index: number, stored: ShowcasePlace | undefined): TemplateResult {
+const EMPTY: ShowcasePlace = { label: '', url: '', note: '', audience: 'private' };
+
+function place(index: number, stored: ShowcasePlace): TemplateResult {
   const readers = AUDIENCES.toReversed().map(
     (audience) =>
-      html`<option value=${audience} ?selected=${audience === (stored?.audience ?? 'private')}>${audienceName(audience)}</option>`,
+      html`<option value=${audience} ?selected=${audience === stored.audience}>${audienceName(audience)}</option>`,
   );
   return html`<fieldset>
     <label class="field"><span>${t('Titel {number}', { number: index + 1 })}</span>
-      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored?.label ?? ''}></label>
+      <input class="input" name="label-${index}" dir="auto" maxlength=${LABEL_LENGTH} value=${stored.label}></label>
     <label class="field"><span>${t('Webadresse')}</span>
-      <input class="input" name="url-${index}" inputmode="url" placeholder="https://" maxlength=${SHOWCASE_URL_LENGTH} value=${stored?.url ?? ''}></label>
+      <input class="input" name="url-${index}" inputmode="url" placeholder="https://" maxlength=${SHOWCASE_URL_LENGTH} value=${stored.url}></label>
     <label class="field"><span>${t('Deine Empfehlung')}</span>
-      <textarea class="input" name="note-${index}" dir="auto" rows="2" maxlength=${SHOWCASE_NOTE_LENGTH}>${stored?.note ?? ''}</textarea></label>
+      <textarea class="input" name="note-${index}" dir="auto" rows="2" maxlength=${SHOWCASE_NOTE_LENGTH}>${stored.note}</textarea></label>
     <label class="field"><span>${t('Wer darf das sehen?')}</span>
       <span class="pick wide"><select name="audience-${index}">${readers}</select>${icon('open', 's')}</span></label>
   </fieldset>`;
@@ -41,13 +44,15 @@ export async function openShowcase(changed: () => void): Promise<void> {
   const { benefits, settings } = await askLevels('xp-state', {});
   if (!waits()) return;
   const places = Array.from({ length: benefits.showcase }, (_, index) => index);
+  const shown = places.map((index) => settings.showcase[index] ?? EMPTY);
+  const versions = [shown];
   const form = openForm({
     heading: t('Dein Profil-Schaufenster'),
     className: 'places',
     intro: () =>
       html`<p class="note">${t('Empfiehl Webseiten und Lieblingsinhalte mit deinen eigenen Worten. Leere Plätze bleiben unsichtbar. Prüfe vor dem Teilen, dass die Adresse keine privaten Zugangsdaten enthält.')}</p>`,
     send: t('Schaufenster speichern'),
-    fields: () => places.map((index) => place(index, settings.showcase[index])),
+    fields: () => shown.map((stored, index) => place(index, stored)),
     async submit(data) {
       const text = (name: string, index: number) => String(data.get(`${name}-${index}`) ?? '');
       const all = places.map((index) => ({
@@ -62,7 +67,11 @@ export async function openShowcase(changed: () => void): Promise<void> {
         (number) => t('Titel {number}', { number }),
       );
       if (refused) return refused;
-      const showcase = all.filter(({ label }) => label.trim() !== '');
+      const { showcase: now } = (await askLevels('xp-state', {})).settings;
+      const isSamePlace = (one: ShowcasePlace, other: ShowcasePlace) =>
+        one.url === other.url || one.label === other.label;
+      const showcase = mergedRows(all, versions, now, isSamePlace).filter(({ label }) => label.trim() !== '');
+      versions.push(all);
       await askLevels('xp-save', { showcase });
       committed(form.element);
       toast(t('Schaufenster gespeichert.'));
