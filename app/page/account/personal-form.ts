@@ -10,6 +10,7 @@ import { statusLine } from '../kit/status.ts';
 import { t, tAny } from '../texts.ts';
 import { type AskAddresses, suggestAddresses } from './address-suggestions.ts';
 import type { AskManage } from './asking.ts';
+import { savePersonalChanges } from './personal-changes.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from './personal-fields.ts';
 
 export interface PersonalFormHost {
@@ -22,7 +23,7 @@ const ID = 'account-profile';
 
 export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost): () => TemplateResult {
   /** Each opening has its own; what comes for an earlier one is dropped. */
-  let opening: { data?: PersonalData; problem?: string } | undefined;
+  let opening: { data?: PersonalData; save?: ReturnType<typeof savePersonalChanges>; problem?: string } | undefined;
 
   async function load(): Promise<void> {
     const mine: NonNullable<typeof opening> = {};
@@ -32,6 +33,7 @@ export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost)
       const { profile } = await ask('profile-read', {});
       if (!profile) throw UserError.of('Die persönlichen Angaben konnten nicht geladen werden.');
       mine.data = profile;
+      mine.save = savePersonalChanges(ask, profile);
     } catch (error) {
       mine.problem = failureText(error);
     }
@@ -44,8 +46,12 @@ export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost)
     gone: () => !document.getElementById(ID),
     meanwhile: t('Bitte warten …'),
     async send(form) {
-      await ask('profile', { profile: personalDataIn(form) });
+      const mine = opening;
+      if (!mine?.save) return { ok: false };
+      mine.data = await mine.save(personalDataIn(form));
       sending.say(t('Deine Angaben wurden gespeichert.'));
+      const shown = document.getElementById(ID);
+      if (shown) mine.save = savePersonalChanges(ask, personalDataIn(new FormData(shown as HTMLFormElement)));
       return { ok: true };
     },
   });

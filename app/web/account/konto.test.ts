@@ -194,7 +194,13 @@ test('of two tabs side by side, neither takes back what the other did, or stays 
   await page.locator('#toast', { hasText: 'Deine Angaben wurden gespeichert.' }).waitFor();
   await other.click('#account-profile-edit');
   assert.equal(await other.inputValue('#account-profile-city'), 'Pirna');
-  await other.keyboard.press('Escape');
+  await page.click('#account-profile-edit');
+  await page.fill('#account-profile-city', 'Wehlen');
+  await page.keyboard.press('Enter');
+  await page.locator('.personal-dialog').waitFor({ state: 'detached' });
+  await other.fill('#account-profile-birthDate', '1990-05-06');
+  await other.keyboard.press('Enter');
+  await other.locator('section.item', { hasText: 'Wehlen' }).waitFor();
 
   await page.click('#account-password-settings .btn');
   await page.fill('#account-current-password', password);

@@ -4,6 +4,7 @@ import { after, before, beforeEach, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible, pictureOf } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
+import type { AppState } from '../../../shared/app-state.ts';
 
 const CHALLENGE = 'c'.repeat(64);
 const mira = { id: 'a'.repeat(32), username: 'Mira', email: 'mira@post.example' };
@@ -283,5 +284,30 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.reload();
   await heading('Willkommen zurück.');
   assert.equal(await page.inputValue('#account-email'), '');
+  await close();
+});
+
+test('personal data that stay open take back nothing that another device has changed', async () => {
+  const { page } = alone;
+  let stored = { birthDate: '1990-05-06', firstName: 'Mira', lastName: 'Weiss', street: 'Uferweg', city: 'Pirna' };
+  replies['profile-read'] = () => ({ ok: true, profile: stored });
+  await alone.push(someState({ account: mira as AppState['account'] }));
+  await page.click('#account-open');
+  await page.getByText('Persönliche Angaben').click();
+  const field = (name: string) => page.locator(`#account-profile-${name}`);
+  const saved = async (count: number) => {
+    await page.getByRole('button', { name: 'Angaben speichern' }).click();
+    await until(() => requestsOf('profile').length === count);
+    await page.getByText('Deine Angaben wurden gespeichert.').waitFor();
+    const [, sent] = requestsOf('profile').at(-1) as unknown as [string, { profile: typeof stored }];
+    stored = sent.profile;
+    return stored;
+  };
+  await field('birthDate').fill('1990-06-05');
+  stored = { ...stored, city: 'Wehlen' };
+  assert.deepEqual([(await saved(1)).city, await field('city').inputValue()], ['Wehlen', 'Wehlen']);
+  stored = { ...stored, city: 'Rathen' };
+  await field('birthDate').fill('1990-06-07');
+  assert.deepEqual([(await saved(2)).city, stored.birthDate], ['Rathen', '1990-06-07']);
   await close();
 });

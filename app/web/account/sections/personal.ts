@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { suggestAddresses } from '../../../page/account/address-suggestions.ts';
+import { savePersonalChanges } from '../../../page/account/personal-changes.ts';
 import { addressFields, birthField, nameFields, personalDataIn } from '../../../page/account/personal-fields.ts';
 import { countryLabel } from '../../../page/kit/country-field.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -39,7 +40,7 @@ export const openPersonal: OpenSection = (page) => {
     else if (data) openForm(form(data));
   }
 
-  const form = (known: PersonalData): FormContent => ({
+  const form = (known: PersonalData, save = savePersonalChanges(page.manage, known)): FormContent => ({
     heading: t('Persönliche Angaben'),
     className: 'personal-dialog',
     send: t('Angaben speichern'),
@@ -48,9 +49,7 @@ export const openPersonal: OpenSection = (page) => {
       ${nameFields('account-profile-', known, 'w2', true)} ${addressFields('account-profile-', known)}</div>`,
     more: cancel,
     async submit(given) {
-      const profile = personalDataIn(given);
-      await page.ask('profile', { profile });
-      data = profile;
+      data = await save(personalDataIn(given));
       toast(t('Deine Angaben wurden gespeichert.'));
       page.redraw();
       return { ok: true };
