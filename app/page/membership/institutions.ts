@@ -5,10 +5,12 @@ import {
   INSTITUTION_COLORS,
   type Institution,
   type InstitutionActions,
+  type InstitutionFacts,
   MEMBER_PAGE,
   type Representative,
   SUSPENDED,
 } from '../../shared/membership/institutions.ts';
+import { ownChanges } from '../../shared/own-changes.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { guardPresses } from '../kit/blind-press.ts';
 import { cssValues } from '../kit/css-values.ts';
@@ -38,7 +40,13 @@ let views = 0;
 /** Of those who speak for it, the next one comes up under the pointer. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
-const factsOf = ({ name, kind, employees, color }: Institution) => JSON.stringify([name, kind, employees, color]);
+const entryFacts = ({ name, kind, employees, color }: InstitutionFacts): InstitutionFacts => ({
+  name,
+  kind,
+  employees,
+  color,
+});
+const factsOf = (institution: Institution) => JSON.stringify(entryFacts(institution));
 
 /** Draws it into the host and keeps it current after each change. Another view of the same host ends this one. */
 export async function manageInstitutions(
@@ -173,9 +181,19 @@ export async function manageInstitutions(
       <p class="note">${tAny(billing.note)}</p></article>`;
   }
 
-  function management({ id, members, memberOffset: offset, membersMore }: Institution): TemplateResult {
+  /** Another device may have changed the rest since it was shown here. */
+  async function saveFacts(shown: Institution): Promise<void> {
+    const { authorized, ...here } = entryOf(shown.id);
+    const { items: latest } = await ask('organization-get', { memberOffset });
+    const now = entryFacts(latest.find(({ id }) => id === shown.id) ?? shown);
+    const organization = { ...now, ...ownChanges(here, [entryFacts(shown)]), authorized };
+    await ask('organization-save', { organizationId: shown.id, organization });
+  }
+
+  function management(item: Institution): TemplateResult {
+    const { id, members, memberOffset: offset, membersMore } = item;
     const save = act(async () => {
-      await ask('organization-save', { organizationId: id, organization: entryOf(id) });
+      await saveFacts(item);
       savedId = id;
     }, true);
     const invite = (event: Event) => {

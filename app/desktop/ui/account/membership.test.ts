@@ -181,10 +181,13 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await status('Gerade nicht.').waitFor();
   assert.equal(requestsOf('organization-save').length, 1, 'without the tick nothing is sent');
   replies['organization-save'] = { ok: true };
+  // Another device gives it a colour.
+  const stored = { ...library, color: 'rose' };
+  replies['organization-get'] = { ok: true, accountType: 'organization', items: [stored] };
   await button('Institutionsangaben speichern').dblclick();
   await status('Gespeichert.').waitFor();
   const [, entry] = requestsOf('organization-save').at(-1) as unknown as [string, { organization: object }];
-  const { name, kind, employees, color } = library;
+  const { name, kind, employees, color } = stored;
   assert.deepEqual(entry.organization, { name, kind, employees, color, authorized: true });
   assert.equal(requestsOf('organization-save').length, 2);
   assert.equal(await page.getByRole('checkbox').isChecked(), false);
