@@ -2,7 +2,7 @@
 
 import { projectPublicTab, shownTab } from '../../shared/addresses/public-tab-context.ts';
 import type { SanitizedTab, TabId } from '../../shared/addresses/url-privacy.ts';
-import { roomFor } from '../../shared/addresses/urls.ts';
+import { chatsFor } from '../../shared/addresses/urls.ts';
 import type { BrowserGroup, BrowserTabRow } from '../../shared/app-state.ts';
 import type { PageRules } from '../chat/page-rules.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
@@ -104,7 +104,7 @@ export function createConnectedBrowsers(parts: {
   }
 
   function allowsOpen(url: string, places: readonly OpenPlace[]): boolean {
-    const page = roomFor(url)?.id;
+    const page = chatsFor(url)?.page.id;
     return page === undefined || pageAllowed(groups, page, places);
   }
 
@@ -147,7 +147,7 @@ export function createConnectedBrowsers(parts: {
     },
     allows: (url) => allowsOpen(url, []),
     allowsOpen,
-    markHidden: (url, places) => markHidden(groups, roomFor(url)?.id ?? '', places),
+    markHidden: (url, places) => markHidden(groups, chatsFor(url)?.page.id ?? '', places),
   };
 }
 
