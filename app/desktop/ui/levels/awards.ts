@@ -70,7 +70,8 @@ export async function openAwards(changed = () => {}): Promise<string> {
       };
       const changes = ownChanges(choices, versions);
       versions = [...versions, choices];
-      await askLevels('xp-save', changes);
+      // All of them: a server may take what is left out for "no".
+      await askLevels('xp-save', { ...choicesIn(await askLevels('xp-state', {})), ...changes });
       versions = [choices];
       toast(t('Gespeichert.'));
       changed();

@@ -245,20 +245,21 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await keep.click();
   await showcase.waitFor({ state: 'detached' });
 
-  // Another device closes the place while its words change here.
-  const place = { label: 'Falkengrat', url: 'https://falkengrat.example/', note: '', audience: 'public' } as const;
+  // Another device closes the place while its words change here, and recommends another. Neither has an address.
+  const place = { label: 'Falkengrat', url: '', note: '', audience: 'public' } as const;
   const showcaseOf = (...showcase: readonly ShowcasePlace[]) =>
     stateAt(2000, { settings: { ...xp.settings, showcase } });
   xp = showcaseOf(place);
   await awards.getByRole('button', { name: /^Profil-Schaufenster gestalten/ }).click();
   await showcase.getByLabel('Deine Empfehlung').fill('Früh da sein');
-  xp = showcaseOf({ ...place, audience: 'private' });
+  const other = { label: 'Basteibrücke', url: '', note: '', audience: 'public' } as const;
+  xp = showcaseOf(other, { ...place, audience: 'private' });
   await keep.click();
   await showcase.waitFor({ state: 'detached' });
   assert.deepEqual(
     requestsOf('xp-save').map(({ action, ...changes }) => changes),
     [
-      { title: 5 },
+      { title: 5, mail: false, publicMilestones: true },
       {
         collections: [
           { label: 'Wege', members: ['layer:1'] },
@@ -266,7 +267,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
         ],
       },
       { showcase: [{ label: 'Falkengrat', url: '', note: 'Ohne Titel wäre sie weg', audience: 'private' }] },
-      { showcase: [{ ...place, note: 'Früh da sein', audience: 'private' }] },
+      { showcase: [{ ...place, note: 'Früh da sein', audience: 'private' }, other] },
     ],
   );
   await alone.push(someState());

@@ -68,8 +68,9 @@ export async function openShowcase(changed: () => void): Promise<void> {
       );
       if (refused) return refused;
       const { showcase: now } = (await askLevels('xp-state', {})).settings;
+      // Many have no address.
       const isSamePlace = (one: ShowcasePlace, other: ShowcasePlace) =>
-        one.url === other.url || one.label === other.label;
+        (one.url !== '' && one.url === other.url) || one.label === other.label;
       const showcase = mergedRows(all, versions, now, isSamePlace).filter(({ label }) => label.trim() !== '');
       versions.push(all);
       await askLevels('xp-save', { showcase });
