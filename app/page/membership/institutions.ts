@@ -64,6 +64,8 @@ export async function manageInstitutions(
   let forms = new Map<string, InstitutionFields>();
   /** Its form begins anew, so that nobody keeps an old tick. */
   let savedId = '';
+  /** What was sent since they were loaded, and may have arrived: who then takes it back has changed that, too. */
+  let unanswered: (InstitutionFacts & Pick<Institution, 'id'>)[] = [];
   let memberOffset = 0;
   let loads = 0;
   let busy = false;
@@ -101,6 +103,7 @@ export async function manageInstitutions(
     const goesOn = (each: Institution) => each.id !== savedId && before.get(each.id) === factsOf(each);
     const formOf = (each: Institution) => (goesOn(each) && forms.get(each.id)) || institutionFields(each, false);
     items = reply.items;
+    unanswered = [];
     forms = new Map(items.map((each) => [each.id, formOf(each)]));
     savedId = '';
     if (canBegin(items)) forms.set('', institutionFields(undefined, false));
@@ -186,7 +189,9 @@ export async function manageInstitutions(
     const { authorized, ...here } = entryOf(shown.id);
     const { items: latest } = await ask('organization-get', { memberOffset });
     const now = entryFacts(latest.find(({ id }) => id === shown.id) ?? shown);
-    const organization = { ...now, ...ownChanges(here, [entryFacts(shown)]), authorized };
+    const versions = [entryFacts(shown), ...unanswered.filter(({ id }) => id === shown.id)];
+    const organization = { ...now, ...ownChanges(here, versions), authorized };
+    unanswered.push({ id: shown.id, ...here });
     await ask('organization-save', { organizationId: shown.id, organization });
   }
 

@@ -176,25 +176,27 @@ test('an institution is saved only when it says so, and each tick is given anew'
 
   await button('Institutionsangaben speichern').click();
   await page.getByRole('checkbox').check();
+  const field = page.getByLabel('Öffentlicher Name der Institution');
+  await field.fill('Uferweg neu');
   replies['organization-save'] = { ok: false, error: 'Gerade nicht.' };
   await button('Institutionsangaben speichern').click();
   await status('Gerade nicht.').waitFor();
   assert.equal(requestsOf('organization-save').length, 1, 'without the tick nothing is sent');
   replies['organization-save'] = { ok: true };
-  // Another device gives it a colour.
-  const stored = { ...library, color: 'rose' };
+  // The name has arrived all the same, and is taken back. Another device gives it a colour.
+  await field.fill(library.name);
+  const stored = { ...library, name: 'Uferweg neu', color: 'rose' };
   replies['organization-get'] = { ok: true, accountType: 'organization', items: [stored] };
   await button('Institutionsangaben speichern').dblclick();
   await status('Gespeichert.').waitFor();
   const [, entry] = requestsOf('organization-save').at(-1) as unknown as [string, { organization: object }];
-  const { name, kind, employees, color } = stored;
-  assert.deepEqual(entry.organization, { name, kind, employees, color, authorized: true });
+  const { name, kind, employees } = library;
+  assert.deepEqual(entry.organization, { name, kind, employees, color: 'rose', authorized: true });
   assert.equal(requestsOf('organization-save').length, 2);
   assert.equal(await page.getByRole('checkbox').isChecked(), false);
   assert.equal(await button(/^Vertretungsrecht entfernen/).count(), 2, 'nobody removes who manages it');
 
   // Somebody is invited while the new name stands there, not saved yet.
-  const field = page.getByLabel('Öffentlicher Name der Institution');
   await field.fill('Uferweg Pirna');
   const invited = page.getByLabel('Registrierten persönlichen Benutzernamen einladen');
   await invited.fill('jonas');
