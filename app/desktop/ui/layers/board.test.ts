@@ -537,6 +537,25 @@ test('a heading without a review is given back, and stars alone leave a review a
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
   await until(() => saved.length > 1);
   assert.deepEqual(saved[1], { title: '', body: 'Vom Rechner' });
+
+  // Words whose answer was lost may stand there: taken back here, they don't stay.
+  review = null;
+  const answers = { ...server.answers };
+  Object.assign(server.answers, {
+    'rating-get': () => ({ rating, canRate: true, review, public: true }),
+    'rating-set': () => ({ ok: false, error: 'Keine Verbindung.' }),
+  });
+  await frame.waitForSelector('.rating-form', { state: 'detached' });
+  await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
+  await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
+  await frame.getByLabel('Deine Erfahrung').fill('Doch nicht');
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await frame.getByText('Keine Verbindung.').waitFor();
+  Object.assign(server.answers, answers);
+  await frame.getByLabel('Deine Erfahrung').fill('');
+  await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
+  await until(() => saved.length > 2);
+  assert.deepEqual(saved[2], { title: '', body: '' });
 });
 
 test('a half-written review waits for its author while they read anonymously', async () => {

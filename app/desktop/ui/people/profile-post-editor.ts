@@ -35,12 +35,14 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
   const version = post && versionOf(post.audience, post.body, idsOf(stored));
   const change = version && changeSince(version);
 
+  /** Once sent from here, another one may be stored, though its answer was lost. */
+  let isAudienceChosen = false;
   /** Who may see it stays as another device has set it, unless somebody has chosen here. */
   async function keepAudience({ id, author, audience }: ProfilePost): Promise<void> {
     const { items } = await askPeople('profile-posts', { user: author, offset: 0, item: id });
     const now = items.find((each) => each.id === id)?.audience;
     const choice = form.element.querySelector<HTMLSelectElement>('[name=audience]');
-    if (now && choice?.value === audience) choice.value = now;
+    if (now && !isAudienceChosen && choice?.value === audience) choice.value = now;
   }
 
   /** One file at a time, and nothing is sent before it is there. */
@@ -104,6 +106,7 @@ export function openPostEditor(saved: () => void, post?: ProfilePost): void {
         files: data.getAll('file').map(String),
       };
       if (post && change) {
+        isAudienceChosen ||= fields.audience !== post.audience;
         await change((since) =>
           askPeople('profile-post-save', { id: post.id, ...fields, ...since }).catch(async (error) => {
             if (isChangedElsewhere(error)) await keepAudience(post);

@@ -389,7 +389,7 @@ test('somebody who changes a post further down the timeline stays there', async 
   await last.getByText('Anders').waitFor();
 });
 
-test('a post that its author has hidden on another device meanwhile stays hidden when they change its words here', async () => {
+test('a post stays hidden that was hidden on another device meanwhile, or here again after a lost answer', async () => {
   const post = profilePost(1, { author: id(999), username: 'mira', canDelete: true, body: 'Alt', audience: 'public' });
   let stored = post;
   server = {
@@ -400,9 +400,10 @@ test('a post that its author has hidden on another device meanwhile stays hidden
       const isOld = since !== undefined && since !== versionOf(audience, body, files);
       if (isOld) return { ok: false, status: 409, error: CHANGED_ELSEWHERE };
       stored = { ...stored, ...(fields as object) };
-      return { id: post.id };
+      return isAnswerLost ? { ok: false, error: 'Keine Verbindung.' } : { id: post.id };
     },
   };
+  let isAnswerLost = false;
   await open({ self: true });
   stored = { ...post, audience: 'private' };
   await page.locator('.profile .card').getByRole('button', { name: 'Bearbeiten' }).click();
@@ -413,6 +414,20 @@ test('a post that its author has hidden on another device meanwhile stays hidden
   await save.click();
   await page.locator('.profile .card').getByText('Neu').waitFor();
   assert.partialDeepStrictEqual(stored, { body: 'Neu', audience: 'private' });
+
+  await page.locator('.profile .card').getByRole('button', { name: 'Bearbeiten' }).click();
+  const readers = page.getByLabel('Wer darf den Beitrag sehen?');
+  await readers.selectOption('public');
+  isAnswerLost = true;
+  await save.click();
+  await page.getByText('Keine Verbindung.').waitFor();
+  isAnswerLost = false;
+  await readers.selectOption('private');
+  await save.click();
+  await page.getByText('Du hast diesen Beitrag inzwischen woanders geändert.', { exact: false }).waitFor();
+  await save.click();
+  await save.waitFor({ state: 'detached' });
+  assert.equal(stored.audience, 'private');
 });
 
 test('an address that somebody wrote opens in the browser, and what stands in Tivora opens there', async () => {

@@ -7,17 +7,22 @@ import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
+import { ownChanges } from '../../../shared/own-changes.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 
 export async function openReleaseMail(): Promise<void> {
   /** What was chosen before, once it is known. */
   let enabled: boolean | undefined;
+  let versions: readonly { readonly enabled: boolean }[] = [];
   let problem = '';
 
   const sending = sendingIn(() => dialog, {
     async send(data) {
-      await askPeople('release-mail-set', { enabled: data.has('enabled') });
+      const choice = { enabled: data.has('enabled') };
+      const { enabled: chosen } = ownChanges(choice, versions);
+      versions = [...versions, choice];
+      if (chosen !== undefined) await askPeople('release-mail-set', { enabled: chosen });
       return { ok: true };
     },
     done: () => dialog.close(),
@@ -43,6 +48,7 @@ export async function openReleaseMail(): Promise<void> {
     dialog.redraw();
     try {
       ({ enabled } = await askPeople('release-mail-get', {}));
+      versions = [{ enabled }];
     } catch (error) {
       problem = failureText(error);
     }

@@ -12,6 +12,7 @@ import { t, tAny } from '../../../page/texts.ts';
 import type { MeetingActions } from '../../../shared/layers/meeting-actions.ts';
 import { type RatedCriterion, reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
 import { BODY_LENGTH, ownTitle, SUBJECT_LENGTH } from '../../../shared/layers/submission.ts';
+import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { type ChangeSince, changeSince } from '../ground/change-since.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -74,6 +75,8 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
   let loaded: StoredRating | undefined;
   let changeReview: ChangeSince | undefined;
   let failed = false;
+  /** The server may have taken what was sent: from then on, all counts that stands here. */
+  let isUnanswered = false;
 
   async function commit(values: Readonly<Record<string, number>>, review?: Words, known = {}) {
     const saved = await askServer('rating-set', {
@@ -83,6 +86,9 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
       ...(review ? { review } : {}),
       ...known,
       ...sentFrom(form.element),
+    }).catch((error: unknown) => {
+      isUnanswered ||= !(error instanceof UserError) || (error.status ?? 500) >= 500;
+      throw error;
     });
     repaint({ kind, target }, saved.rating);
     committed(form.element);
@@ -148,10 +154,11 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
         return { ok: false, field: 'body', error: t('Beschreibe deine Erfahrung mit dieser Seite.') };
       }
       // Untouched words are left to the server: on another device, others may have been written meanwhile.
-      const before = loaded.rating.mine;
-      if (!review || !changeReview || says(loaded.review, review)) return commit(values, undefined, { before });
+      const known = isUnanswered ? {} : { before: loaded.rating.mine };
+      const isUntouched = !isUnanswered && review !== undefined && says(loaded.review, review);
+      if (!review || !changeReview || isUntouched) return commit(values, undefined, known);
       // At once, and with one request: the window may close in the next moment.
-      return changeReview((since) => commit(values, review, { before, ...since }));
+      return changeReview((since) => commit(values, review, { ...known, ...since }));
     },
   });
   if (kind === 'website') Object.assign(form.element.dataset, { editor: '', ofPage: '', draftTitle: t('Bewertung') });

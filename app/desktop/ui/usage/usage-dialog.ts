@@ -44,13 +44,17 @@ export function openUsage(): void {
       if (usage.owner() !== whose) {
         return { ok: false, error: t('Das Konto wurde gewechselt. Bitte erneut öffnen.') };
       }
-      const { month = '', reported } = usage.consent();
+      // Another window may have changed what was left as it was here.
+      const now = usage.consent();
+      const { month = '', reported } = now;
+      const enabled = data.has('enabled');
       // What only follows from the account goes on following it: nobody stays a newcomer for ever.
-      const stated = USAGE_DIMENSIONS.filter(
-        (dimension) => before[dimension] !== undefined || data.get(dimension) !== groups[dimension],
-      ).map((dimension) => [dimension, String(data.get(dimension))]);
+      const stated = USAGE_DIMENSIONS.map((dimension) => {
+        const chosen = String(data.get(dimension));
+        return [dimension, chosen === groups[dimension] ? now[dimension] : chosen] as const;
+      }).filter(([, value]) => value !== undefined);
       await usage.store(whose, {
-        enabled: data.has('enabled'),
+        enabled: enabled === before.enabled ? now.enabled : enabled,
         ...Object.fromEntries(stated),
         month,
         ...(reported ? { reported } : {}),
