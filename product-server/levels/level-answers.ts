@@ -21,6 +21,7 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { openFavourites } from '../pages/favourites.ts';
+import { refuseOutdated } from '../refuse-outdated.ts';
 import { audience, link } from '../schemas.ts';
 import { levelMail } from './mails.ts';
 
@@ -64,8 +65,10 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
         showcase: exactOptional(
           array(object({ label, url, note: pipe(string(), maxLength(SHOWCASE_NOTE_LENGTH)), audience })),
         ),
+        since: exactOptional(string()),
       }),
-      run({ collections, ...changes }, { member }) {
+      run({ collections, since, ...changes }, { member }) {
+        refuseOutdated(since, levels.stateOf(member.id).settings);
         const own = collections && ownMembers(member.id);
         const kept = own && collections.map(({ label, members }) => ({ label, members: own(members) }));
         levels.change(member.id, kept ? { ...changes, collections: kept } : changes);

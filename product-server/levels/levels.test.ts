@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { versionOf } from '../../app/shared/changed-elsewhere.ts';
 import type { RecentItem } from '../../app/shared/layers/layer-actions.ts';
 import type { AvatarRecord } from '../../app/shared/layers/layer-contents.ts';
 import { LEARNING_PROGRAMS } from '../../app/shared/levels/level-actions.ts';
@@ -188,6 +189,7 @@ test('members choose only what their level brings', async () => {
   raise(mira.id, 4);
   await mira.ask('favorite-set', { kind: 'layer', url, title: 'Laden', value: true });
   const own = `layer:${layLayer(server, url)}`;
+  const { settings: before } = await mira.state();
   for (const [status, changes] of [
     [403, { title: 5 }],
     [403, { collections: [list('Eins'), list('Zwei'), list('Drei')] }],
@@ -198,6 +200,7 @@ test('members choose only what their level brings', async () => {
     [400, { showcase: [{ ...place, url: '' }] }],
     [200, { collections: [{ label: 'Eins', members: ['layer:x', own] }] }],
     [200, { showcase: [{ ...place, audience: 'friends' }] }],
+    [409, { showcase: [place], since: versionOf(before) }],
     [200, { title: 4, mail: true, publicMilestones: true }],
   ] as const) {
     assert.equal((await mira.ask('xp-save', changes)).status, status, JSON.stringify(changes));

@@ -60,9 +60,9 @@ export function peopleAnswers(
       run: (wanted, { member }) => viewing.contributions(wanted, member),
     },
     'profile-save': {
-      takes: object({ profile: profileSchema }),
-      run({ profile }, { member }) {
-        saving.save(profile, member);
+      takes: object({ profile: profileSchema, since: exactOptional(string()) }),
+      run({ profile, since }, { member }) {
+        saving.save(profile, member, since);
         return {};
       },
     },

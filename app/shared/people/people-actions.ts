@@ -69,8 +69,8 @@ export interface PeopleActions {
   'profile-friends': { in: ListOf; out: ResultPage<Person> & { readonly private?: true } };
   /** The newest first, 50 a page. */
   'profile-contributions': { in: ListOf; out: ResultPage<ProfileContribution> };
-  /** All of it, or nothing. */
-  'profile-save': { in: { readonly profile: ProfileSettings }; out: object };
+  /** All of it, or nothing. `since`: the `versionOf` the settings that it was made from, refused with 409 if they changed. */
+  'profile-save': { in: { readonly profile: ProfileSettings; readonly since?: string }; out: object };
 
   /**
    * Sent again with the same `requestId`, a new one is there once, as it was sent last. Without one, the same text and

@@ -13,6 +13,16 @@ export type ChangeSince = <Sent>(send: (since: Since) => Promise<Sent>) => Promi
 export const isChangedElsewhere = (error: unknown): boolean =>
   error instanceof UserError && error.message === CHANGED_ELSEWHERE;
 
+/** For what can be merged: made anew from what stands there then, nobody has to be asked. */
+export async function mergedAnew<Sent>(save: () => Promise<Sent>): Promise<Sent> {
+  try {
+    return await save();
+  } catch (error) {
+    if (!isChangedElsewhere(error)) throw error;
+    return save();
+  }
+}
+
 /** `version`: what its author had in view when the form opened. */
 export function changeSince(version: string): ChangeSince {
   let since: Since = { since: version };

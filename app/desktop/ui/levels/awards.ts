@@ -9,10 +9,12 @@ import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { XpState } from '../../../shared/levels/level-state.ts';
 import { ownChanges } from '../../../shared/own-changes.ts';
 import { levelWords } from '../faces/level-mark.ts';
+import { mergedAnew } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { askLevels } from './ask-levels.ts';
 import { openCollections } from './collections.ts';
@@ -71,7 +73,10 @@ export async function openAwards(changed = () => {}): Promise<string> {
       const changes = ownChanges(choices, versions);
       versions = [...versions, choices];
       // All of them: a server may take what is left out for "no".
-      await askLevels('xp-save', { ...choicesIn(await askLevels('xp-state', {})), ...changes });
+      await mergedAnew(async () => {
+        const now = await askLevels('xp-state', {});
+        await askLevels('xp-save', { ...choicesIn(now), ...changes, since: versionOf(now.settings) });
+      });
       versions = [choices];
       toast(t('Gespeichert.'));
       changed();

@@ -3,10 +3,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { openForm } from '../../../page/kit/form.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import { type FavouriteCollection, LABEL_LENGTH } from '../../../shared/levels/level-state.ts';
 import { mergedRows } from '../../../shared/own-changes.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { favouriteKindWords } from '../faces/favourite-kinds.ts';
+import { mergedAnew } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
@@ -62,11 +64,15 @@ export async function openCollections(): Promise<void> {
         (number) => t('Sammlung {number}', { number }),
       );
       if (refused) return refused;
-      const { collections: now } = (await askLevels('xp-state', {})).settings;
       const isSameCollection = (one: FavouriteCollection, other: FavouriteCollection) => one.label === other.label;
-      const collections = mergedRows(all, versions, now, isSameCollection).filter(({ label }) => label !== '');
-      versions.push(all);
-      await askLevels('xp-save', { collections });
+      await mergedAnew(async () => {
+        const { settings: now } = await askLevels('xp-state', {});
+        const collections = mergedRows(all, versions, now.collections, isSameCollection).filter(
+          ({ label }) => label !== '',
+        );
+        versions.push(all);
+        await askLevels('xp-save', { collections, since: versionOf(now) });
+      });
       toast(t('Sammlungen gespeichert.'));
       return { ok: true };
     },

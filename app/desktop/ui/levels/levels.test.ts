@@ -257,7 +257,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
   await keep.click();
   await showcase.waitFor({ state: 'detached' });
   assert.deepEqual(
-    requestsOf('xp-save').map(({ action, ...changes }) => changes),
+    requestsOf('xp-save').map(({ action, since, ...changes }) => changes),
     [
       { title: 5, mail: false, publicMilestones: true },
       {

@@ -4,6 +4,7 @@ import { openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import {
   LABEL_LENGTH,
   SHOWCASE_NOTE_LENGTH,
@@ -13,6 +14,7 @@ import {
 import { mergedRows } from '../../../shared/own-changes.ts';
 import { AUDIENCES, type Audience } from '../../../shared/people/profile.ts';
 import { audienceName } from '../faces/audiences.ts';
+import { mergedAnew } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -67,13 +69,16 @@ export async function openShowcase(changed: () => void): Promise<void> {
         (number) => t('Titel {number}', { number }),
       );
       if (refused) return refused;
-      const { showcase: now } = (await askLevels('xp-state', {})).settings;
-      // Many have no address.
       const isSamePlace = (one: ShowcasePlace, other: ShowcasePlace) =>
         (one.url !== '' && one.url === other.url) || one.label === other.label;
-      const showcase = mergedRows(all, versions, now, isSamePlace).filter(({ label }) => label.trim() !== '');
-      versions.push(all);
-      await askLevels('xp-save', { showcase });
+      await mergedAnew(async () => {
+        const { settings: now } = await askLevels('xp-state', {});
+        const showcase = mergedRows(all, versions, now.showcase, isSamePlace).filter(
+          ({ label }) => label.trim() !== '',
+        );
+        versions.push(all);
+        await askLevels('xp-save', { showcase, since: versionOf(now) });
+      });
       committed(form.element);
       toast(t('Schaufenster gespeichert.'));
       changed();

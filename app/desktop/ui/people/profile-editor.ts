@@ -7,6 +7,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { cancel, type OpenForm, openForm } from '../../../page/kit/form.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { t } from '../../../page/texts.ts';
+import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import { ownChanges } from '../../../shared/own-changes.ts';
 import {
   type Audience,
@@ -24,6 +25,7 @@ import { askOwnProfile, askPeople } from '../faces/ask-people.ts';
 import { audienceField } from '../faces/audiences.ts';
 import { face, invalidate } from '../faces/avatars.ts';
 import { languageChoices } from '../faces/languages.ts';
+import { mergedAnew } from '../ground/change-since.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
@@ -195,18 +197,20 @@ export function openProfileEditor(profile: OpenProfile, saved: () => unknown): v
       // Without it, the profile would be saved as if nobody had chosen a new picture.
       if (pictures.busy) throw new UserError('Bitte den laufenden Upload abwarten.');
       const here = settingsIn(data);
-      const { profile: latest } = await askOwnProfile();
-      const now = ('settings' in latest && latest.settings) || settings;
-      const before = <Part extends keyof ProfileSettings>(part: Part) => versions.map((version) => version[part]);
-      const profile: ProfileSettings = {
-        ...now,
-        ...ownChanges(here, versions),
-        fields: { ...now.fields, ...ownChanges(here.fields, before('fields')) },
-        visibility: { ...now.visibility, ...ownChanges(here.visibility, before('visibility')) },
-        contacts: mergedContacts(here.contacts, before('contacts'), now.contacts),
-      };
-      versions.push(here);
-      await askPeople('profile-save', { profile });
+      await mergedAnew(async () => {
+        const { profile: latest } = await askOwnProfile();
+        const now = ('settings' in latest && latest.settings) || settings;
+        const before = <Part extends keyof ProfileSettings>(part: Part) => versions.map((version) => version[part]);
+        const profile: ProfileSettings = {
+          ...now,
+          ...ownChanges(here, versions),
+          fields: { ...now.fields, ...ownChanges(here.fields, before('fields')) },
+          visibility: { ...now.visibility, ...ownChanges(here.visibility, before('visibility')) },
+          contacts: mergedContacts(here.contacts, before('contacts'), now.contacts),
+        };
+        versions.push(here);
+        await askPeople('profile-save', { profile, since: versionOf(now) });
+      });
       invalidate();
       committed(form.element);
       void saved();

@@ -611,9 +611,15 @@ test('who may write to somebody stays as another device has set it, also while w
     contacts: [{ ...link, audience: 'private' }],
   };
   await form.getByLabel('Sichtbarkeit: Ort').selectOption('friends');
+  // Even between the question and the answer.
+  server['profile-save'] = ({ since }) => {
+    if (requestsOf('profile-save').length === 1) settingsNow = { ...settingsNow, friendsVisibility: 'private' };
+    const isOld = since !== versionOf(settings(settingsNow));
+    return isOld ? { ok: false, status: 409, error: CHANGED_ELSEWHERE } : {};
+  };
   await form.getByRole('button', { name: 'Profil speichern' }).click();
   await form.waitFor({ state: 'detached' });
-  const saved = requestsOf('profile-save')[0]?.profile as ProfileSettings;
+  const saved = requestsOf('profile-save')[1]?.profile as ProfileSettings;
   assert.deepEqual(
     saved,
     settings({
