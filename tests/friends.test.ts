@@ -1,6 +1,7 @@
 // Two people meet in a chat, and learn from each other's profiles what each of them wants to tell.
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { versionOf } from '../app/shared/changed-elsewhere.ts';
 import { layAccount } from './accounts.ts';
 import { type MemoryApp, openApp, openServer, through } from './memory-app.ts';
 import { askFrom } from './saved-pages.ts';
@@ -37,7 +38,10 @@ test('somebody found in a chat becomes a friend, tells more, and is gone once th
       fields: { ...fields, bio: 'Boote', city: 'Pirna' },
       visibility: { ...visibility, city: 'friends' },
     },
+    since: versionOf(own.settings),
   });
+  const { settings } = await asMira('xp-state', {});
+  await asMira('xp-save', { mail: true, since: versionOf(settings) });
   const { id: post } = await asMira('profile-post-save', { body: 'Wer rudert mit?', audience: 'friends', files: [] });
 
   const room = await mira.until(({ rooms }) => rooms.find(({ scope, count }) => scope === 'page' && count === 2));
