@@ -53,7 +53,9 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
   const choose = ({ target }: Event) => {
     kind = (target as HTMLSelectElement).value === 'guest' ? 'guest' : 'account';
     hideAndClear(dialog.element);
-    dialog.redraw();
+    // What was said and answered is about the other access.
+    items = [];
+    sending.say('');
   };
   const run = (operation: AppealRequest['operation']) =>
     sending.run(async () => {

@@ -195,6 +195,9 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await until(async () => (await body.inputValue()) === '');
   await page.getByText('Zugang gesperrt: kein Grund genannt · bis zur Aufhebung').waitFor();
   await pictureOf(page, 'appeal-blocked');
+  // None of this is about the guest.
+  await page.selectOption('#appeal-kind', 'guest');
+  assert.equal(await page.locator('.appeal :is(.appeals, .status:not(:empty))').count(), 0);
   await page.keyboard.press('Escape');
   await close();
 });

@@ -1016,9 +1016,11 @@ test('on a wide board, what is said in the chat stays within its part, and who h
     const [around, inside] = [await part.boundingBox(), await words.boundingBox()];
     return around && inside && inside.x >= around.x && inside.x + inside.width <= around.x + around.width;
   });
-  // Whoever hides on the page reads why nobody is there.
-  await alone.push(at({ embeddedLayer: { ...at().embeddedLayer, chat: { ...chat, connected: false } } }));
+  // Whoever hides on the page reads why nobody is there, and isn't asked to say hello.
+  const silent = { ...chat, connected: false, messages: [], site: { ...chat.site, words: false } };
+  await alone.push(at({ embeddedLayer: { ...at().embeddedLayer, chat: silent } }));
   await part.getByText(/^Unterseite · .* unsichtbar/).waitFor();
+  assert.equal(await part.getByText('Sag Hallo.').count(), 0);
   await alone.page.setViewportSize({ width: 1440, height: 900 });
 });
 

@@ -94,12 +94,16 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
       ? t('Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.')
       : t('offline');
 
+  const mayTalk = () => chat()?.connected === true && !appState()?.anonymous;
+
   function nothingYet({ scope, page, site }: LayerChatState) {
     const other = scope === 'page' ? site : page;
     const { text, go } = talkElsewhere(scope);
     return other.words
       ? html`<p class="note">${text} <button type="button" class="link" @click=${() => show(other.scope)}>${go}</button></p>`
-      : html`<p class="note">${t('Sag Hallo.')}</p>`;
+      : mayTalk()
+        ? html`<p class="note">${t('Sag Hallo.')}</p>`
+        : nothing;
   }
 
   return {
@@ -138,7 +142,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
           host: room.host,
           label: t('Webseiten-Nachricht'),
           placeholder: t('Nachricht an den Webseiten-Chat'),
-          enabled: connected && !appState()?.anonymous,
+          enabled: mayTalk(),
         })}
         <p class="note">${t('Dieselbe Unterhaltung wie in deiner bisherigen App-Ansicht. Öffentlich und flüchtig; kein dauerhaftes Archiv.')}</p>
       </div>`;
