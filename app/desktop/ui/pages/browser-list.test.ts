@@ -361,3 +361,23 @@ test('the app follows the browser, but never while somebody writes', async () =>
   assert.equal(await top(), before);
   await alone.push(withList([]));
 });
+
+test('an app that was away from the server hears at once what other devices have changed meanwhile', async () => {
+  const { page } = alone;
+  const account = { id: 'a'.repeat(32), username: 'mira' } as AppState['account'];
+  let stored = ['beet'];
+  alone.answers['layer-request'] = ({ action }: { action: string }) => {
+    const items = stored.map((title) => ({ url: `https://garten.example/${title}`, title, manual: true }));
+    return action === 'saved-pages'
+      ? { ok: true, document: { items }, revision: stored.join() }
+      : { ok: true, items: [], more: false };
+  };
+  await alone.push(withList([], { account }));
+  const [beet, tee] = ['beet', 'tee'].map((name) => page.locator(`#rooms [data-page$="/${name}"]`));
+  await beet?.waitFor();
+  stored = ['tee'];
+  await page.clock.setFixedTime(Date.now() + 86_400_000);
+  for (const connected of [false, true]) await alone.push(withList([], { account, connected }));
+  await tee?.waitFor();
+  assert.equal(await beet?.count(), 0);
+});

@@ -9,7 +9,10 @@ import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites, hearOtherWindows } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';
 
-/** The app may run for weeks, while its user adds pages on other devices: anyone who comes back to it finds them. */
+/**
+ * The app may run for weeks, while its user changes their pages on other devices: anyone who comes back to it finds that.
+ * So does an app that was away from the server: it would be seen again in the chats of pages that were removed meanwhile.
+ */
 const CURRENT = 300_000;
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
@@ -38,20 +41,26 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
     leavePage: (id) => void request('remove-page', id).catch(() => {}),
   });
   savedPages = pages;
-  const take = (state: AppState) => {
-    favourites.update(state);
-    pages.update(state);
-  };
-  take(appState() ?? first);
-  onState(take);
   let asked = Date.now();
-  window.addEventListener('focus', () => {
-    // With the chats switched off, nothing else tells that the network has come.
-    void pages.lookAgain();
+  function catchUp(): void {
     if (Math.abs(Date.now() - asked) < CURRENT) return;
     asked = Date.now();
     void pages.catchUp();
     favourites.lookAgain();
+  }
+  let isConnected = false;
+  const take = (state: AppState) => {
+    favourites.update(state);
+    pages.update(state);
+    if (state.connected && !isConnected) catchUp();
+    isConnected = state.connected;
+  };
+  take(appState() ?? first);
+  onState(take);
+  window.addEventListener('focus', () => {
+    // With the chats switched off, nothing else tells that the network has come.
+    void pages.lookAgain();
+    catchUp();
   });
   window.addEventListener('tivora-sidebar-favorites', pages.refresh);
   window.addEventListener('tivora-favorites-changed', ({ detail }) => {
