@@ -5,6 +5,7 @@ import type { ServerActions } from '../app/shared/server-actions.ts';
 import { layAccount } from '../tests/accounts.ts';
 import { type Answer, openAlone } from '../tests/endpoint.ts';
 import { layContent } from '../tests/layers.ts';
+import { openIdempotencyKeys } from './idempotency.ts';
 import { openLayers } from './server-actions.ts';
 
 type Items = readonly Readonly<Record<string, unknown>>[];
@@ -101,4 +102,12 @@ test('pressed again after a lost answer, and however late, it is there once, wit
     assert.deepEqual(await send('neu', one), first, what);
     assert.deepEqual((await read()).toSorted(), [...before, 'noch eins', 'noch eins', 'vom Handy'].toSorted(), what);
   }
+});
+
+test('after an update that is taken back, the server from before still notes what was made', async () => {
+  const { accounts, database, levels } = openAlone<keyof ServerActions>(openLayers);
+  const mira = await layAccount({ accounts, levels }, 'Mira');
+  // In its own words: it knows of three columns.
+  database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)').run(mira.id, id('1'), 'made');
+  assert.equal(openIdempotencyKeys(database).by(mira.id, id('1')), 'made');
 });

@@ -12,6 +12,12 @@ const STEPS = [
   ) WITHOUT ROWID;`,
   // The hash of the last words that came with it. Nothing from before.
   'ALTER TABLE made_before ADD COLUMN said TEXT',
+  `-- In a table of its own: after an update that is taken back, the server from before writes its three columns again.
+  ALTER TABLE made_before DROP COLUMN said;
+  CREATE TABLE said_before (
+    account TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE, request TEXT NOT NULL, said TEXT NOT NULL,
+    PRIMARY KEY (account, request)
+  ) WITHOUT ROWID;`,
 ];
 
 export const migrateIdempotencyKeys = (database: DatabaseSync): void => migrate(database, 'made-before', STEPS);
@@ -32,8 +38,9 @@ export interface IdempotencyKeys {
 
 export function openIdempotencyKeys(database: DatabaseSync): IdempotencyKeys {
   const find = database.prepare('SELECT made FROM made_before WHERE account = ? AND request = ?');
-  const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?, ?)');
-  const findSame = database.prepare('SELECT 1 FROM made_before WHERE account = ? AND request = ? AND said = ?');
+  const keep = database.prepare('INSERT OR REPLACE INTO made_before VALUES (?, ?, ?)');
+  const keepSaid = database.prepare('INSERT OR REPLACE INTO said_before VALUES (?, ?, ?)');
+  const findSame = database.prepare('SELECT 1 FROM said_before WHERE account = ? AND request = ? AND said = ?');
   const hash = (said: readonly unknown[]) => hashOf(JSON.stringify(said)).slice(0, 16);
   return {
     by(account, request) {
@@ -41,7 +48,9 @@ export function openIdempotencyKeys(database: DatabaseSync): IdempotencyKeys {
       return row && String(row.made);
     },
     remember(account, request, made, ...said) {
-      if (request !== undefined) keep.run(account, request, made, hash(said));
+      if (request === undefined) return;
+      keep.run(account, request, made);
+      if (said.length > 0) keepSaid.run(account, request, hash(said));
     },
     isSame: (account, request = '', ...said) => findSame.get(account, request, hash(said)) !== undefined,
   };

@@ -88,7 +88,7 @@ const IMPERSONAL = [
   'withdrawn_messages',
 ];
 /** Copies of what stands elsewhere: words to search in, and numbers of requests that were carried out. */
-const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before'];
+const COPIES = ['layer_index', 'layer_order', 'layer_words', 'made_before', 'said_before'];
 
 test('the privacy page tells of every table', async (t) => {
   const dataDir = temporary();
