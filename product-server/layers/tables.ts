@@ -276,4 +276,7 @@ const STEPS: readonly string[] = [
 
   // The first one to publish had left some pages their host as a name. The next one who knows the title gives it.
   "UPDATE layers SET title = '' WHERE title <> '' AND instr(url, '//' || replace(title, 'www.', '') || '/')",
+
+  // Blocks from before take back the invitations that were open then, too: to groups, and to speak for an institution.
+  'INSERT OR REPLACE INTO chat_blocks SELECT * FROM chat_blocks',
 ];
