@@ -7,8 +7,11 @@ import { draftKeptAs, letGo } from './drafts.ts';
 import { controlsOf, fieldsIn, fill } from './form-fields.ts';
 import { profileNow } from './state.ts';
 
+type Values = ReadonlyMap<string, readonly string[]>;
 interface KeptValues {
-  readonly values: ReadonlyMap<string, readonly string[]>;
+  readonly values: Values;
+  /** What stood there before somebody wrote. */
+  readonly before?: Values | undefined;
   /** The draft that has them as well: there is one of them, and not two. */
   readonly draft: string | undefined;
 }
@@ -16,8 +19,11 @@ interface KeptValues {
 const keptForms = new Map<string, KeptValues>();
 const MOST = 50;
 export interface KeptWords {
-  note(form: HTMLElement, isKept?: (field: string) => boolean): void;
-  /** They come back once: anyone who takes them away then has decided. */
+  note(form: HTMLElement, isKept?: (field: string) => boolean, before?: Values): void;
+  /**
+   * They come back once: anyone who takes them away then has decided. Where another device has written since, its words
+   * stay; the drafts still have the others.
+   */
   bring(form: HTMLElement): void;
 }
 
@@ -25,10 +31,10 @@ export interface KeptWords {
 export function keptWords(name: string): KeptWords {
   const key = `${profileNow()} ${name}`;
   return {
-    note(form, isKept = () => true) {
+    note(form, isKept = () => true, before) {
       const values = new Map([...fieldsIn(form)].filter(([field]) => isKept(field)));
       keptForms.delete(key);
-      keptForms.set(key, { values, draft: form.dataset.draftId });
+      keptForms.set(key, { values, before, draft: form.dataset.draftId });
       const [oldest = ''] = keptForms.keys();
       if (keptForms.size > MOST) keptForms.delete(oldest);
     },
@@ -36,13 +42,16 @@ export function keptWords(name: string): KeptWords {
       const controls = controlsOf(form);
       // Anyone who may not write just now only reads why.
       if (!controls.length) return;
-      const found = keptForms.get(key) ?? draftKeptAs(name);
+      const found: KeptValues | undefined = keptForms.get(key) ?? draftKeptAs(name);
       if (!found) return;
       keptForms.delete(key);
-      if (found.draft) form.dataset.draftId = found.draft;
+      const { values, before, draft } = found;
+      const now = fieldsIn(form);
+      const isNewer = (field: string) => before?.has(field) === true && `${before.get(field)}` !== `${now.get(field)}`;
+      if (draft && ![...values.keys()].some(isNewer)) form.dataset.draftId = draft;
       for (const control of controls) {
-        const values = found.values.get(control.name);
-        if (values) fill(control, values);
+        const typed = values.get(control.name);
+        if (typed && !isNewer(control.name)) fill(control, typed);
       }
       // As if it were typed just now: the ways out follow that.
       form.dispatchEvent(new Event('input'));
@@ -77,7 +86,7 @@ export function keepWords(
     const now = fieldsIn(element);
     // What nobody touched may be another by the time that the form opens again.
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
-    const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true));
+    const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true), untouched);
     if (isSent) element.addEventListener('refused', note);
     else if (signal.reason !== DISMISSED) letGo(element);
     else if ([...now.keys()].some(isTyped)) note();

@@ -77,6 +77,6 @@ export async function openCollections(): Promise<void> {
       return { ok: true };
     },
   });
-  keepWords(form, 'collections');
+  keepWords(form, `collections:${versionOf(shown)}`);
   closeWithAccount(form);
 }

@@ -86,6 +86,6 @@ export async function openShowcase(changed: () => void): Promise<void> {
     },
   });
   form.element.dataset.editor = '';
-  keepWords(form, 'showcase');
+  keepWords(form, `showcase:${versionOf(shown)}`);
   closeWithAccount(form);
 }

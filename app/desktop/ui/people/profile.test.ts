@@ -590,17 +590,27 @@ test('who may write to somebody stays as another device has set it, also while w
   const edit = () => page.getByRole('button', { name: 'Profil bearbeiten' }).click();
   await edit();
   await form.getByLabel('Ort', { exact: true }).fill('Pirna');
+  await form.getByLabel('Beruf & Arbeit', { exact: true }).fill('Malerin');
   await form.getByLabel('Bezeichnung (freiwillig)').first().fill('Archiv');
   const mail = { kind: 'email', label: '', value: 'atelier@example.com', audience: 'private' } as const;
   await form.getByRole('button', { name: '+ E-Mail-Adresse' }).click();
   await form.getByLabel('E-Mail-Adresse', { exact: true }).fill(mail.value);
   await page.keyboard.press('Escape');
   await form.waitFor({ state: 'detached' });
-  settingsNow = { messages: 'nobody', contacts: [{ ...link, audience: 'private' }, shop] };
+  settingsNow = {
+    messages: 'nobody',
+    contacts: [{ ...link, audience: 'private' }, shop],
+    fields: { ...settings().fields, work: 'Töpferin' },
+  };
   await edit();
-  const names = ['Ort', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
+  const names = ['Ort', 'Beruf & Arbeit', 'Wer darf dir privat schreiben?', 'Sichtbarkeit: Profil / Link'];
   const shown = names.map((name) => form.getByLabel(name, { exact: true }).first());
-  assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), ['Pirna', 'nobody', 'private']);
+  assert.deepEqual(await Promise.all(shown.map((field) => field.inputValue())), [
+    'Pirna',
+    'Töpferin',
+    'nobody',
+    'private',
+  ]);
 
   // While the form is open, too.
   const visibility = { ...settings().visibility, birthDate: 'private' } as const;
