@@ -34,3 +34,30 @@ export function mergedRows<Row extends object>(
   });
   return [...merged, ...unmatched];
 }
+
+/**
+ * For data with an address, which is one whole: half of it from here and half from there would be nobody's. Where another
+ * device has changed it, too, `refuse` throws once: anyone who saves again then has decided.
+ */
+export function mergeWithAddress<Data extends object>(
+  shown: Data,
+  address: readonly (keyof Data)[],
+  refuse: () => never,
+): (here: Data, now: Data) => Data {
+  const addressIn = (data: Data) => JSON.stringify(address.map((name) => data[name] ?? ''));
+  const versions = [shown];
+  const knownAddresses = [addressIn(shown)];
+  return (here, now) => {
+    const [own, latest] = [addressIn(here), addressIn(now)];
+    const isChanged = knownAddresses.some((known) => known !== own);
+    if (isChanged && ![own, ...knownAddresses].includes(latest)) {
+      knownAddresses.push(latest);
+      refuse();
+    }
+    const merged = { ...now, ...ownChanges(here, versions) };
+    for (const name of address) merged[name] = (isChanged ? here : now)[name];
+    versions.push(here);
+    knownAddresses.push(own);
+    return merged;
+  };
+}

@@ -29,6 +29,9 @@ test('a form with personal data takes back nothing that another device has chang
 
   const save = savePersonalChanges(ask, opened);
   stored = { ...opened, ...moved };
+  isAnswerLost = true;
+  await assert.rejects(save({ ...opened, birthDate: '1990-06-05' }), /lost/);
+  isAnswerLost = false;
   await save({ ...opened, birthDate: '1990-06-05' });
   assert.deepEqual(stored, { ...opened, ...moved, birthDate: '1990-06-05' });
   await assert.rejects(save({ ...opened, houseNumber: '3a' }), /Anschrift inzwischen woanders/);

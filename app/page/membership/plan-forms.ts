@@ -7,6 +7,7 @@ import {
   CUSTOMER_LENGTH,
   type MembershipActions,
 } from '../../shared/membership/memberships.ts';
+import { mergeWithAddress } from '../../shared/own-changes.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { keepTyped } from '../kit/form.ts';
 import { type AskPlan, readPage } from './host.ts';
@@ -84,12 +85,22 @@ const FIELDS: Readonly<Record<keyof BillingCustomer, readonly [label: string, au
   email: ['E-Mail für Rechnungen', 'email'],
 };
 
+const customerIn = (party: InvoiceParty = {}) =>
+  Object.fromEntries(CUSTOMER_FIELDS.map((name) => [name, party[name] ?? ''])) as BillingCustomer;
+
 export function editCustomer(parts: { readonly ask: AskPlan; readonly customer: InvoiceParty; done(): unknown }): void {
+  const shown = customerIn(parts.customer);
+  const address = CUSTOMER_FIELDS.filter((name) => name !== 'email');
+  const merge = mergeWithAddress(shown, address, () => {
+    throw UserError.of(
+      'Du hast die Rechnungsanschrift inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.',
+    );
+  });
   const field = (name: keyof BillingCustomer) => {
     const [label, autocomplete] = FIELDS[name];
     return html`<label class="field"><span>${label}</span><input class="input" name=${name} dir="auto" required
       type=${name === 'email' ? 'email' : 'text'} autocomplete=${autocomplete} maxlength=${CUSTOMER_LENGTH}
-      value=${parts.customer[name] ?? ''}></label>`;
+      value=${shown[name]}></label>`;
   };
   const save = ({ act, close, element }: PlanDialog) =>
     act(async () => {
@@ -99,7 +110,9 @@ export function editCustomer(parts: { readonly ask: AskPlan; readonly customer: 
       const customer = Object.fromEntries(
         CUSTOMER_FIELDS.map((name) => [name, String(data.get(name)).trim()]),
       ) as BillingCustomer;
-      await parts.ask('billing-customer-save', { customer });
+      // Another device may have changed the rest since it was shown here.
+      const now = await parts.ask('membership-status', {});
+      await parts.ask('billing-customer-save', { customer: merge(customer, customerIn(now.customer)) });
       close();
       parts.done();
     });

@@ -140,6 +140,43 @@ test('what is paid can be looked at and cancelled, and another account sees none
   await until(async () => (await page.locator('dialog[open]').count()) === 0);
 });
 
+test('an invoice’s address stays as another device has changed it, and so does the one for mails', async () => {
+  const { page } = alone;
+  const customer = {
+    name: 'Mira Weiss',
+    address: 'Uferweg 3',
+    postal: '01796',
+    city: 'Pirna',
+    country: 'DE',
+    email: mira.email,
+  };
+  const moved = { ...customer, address: 'Hauptstraße 7', postal: '01829', city: 'Wehlen' };
+  const store = (stored: object) =>
+    (replies['membership-status'] = { ok: true, membership: { ready: true }, customer: stored, invoices: [] });
+  store(customer);
+  await openMembership();
+  await button('Rechnungsdaten bearbeiten').click();
+  await page.getByLabel('E-Mail für Rechnungen').fill('buero@post.example');
+  store(moved);
+  await button('Rechnungsdaten speichern').click();
+  await until(() => requestsOf('billing-customer-save').length === 1);
+  const saved = () => {
+    const [, sent] = requestsOf('billing-customer-save').at(-1) as unknown as [string, { customer: object }];
+    return sent.customer;
+  };
+  assert.deepEqual(saved(), { ...moved, email: 'buero@post.example' });
+
+  await button('Rechnungsdaten speichern').waitFor({ state: 'detached' });
+  await button('Rechnungsdaten bearbeiten').click();
+  await page.getByLabel('Straße und Hausnummer').fill('Hauptstraße 7a');
+  store(customer);
+  await button('Rechnungsdaten speichern').click();
+  await seeDialog('inzwischen woanders geändert');
+  await button('Rechnungsdaten speichern').click();
+  await until(() => requestsOf('billing-customer-save').length === 2);
+  assert.deepEqual(saved(), { ...moved, address: 'Hauptstraße 7a' });
+});
+
 test('what rests can only be cancelled, and nobody accepts terms that aren’t there', async () => {
   const { page } = alone;
   await openMembership();
