@@ -201,6 +201,17 @@ test('the dashboard counts what is there', async () => {
     layerTitle: 'Rote Schuhe',
     created: Date.parse('2026-05-04T12:00:00Z') / 1000,
   });
+
+  // From when documents that are shared by link counted as public pages.
+  const host = 'docs.google.com';
+  const document = { id: 'f'.repeat(64), url: `https://${host}/document/d/1a2B3c4D5e6F7g8H9i0J/edit`, host };
+  const { id: layerOfDocument } = server.layers.pages.open(document);
+  const post = { type: 'post', title: 'Plan', body: '', layer: layerOfDocument, author: mira.id } as const;
+  for (let count = 0; count < 9; count++) server.layers.contents.publish(post);
+  server.pass(1000);
+  const { topContributions, recent: newest } = await server.ask('dashboard', { pageIds: [] });
+  assert.deepEqual(topContributions, stats.topContributions);
+  assert.ok((newest as RecentItem[]).every(({ title }) => title !== 'Plan'));
 });
 
 test('a layer’s revision tells of what its readers can see', async () => {

@@ -12,7 +12,9 @@ const MOMENT = 1000;
 
 const COUNTS = `SELECT (SELECT count(*) FROM accounts) AS registered,
   (SELECT count(*) FROM layer_contents) AS contributions`;
-const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 3`;
+/** More than are told: some may not be. */
+const FULLEST = `SELECT url, title, contents FROM layers WHERE contents > 0 ORDER BY contents DESC LIMIT 20`;
+const TOP = 3;
 /** The newest of each type, or anyone who looks for one of them would find none. */
 const RECENT = ['post', 'review', 'image', 'video']
   .map(
@@ -51,6 +53,11 @@ export function createDashboard(
    * page has made it known.
    */
   const mayKnow = ({ scope, url }: RoomPlace) => scope === 'site' || inUse.get(layerFor(url)?.id ?? '') !== undefined;
+  /**
+   * Pages that counted as public once, such as documents shared by link: nobody can open their board any more, and the
+   * address is a key.
+   */
+  const isPublic = ({ url }: { readonly url?: unknown }) => layerFor(url) !== null;
   const titleOf = async (url: string) => String((await search(TITLE, layerFor(url)?.id ?? ''))[0]?.title ?? '');
 
   const figures = cachedFor(clock, MOMENT, async () => {
@@ -80,12 +87,15 @@ export function createDashboard(
         visibleOnline: onPages,
         topChats,
       },
-      topContributions: full.map(({ url, title, contents }) => {
-        const host = hostOf(url);
-        return { title: String(title) || host, host, url: String(url), scope: 'page', count: Number(contents) };
-      }),
+      topContributions: full
+        .filter(isPublic)
+        .slice(0, TOP)
+        .map(({ url, title, contents }) => {
+          const host = hostOf(url);
+          return { title: String(title) || host, host, url: String(url), scope: 'page', count: Number(contents) };
+        }),
     };
-    const recent = published.map(({ author, ...row }) => ({
+    const recent = published.filter(isPublic).map(({ author, ...row }) => ({
       author: String(author),
       item: {
         ...(row as unknown as RecentItem),
