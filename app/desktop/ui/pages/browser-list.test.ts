@@ -362,22 +362,30 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await alone.push(withList([]));
 });
 
-test('an app that was away from the server hears at once what other devices have changed meanwhile', async () => {
+test('an app that nobody looks at hears what other devices have changed: each hour, and once it is back at the server', async () => {
   const { page } = alone;
   const account = { id: 'a'.repeat(32), username: 'mira' } as AppState['account'];
-  let stored = ['beet'];
+  let stored = 'beet';
   alone.answers['layer-request'] = ({ action }: { action: string }) => {
-    const items = stored.map((title) => ({ url: `https://garten.example/${title}`, title, manual: true }));
+    const items = [{ url: `https://garten.example/${stored}`, title: stored, manual: true }];
     return action === 'saved-pages'
-      ? { ok: true, document: { items }, revision: stored.join() }
+      ? { ok: true, document: { items }, revision: stored }
       : { ok: true, items: [], more: false };
   };
-  await alone.push(withList([], { account }));
-  const [beet, tee] = ['beet', 'tee'].map((name) => page.locator(`#rooms [data-page$="/${name}"]`));
-  await beet?.waitFor();
-  stored = ['tee'];
-  await page.clock.setFixedTime(Date.now() + 86_400_000);
-  for (const connected of [false, true]) await alone.push(withList([], { account, connected }));
-  await tee?.waitFor();
-  assert.equal(await beet?.count(), 0);
+  const state = (connected = true) => withList([], { account, connected });
+  alone.answers.state = () => state();
+  await page.clock.install();
+  await page.reload();
+  const shows = async (title: string) => {
+    await page.locator(`#rooms [data-page="https://garten.example/${title}"]`).waitFor();
+    assert.equal(await page.locator('#rooms [data-page*="garten.example"]').count(), 1);
+  };
+  await shows('beet');
+  stored = 'tee';
+  await page.clock.fastForward(3_600_000);
+  await shows('tee');
+  stored = 'kresse';
+  await page.clock.fastForward(300_000);
+  for (const connected of [false, true]) await alone.push(state(connected));
+  await shows('kresse');
 });

@@ -14,6 +14,8 @@ import { createSavedPages, type SavedPages } from './saved-pages.ts';
  * So does an app that was away from the server: it would be seen again in the chats of pages that were removed meanwhile.
  */
 const CURRENT = 300_000;
+/** For an app that nobody comes back to: its owner is seen in those chats all the while. */
+const UNATTENDED = 3_600_000;
 
 const announce = (event: string) => void window.dispatchEvent(new Event(event));
 
@@ -57,6 +59,7 @@ export async function openSavedPages(first: AppState): Promise<OpenedPages> {
   };
   take(appState() ?? first);
   onState(take);
+  setInterval(catchUp, UNATTENDED);
   window.addEventListener('focus', () => {
     // With the chats switched off, nothing else tells that the network has come.
     void pages.lookAgain();
