@@ -49,7 +49,9 @@ export function createCleaner({ hidden, titles, appeared }: CleanerParts) {
     ) {
       return previous;
     }
-    const clean = cleanTab(raw, visible, titles);
+    const tab = cleanTab(raw, visible, titles);
+    // The app shows the user of a private page at the home of its site. Anyone who has hidden the tab isn't there either.
+    const clean = tab?.privacyRestricted && !visible ? null : tab;
     const length = clean ? encoder.encode(JSON.stringify(clean)).length + 1 : 0;
     // What is shown stands in the message twice.
     return { raw, visible, clean, isFinal: !titles.isAhead(raw), size: clean && isShown(clean) ? 2 * length : length };

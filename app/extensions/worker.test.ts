@@ -114,6 +114,17 @@ test('a tab stays hidden when the browser replaces it while the worker sleeps', 
   assert.deepEqual(it.stored.hiddenTabIds, [8]);
   const { tabs: shown, allTabs, focus } = lastTabs(socket);
   assert.deepEqual([shown.length, allTabs.length, focus], [0, 2, null]);
+  // At a private page, the app would show their user at the home of its site.
+  tabs[0] = tab(8, 'https://shop.example/konto?token=geheim');
+  it.events.updated.tell(8, { url: tabs[0].url }, tabs[0]);
+  await it.pass(2000);
+  assert.deepEqual(
+    lastTabs(socket).allTabs.map(({ id }) => id),
+    [9],
+  );
+  tabs[0] = tab(8, 'https://shop.example/a');
+  it.events.updated.tell(8, { url: tabs[0].url }, tabs[0]);
+  await it.pass(2000);
 
   for (const [requestId, tabId, ok] of [
     ['one', 8, true],

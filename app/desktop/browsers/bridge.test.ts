@@ -178,8 +178,9 @@ test('of what a browser reports, only bounded and clean tabs stay', async (t) =>
       [10, 'https://www.google.com/', 'Geschützter Bereich · www.google.com', false, true],
     ],
   );
-  // An old extension: one list, and no word of the focus.
-  browser.send({ type: 'tabs', tabs: [{ url: SHOES }] });
+  // An old extension: one list, no word of the focus, and a page that it took for public when its user hid the tab.
+  const hidden = { id: 5, url: 'https://docs.google.com/document/d/1a2B3c4D5e6F7g8H9i0J/edit', visible: false };
+  browser.send({ type: 'tabs', tabs: [{ url: SHOES }, hidden] });
   await settled(browser);
   const second = snapshots.get(key('browser-1')) ?? assert.fail();
   assert.deepEqual([second.controls, 'focus' in second, second.tabs.length], [false, false, 1]);

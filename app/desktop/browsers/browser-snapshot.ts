@@ -53,7 +53,10 @@ function readTab(value: unknown, known: ReadonlyMap<unknown, SanitizedTab>): San
   const before = known.get(id);
   if (before && SENT.every((field) => value[field] === before[field])) return before;
   if (typeof url !== 'string' || url.length > LONGEST_ADDRESS) return null;
-  return sanitizeTab({ ...value, id: isTabId(id) ? id : undefined });
+  const tab = sanitizeTab({ ...value, id: isTabId(id) ? id : undefined });
+  // An older extension took it for public, and its user has hidden it: the home of its site would show them again.
+  const isHidden = value.visible === false && value.privacyRestricted !== true;
+  return tab?.privacyRestricted && isHidden ? null : tab;
 }
 
 function readTabs(listed: readonly unknown[], before: readonly SanitizedTab[]): readonly SanitizedTab[] {

@@ -1,4 +1,5 @@
 // Pages that the user hid for good, in every browser. Only that page, not its site.
+import { projectPublicTab } from '../../shared/addresses/public-tab-context.ts';
 import { canonicalize } from '../../shared/addresses/urls.ts';
 
 const MOST = 500;
@@ -10,10 +11,14 @@ export interface PageRules {
   set(url: string, hidden: boolean): boolean;
 }
 
+/** What has come to count as private is shown as the home of its site: anyone who had hidden it stays hidden there. */
+const pageOf = (saved: unknown): string | null =>
+  canonicalize(saved) ?? (typeof saved === 'string' ? canonicalize(projectPublicTab({ url: saved })?.url) : null);
+
 export function pageRules(saved: readonly unknown[]): PageRules {
   const pages = new Set(
     saved
-      .map(canonicalize)
+      .map(pageOf)
       .filter((page) => page !== null)
       .slice(0, MOST),
   );

@@ -29,3 +29,8 @@ test('five hundred pages can be hidden, each whatever its tail', () => {
   assert.equal(rules.set(SHOES, true), true);
   assert.ok(rules.has(SHOES) && !rules.has(SOCKS));
 });
+
+test('whoever hid a page that counts as private by now stays hidden where its site is shown instead', () => {
+  const rules = pageRules(['https://docs.google.com/document/d/1a2B3c4D5e6F7g8H9i0J/edit', SHOES]);
+  assert.deepEqual(rules.list(), ['https://google.com/', SHOES]);
+});
