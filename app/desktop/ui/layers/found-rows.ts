@@ -13,7 +13,7 @@ export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): Templa
   const words = body.replace(/\s+/g, ' ').trim();
   return html`<button type="button" class="found" @click=${() => open(hit)}>
     ${icon(comment ? 'chat' : SIGNS[type], 's')}
-    <span class="where" dir="auto"><span>${layerTitle} · </span><b>${title}</b></span>${timeTag(created * 1000)}
+    <span class="where titled" dir="auto"><span>${layerTitle} · </span><b>${title}</b></span>${timeTag(created * 1000)}
     ${words && words !== title ? html`<span class="said" dir="auto">${words}</span>` : nothing}
   </button>`;
 }
