@@ -107,11 +107,11 @@ export function inlineForm<Given>(page: Page, content: InlineForm<Given>): (give
     };
     return html`<form class="stands" novalidate @submit=${sending.submit} @input=${mark} @change=${mark}>
       ${content.fields(reply)}
+      ${statusLine(sending.status)}
       <div class="acts" ${ref(drawn)}>
         <button class="btn main small" aria-disabled=${sending.busy || nothing}>${send}</button>
         <button type="button" class="btn line small take-back" @click=${() => (content.beforeTakingBack ? content.beforeTakingBack(takeBack) : takeBack())}>Aktuellen Stand laden</button>${content.more?.(reply)}
       </div>
-      ${statusLine(sending.status)}
     </form>`;
   };
 }
