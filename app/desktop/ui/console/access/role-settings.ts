@@ -22,7 +22,11 @@ const ROLES: Readonly<Record<Exclude<Role, 'owner'>, string>> = {
   admin: 'Administrator · Systemübersicht und Moderation',
 };
 
-function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUserRow, reload: () => unknown): void {
+function giveRole(
+  page: Page,
+  { id, username, role, revision, blocked }: AdminUserRow,
+  reload: () => Promise<unknown>,
+): void {
   if (!page.maySensitive(RIGHT)) return;
   openEdit(page, {
     heading: `Rolle ändern · ${username}`,
@@ -33,13 +37,13 @@ function giveRole(page: Page, { id, username, role, revision, blocked }: AdminUs
     async submit(data) {
       const chosen = String(data.get('role')) as Exclude<Role, 'owner'>;
       await page.ask(RIGHT, { user: id, revision, role: chosen, blocked: blocked === true });
-      reload();
+      await reload();
     },
     reload: {
       label: 'Aktuellen Stand laden',
       async run({ close }) {
         close();
-        reload();
+        void reload();
       },
     },
   });
@@ -84,10 +88,7 @@ export function open(page: Page, activation?: () => Activation): RoleSettings {
   });
   void list.refresh();
 
-  function reload(): void {
-    void list.refresh();
-    void page.refresh();
-  }
+  const reload = () => Promise.all([list.refresh(), page.refresh()]);
   function deed(row: AdminUserRow): TemplateResult {
     if (row.role === 'owner') return muted('Feste Inhaberkennung · geschützt');
     if (!page.maySensitive(RIGHT)) return muted('Nur Inhaber kann Rollen ändern');

@@ -32,5 +32,6 @@ export async function savedBy(rights: Rights, save: Save, send: () => Promise<un
   if (!rights.writes(save)) throw UserError.of('Deine Berechtigung hat sich geändert. Bitte neu laden.');
   await send();
   const { page } = rights;
-  void page.rightsChanged().then(page.refresh);
+  await page.rightsChanged();
+  await page.refresh();
 }

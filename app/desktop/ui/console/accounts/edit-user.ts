@@ -47,7 +47,7 @@ export function editUser(page: Page, row: AdminUserRow): Edit {
     async submit(data) {
       const chosen = String(data.get('role')) as keyof typeof ROLES;
       await page.ask('admin-user-update', { user: id, revision, role: chosen, blocked: data.has('blocked') });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Keine Änderung überschrieben. Prüfe den aktuellen Kontostand.',
     reload: {

@@ -112,8 +112,8 @@ function handle(desk: Desk, request: CancellationRequest): Edit {
         ...(contractId && { subscriptionId: contractId }),
         ...(withoutContract && { withoutContract }),
       });
+      await page.refresh();
       edit.close();
-      void page.refresh();
     });
   function end(edit: Edit): void {
     const found = contract();

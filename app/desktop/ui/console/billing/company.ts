@@ -60,7 +60,7 @@ function editTariff(page: Page, { settings = {}, restingInPilot }: Institutions)
     async submit(data) {
       const typed = valuesIn(TARIFF, data) as Record<keyof typeof TARIFF, never>;
       await page.ask('admin-organizations-settings', { revision, additionalRepresentativeCents: null, ...typed });
-      void page.refresh();
+      await page.refresh();
     },
     reload: withOwnChoices(() => loadTariff(page)),
   });

@@ -111,7 +111,7 @@ export function editAccess(desk: Desk, provider: PaymentProviderEntry): void {
         enabled: data.has('enabled'),
         credentials: Object.fromEntries(typed.filter(([, value]) => value)),
       });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Kein automatisches Überschreiben. Bitte den aktuellen Stand laden.',
     reload: { label: 'Aktuellen Stand laden', run: ({ close }) => reload(close) },

@@ -138,7 +138,7 @@ export function editSettings(desk: Desk): Edit {
     send: 'Einstellungen speichern',
     async submit(data) {
       await page.ask('admin-billing-settings', { revision, settings: settingsIn(data, settings) });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Nichts wurde überschrieben.',
     reload: withOwnChoices(async () => ((await page.refresh()) ? () => editSettings(desk) : undefined)),

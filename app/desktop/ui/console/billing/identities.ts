@@ -55,7 +55,7 @@ const decide = ({ page }: Desk, { user, username, status, reference = '' }: Iden
         reason: String(data.get('reason')),
         seen: status,
       });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Schließe dafür diesen Dialog; nichts wurde überschrieben.',
   });

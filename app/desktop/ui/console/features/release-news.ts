@@ -59,7 +59,7 @@ function change(page: Page, settings: Settings, revision: number): Edit {
     async submit(data) {
       const values = Object.fromEntries(names.map((name) => [name, data.has(name)]));
       await page.ask('admin-feature-save', { group: 'releaseMail', revision, values, ...password.typed(data) });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Lade die aktuellen Werte erneut, bevor du speicherst.',
     reload: withOwnChoices(async () => {

@@ -99,7 +99,7 @@ export function editAssignment(
         color: String(data.get('color')) as Decision['color'],
         ...(revision !== undefined && { revision }),
       });
-      void page.refresh();
+      await page.refresh();
     },
     conflict: 'Schließe dafür diesen Dialog, und prüfe die Institution neu; nichts wurde überschrieben.',
   });

@@ -81,7 +81,7 @@ export function openTicket(page: Page, ticket: FeedbackTicket): OpenDialog {
           if (error instanceof UserError && error.status === 409) await catchUp();
           throw error;
         }
-        void page.refresh();
+        await page.refresh();
       },
       conflict: 'Deine Notiz steht noch hier. Speicherst du noch einmal, ersetzt sie die andere.',
     });

@@ -77,6 +77,32 @@ async function open(role: 'admin' | 'moderator' = 'admin', answers: object = {})
 }
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+test('whoever corrects what they have just saved finds it there, also on a slow line', async (t) => {
+  let saved = ticket('1');
+  const console = await open('admin', {
+    'admin-tickets': async () => {
+      const reply = { ...LIST, items: [saved] };
+      await new Promise((done) => setTimeout(done, 300));
+      return reply;
+    },
+    'admin-ticket-update': ({ note }: Pick<FeedbackTicket, 'note'>) => {
+      saved = { ...saved, note };
+      return {};
+    },
+  });
+  t.after(console.close);
+  const { page } = console;
+  for (const note of ['Nachgestelt.', 'Nachgestellt.']) {
+    const before = saved.note;
+    await button(page, 'Öffnen').click();
+    const field = page.locator('dialog textarea');
+    assert.equal(await field.inputValue(), before);
+    await field.fill(note);
+    await button(page, 'Speichern').click();
+    await page.waitForSelector('dialog', { state: 'detached' });
+  }
+});
+
 test('an operator reads a report whole, sees its picture, and loses no note when saving fails', async (t) => {
   const console = await open();
   t.after(console.close);
