@@ -50,6 +50,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     await load();
     return { ok: true };
   }
+  const refresh = () => void load().catch((error) => sending.say(failureText(error), 'bad'));
   const unblock = ({ username }: BlockedProfile) =>
     sending.run(async () => {
       await blockMember(username, false);
@@ -78,6 +79,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
         preview,
         sending,
         reload: load,
+        refresh,
         close: dialog.close,
         showPreview: () => openProfile({ user: profile?.id ?? '' }, true),
       };
@@ -91,7 +93,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     focus: item ? { item, comment, commentsOffset, media } : {},
     element: () => dialog.element,
     redraw: dialog.redraw,
-    again: () => sending.run(reload),
+    again: refresh,
   });
   closeWithAccount(dialog);
   onState(dialog.redraw, dialog.signal);

@@ -41,6 +41,8 @@ export interface PersonParts {
   readonly sending: Sending;
   /** As it is after a change. */
   reload(): Promise<void>;
+  /** The same for what was done in a dialogue above it. Meanwhile everything can be pressed. */
+  refresh(): void;
   close(): void;
   /** One's own, as a stranger sees it. */
   showPreview(): void;
@@ -56,12 +58,7 @@ const since = (joined: number) => timeText(joined * 1000, 'month', locale());
 
 const friends = (count: number) => counted(count, '1 Freund', '{count} Freunde');
 
-function ownActions({ sending, reload, showPreview, close }: PersonParts): TemplateResult {
-  const again = async () => {
-    await reload();
-    return { ok: true };
-  };
-  const refresh = () => void sending.run(again);
+function ownActions({ sending, refresh, showPreview, close }: PersonParts): TemplateResult {
   /** Another device may have changed it since: saved from here, who may read what would be as before. */
   const edit = () =>
     sending.run(async () => {

@@ -549,6 +549,33 @@ test('Escape leaves what was typed into the profile, and asks before it takes a 
   await form.getByRole('button', { name: 'Abbrechen' }).click();
 });
 
+test('somebody who corrects their profile right after saving doesn’t wait until it stands there anew', async () => {
+  let arrive = () => {};
+  const arrives = new Promise<void>((done) => (arrive = done));
+  let isHeldBack = false;
+  server['profile-get'] = async () => {
+    if (isHeldBack) {
+      isHeldBack = false;
+      await arrives;
+    }
+    return { profile: ownProfile() };
+  };
+  server['profile-save'] = () => {
+    isHeldBack = true;
+    return {};
+  };
+  await open({ self: true });
+  const form = dialog('Dein Profil bearbeiten');
+  await page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  await form.getByLabel('Ort', { exact: true }).fill('Pirnaa');
+  await form.getByRole('button', { name: 'Profil speichern' }).click();
+  await form.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Profil bearbeiten' }).click();
+  await form.waitFor();
+  arrive();
+  await form.getByRole('button', { name: 'Abbrechen' }).click();
+});
+
 test('a profile that Escape left opens with nothing for more people than what is saved', async () => {
   const hidden = { ...settings().visibility, birthDate: 'private', city: 'friends' } as const;
   const contacts = [{ kind: 'link', label: '', value: 'https://archiv.example/', audience: 'private' }] as const;
