@@ -19,7 +19,7 @@ export type Change = (now: LayerLayout) => LayerLayout | null | undefined;
 
 export interface Arrangement {
   readonly layout: LayerLayout;
-  /** One after another, however quickly they come. What fails leaves the board as it was. */
+  /** It stands there at once, and is stored after those before it. What fails leaves the board as it was. */
   change(to: Change): Promise<void>;
 }
 
@@ -27,24 +27,30 @@ export interface Arrangement {
 export async function pressed({ currentTarget }: Event, work: Promise<unknown>): Promise<void> {
   const button = currentTarget as HTMLElement;
   const wish = wishForCursor();
+  const goOn = () => {
+    if (button.isConnected && document.hasFocus()) wish.give(button, { preventScroll: true });
+  };
+  goOn();
   await work;
-  if (button.isConnected && document.hasFocus()) wish.give(button, { preventScroll: true });
+  goOn();
 }
 
 /** Nobody's account would have it, or may. */
 export const staysHere = (state: AppState | undefined): boolean => !state?.account || state.anonymous;
 
-/** `changed` tells whether it was stored. */
+/** `changed` tells whether it was stored. Until then, `redraw` shows it. */
 export function createArrangement(
   { layer, layout: stored }: OpenedLayer,
   section: string | undefined,
   changed: (stored: boolean) => void,
+  redraw: () => void,
 ): Arrangement {
   const state = appState();
   const own = staysHere(state) ? deviceLayouts(state?.rendererPrefs?.[PREFERENCE]).get(layer.id) : undefined;
   let savedLayout = layoutOf(own ?? stored);
   /** Somebody came for this part of it. It stands alone until they go back, and nothing of that is stored. */
   let visited = isModule(section) ? section : undefined;
+  const pending = new Set<{ readonly to: Change }>();
 
   async function store(next: LayerLayout | null): Promise<void> {
     const now = appState();
@@ -53,7 +59,6 @@ export function createArrangement(
       const { ok } = await request('set-preference', { profile: now.profileKey, key: PREFERENCE, value });
       if (!ok) throw UserError.of(t('Bitte erneut versuchen.'));
     } else await askServer('layout', { layer: layer.id, layout: next });
-    savedLayout = layoutOf(next);
   }
 
   /** Another device may have arranged it since. Tells whether it has. */
@@ -65,18 +70,28 @@ export function createArrangement(
     return !isSame;
   }
 
-  const layout = () => (visited ? { ...savedLayout, focus: visited } : savedLayout);
+  const storedLayout = () => (visited ? { ...savedLayout, focus: visited } : savedLayout);
+  const layout = () =>
+    [...pending].reduce((now, { to }) => {
+      const next = to(now);
+      return next === undefined ? now : layoutOf(next);
+    }, storedLayout());
 
-  async function save(to: Change): Promise<void> {
-    const next = to(layout());
+  async function save(change: { readonly to: Change }): Promise<void> {
+    const next = change.to(storedLayout());
     // By then somebody else may be there.
     if (next === undefined || appState()?.profileKey !== state?.profileKey) return;
     const { order, hidden, sizes, focus } = next ?? {};
     const same = order === savedLayout.order && hidden === savedLayout.hidden && sizes === savedLayout.sizes;
     const goesBack = visited !== undefined && same && !focus;
-    if (!goesBack && (await catchUp())) return save(to);
-    if (!goesBack) await store(next && focus && focus === visited ? { ...next, focus: savedLayout.focus ?? '' } : next);
+    if (!goesBack && (await catchUp())) return save(change);
+    if (!goesBack) {
+      const kept = next && focus && focus === visited ? { ...next, focus: savedLayout.focus ?? '' } : next;
+      await store(kept);
+      savedLayout = layoutOf(kept);
+    }
     if (focus !== visited) visited = undefined;
+    pending.delete(change);
     changed(!goesBack);
   }
 
@@ -85,6 +100,11 @@ export function createArrangement(
     get layout() {
       return layout();
     },
-    change: (to) => inTurn(() => save(to)),
+    change(to) {
+      const change = { to };
+      pending.add(change);
+      redraw();
+      return inTurn(() => save(change).finally(() => pending.delete(change) && redraw()));
+    },
   };
 }

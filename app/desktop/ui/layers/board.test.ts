@@ -234,16 +234,30 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
       document.querySelector<HTMLElement>(`[aria-label="${name} ausblenden"]`)?.click();
     }
   });
-  await until(async () => (await order()).length === 3);
+  await until(async () => (await order()).length === 3 && layouts.length === 6);
   // What was hidden on another device meanwhile stays so.
   server.arrange({ ...(layouts.at(-1) as LayerLayout), hidden: ['videos', 'chat'] });
   await press('Beiträge & Themen ausblenden');
   await until(async () => String(await order()) === 'Bilder,Bewertungen,Anwesenheit');
 
+  // On a slow line, it stands there at once; the button that moves with its part can be pressed again.
+  let arrive = () => {};
+  const arrives = new Promise<void>((done) => (arrive = done));
+  const { 'layer-surface': surface } = alone.answers;
+  alone.answers['layer-surface'] = async (asked: { value?: { action?: string } }) => {
+    if (asked.value?.action === 'layout') await arrives;
+    return surface?.(asked as never);
+  };
   server.answers.layout = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
+  await press('Anwesenheit nach oben');
+  await until(async () => String(await order()) === 'Bilder,Anwesenheit,Bewertungen');
+  await alone.page.keyboard.press('Enter');
+  await until(async () => String(await order()) === 'Anwesenheit,Bilder,Bewertungen');
+  arrive();
+  await until(async () => String(await order()) === 'Bilder,Bewertungen,Anwesenheit');
   await press('Bilder ausblenden');
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();
-  assert.equal((await order()).length, 3);
+  await until(async () => (await order()).length === 3);
   server.arrange(null);
 
   // Anyone who comes for one part of it alone changes nothing by that, nor by going back.

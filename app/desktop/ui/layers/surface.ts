@@ -105,7 +105,7 @@ export function createSurface(ownWindow: boolean): Surface {
     if (stage.is === 'open') {
       shownRevision = stage.layer.revision;
       boardScroll = { lists: new Map() };
-      arrangement = createArrangement(stage.layer, stage.target?.section, arranged);
+      arrangement = createArrangement(stage.layer, stage.target?.section, arranged, draw);
       const post = stage.target?.item;
       // A window of its own is told only what somebody wants now.
       const toPost = ownWindow ? post : cameFor.isWanted(post, state?.layerWish?.number);
