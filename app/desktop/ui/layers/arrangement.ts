@@ -35,6 +35,9 @@ export async function pressed({ currentTarget }: Event, work: Promise<unknown>):
   goOn();
 }
 
+/** On the way to another order, somebody may come past one that once was the default: here they mean it. */
+const chosen = (layout: LayerLayout | null): LayerLayout => layout ?? layoutOf(null);
+
 /** Nobody's account would have it, or may. */
 export const staysHere = (state: AppState | undefined): boolean => !state?.account || state.anonymous;
 
@@ -65,16 +68,17 @@ export function createArrangement(
   async function catchUp(): Promise<boolean> {
     if (staysHere(appState())) return false;
     const { layout: latest } = await askServer('open', { layer: layer.id, unseen: true });
-    const isSame = JSON.stringify(layoutOf(latest)) === JSON.stringify(savedLayout);
+    const saved = JSON.stringify(savedLayout);
+    if ([latest, layoutOf(latest)].some((each) => JSON.stringify(each) === saved)) return false;
     savedLayout = layoutOf(latest);
-    return !isSame;
+    return true;
   }
 
   const storedLayout = () => (visited ? { ...savedLayout, focus: visited } : savedLayout);
   const layout = () =>
     [...pending].reduce((now, { to }) => {
       const next = to(now);
-      return next === undefined ? now : layoutOf(next);
+      return next === undefined ? now : chosen(next);
     }, storedLayout());
 
   async function save(change: { readonly to: Change }): Promise<void> {
@@ -88,7 +92,7 @@ export function createArrangement(
     if (!goesBack) {
       const kept = next && focus && focus === visited ? { ...next, focus: savedLayout.focus ?? '' } : next;
       await store(kept);
-      savedLayout = layoutOf(kept);
+      savedLayout = chosen(kept);
     }
     if (focus !== visited) visited = undefined;
     pending.delete(change);

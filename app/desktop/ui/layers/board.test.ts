@@ -271,6 +271,15 @@ test('everybody arranges the board by keyboard, and what can’t be kept leaves 
   await open(visit);
   await until(async () => (await order()).length === 6);
 
+  // However many steps it takes, also past the order that boards once had.
+  server.answers.layout = () => ({});
+  const layoutsBefore = server.asked.filter((action) => action === 'layout').length;
+  for (const place of [2, 1, 0]) {
+    await press('Bewertungen nach oben');
+    await until(async () => (await order())[place] === 'Bewertungen');
+    await until(() => server.asked.filter((action) => action === 'layout').length === layoutsBefore + 3 - place);
+  }
+
   // A guest's stays on the device, whatever the server says.
   await open({ account: null, rendererPrefs: {} });
   await frame.getByRole('button', { name: 'Beiträge & Themen ausblenden' }).click();
