@@ -44,6 +44,7 @@ function cover(profile: OpenProfile, gone: () => unknown) {
 export function openProfile(target: ProfileTarget & ProfileFocus, preview = false): OpenDialog {
   let profile: ProfileRecord | undefined;
   let problem = '';
+  let loads = 0;
 
   const sending = sendingIn(() => dialog);
   async function reload() {
@@ -106,10 +107,14 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
 
   async function load(): Promise<void> {
     if (dialog.signal.aborted) return;
+    const own = ++loads;
     const first = !profile;
     const wish = wishForCursor();
     try {
-      profile = (await askPeople('profile-get', { ...canonicalTarget(target), preview })).profile;
+      const { profile: latest } = await askPeople('profile-get', { ...canonicalTarget(target), preview });
+      // Saved again meanwhile, it is another by now.
+      if (own !== loads) return;
+      profile = latest;
       problem = '';
     } catch (error) {
       if (!first) throw error;
