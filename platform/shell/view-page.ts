@@ -62,7 +62,7 @@ export async function openSite(
   let failed = false;
   let fresh = true;
   let load: (PromiseWithResolvers<void> & { arrived: boolean }) | undefined;
-  /** Ends the page's scripts, unless it lets its reader go before that. */
+  /** Ends the page's scripts, or the whole view, unless the page lets its reader go before that. */
   let stuck: ReturnType<typeof setTimeout> | undefined;
   const letsGo = () => clearTimeout(stuck);
   /**
