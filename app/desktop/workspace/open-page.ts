@@ -123,15 +123,13 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     lastOpenedTurn = turn;
     replacement.apply(rooms.dropTab, parts.closeView);
     if (planned) workspace.slots = planned;
-    if (next.openChat) rooms.tabs.open(room, page.id);
     rememberPage(next);
-    rooms.rebuild();
+    if (next.openChat) rooms.selectTab(room, page.id);
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';
       void layers.openLayer(layerTarget(next, value.publication), { position, verified: true, turn });
     }
-    if (next.openChat) rooms.selectTab(room, page.id);
     workspace.slots = planned ?? [next.openLayer ? 'layer' : null, next.openChat ? 'websites' : null];
     sync(workspace);
     rooms.pruneSession();
