@@ -27,12 +27,12 @@ export function createCommunity(parts: {
   function show(automatic: boolean): void {
     const { workspace } = config;
     if (automatic) {
-      parts.revealForMessage();
       // By itself it only takes a free place: nobody's page, chat or conversation goes for a stranger's word.
       if (workspace.conversation || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen())) {
         push();
         return;
       }
+      parts.revealForMessage();
     } else if (config.chatDisabled) {
       // It has no place then: another pane would go for nothing.
       parts.showInbox();

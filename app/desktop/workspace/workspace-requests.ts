@@ -194,7 +194,6 @@ export function createWorkspaceRequests(parts: WorkspaceRequestParts): Workspace
     // By itself it only takes a free place: or somebody's next words would go to another person.
     const isTaken = workspace.conversation !== id && (workspace.conversation || rooms.communityOpen);
     if (automatic && (isTaken || !mayComeByItself(workspace, 'inbox', parts.isWebsiteOpen()))) {
-      parts.revealForMessage();
       parts.push();
       return;
     }
