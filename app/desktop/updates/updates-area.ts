@@ -107,7 +107,7 @@ export function createUpdates(parts: UpdatesParts): UpdatesArea {
     automatic,
     staging,
     prove: (item) => parts.download(item),
-    mayRestart: async (unasked) => (await parts.mayRestart(unasked)) && !(unasked && isPutOff),
+    isPutOff: () => isPutOff,
     expect: (build) =>
       keepFailure(build ? { build, code: 'UPDATE_INSTALLATION_FAILED', failedPhase: 'start-installer' } : undefined),
   });
