@@ -228,6 +228,7 @@ export function installSurface(binding: string) {
         const answer = (accept: boolean, more = {}) => {
           box.remove();
           question = undefined;
+          area.inert = false;
           if (!isWriting) focusedBefore?.focus({ preventScroll: true });
           resolve({ accept, ...(entry ? { text: entry.value } : {}), ...more });
         };
@@ -245,6 +246,7 @@ export function installSurface(binding: string) {
           if (event.key === 'Enter' && event.target === entry) answer(true);
         });
         question = box;
+        area.inert = true;
         root.append(box);
         // Somebody who writes elsewhere isn't interrupted.
         if (!isWriting) (entry ?? buttons.firstChild).focus();
@@ -253,6 +255,7 @@ export function installSurface(binding: string) {
     dismiss() {
       question?.remove();
       question = undefined;
+      area.inert = false;
     },
     remove: () => host.remove(),
   };
