@@ -13,8 +13,6 @@ export interface UpdateRun {
   /** The newest release, where it is newer than this build. */
   known?: UpdateItem | undefined;
   staged?: StagedUpdate | undefined;
-  /** A build whose failure its user has read and put off. */
-  putOff?: number | undefined;
   /** No two of these at a time, but for the staging that a selection asks for. */
   readonly busy: {
     checking: boolean;
