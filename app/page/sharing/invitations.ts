@@ -1,9 +1,9 @@
 // "Freunde einladen": by one's own link, and by mail to people who have agreed to it.
 //   write → review → sent; what was typed stays until the mails are on their way
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { invitationText, JOIN_PAGE, OUR_WORDS } from '../../shared/account/invitation-text.ts';
 import { isMailAddress, splitAddresses } from '../../shared/account/mail-addresses.ts';
-import { WAY_IN } from '../../shared/account/way-in.ts';
-import { PRODUCT_HOST } from '../../shared/build-settings.ts';
+import { mailLinkIn } from '../../shared/addresses/links-in-mail.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
@@ -16,10 +16,7 @@ import type { FindApp } from './handing-over.ts';
 import { lastInvitation, rememberInvitation } from './last-invitation.ts';
 import { createShareOptions } from './share-options.ts';
 
-export const JOIN_PAGE = `https://${PRODUCT_HOST}/mitmachen.html`;
 export const JOIN_TITLE = 'Tivora · Gespräche zu jeder Seite';
-export const defaultMessage =
-  'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!';
 
 export interface Invitation {
   readonly recipients: readonly string[];
@@ -37,6 +34,8 @@ type InvitationResult = Answer & Partial<Record<'accepted' | 'pending' | 'skippe
 
 export interface InvitationParts {
   readonly authenticated: boolean;
+  /** The user's name, which stands in the mail. */
+  readonly from: string;
   send(invitation: Invitation): Promise<Answer>;
   login(): unknown;
   status?(invitation: Pick<Invitation, 'requestId'>): Promise<InvitationResult>;
@@ -66,7 +65,16 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
 
   const sending = sendingIn(() => dialog, {
     async send(data) {
-      review(String(data.get('message') ?? '').trim());
+      const message = String(data.get('message') ?? '').trim();
+      const link = mailLinkIn(message);
+      if (link) {
+        const field = dialog.element.querySelector('[name=message]') as HTMLTextAreaElement;
+        const start = field.value.indexOf(link);
+        field.setSelectionRange(start, start + link.length);
+        const error = t('Bitte schreib ohne Link: Der Weg zu Tivora steht schon in der E-Mail.');
+        return { ok: false, error, field: 'message' };
+      }
+      review(message);
       return undefined;
     },
   });
@@ -182,15 +190,14 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       <p class="note">${t('CSV, vCard oder Textdatei. Die Datei bleibt auf deinem Gerät. Nur die ausgewählten Adressen werden beim Senden übertragen.')}</p>
       ${contacts.template}
       <label class="field"><span>${t('Deine Nachricht (freiwillig)')}</span><textarea class="input" name="message" rows="4" maxlength="1000"
-        placeholder=${defaultMessage}></textarea></label>
+        placeholder=${OUR_WORDS}></textarea></label>
       <label class="check"><input type="checkbox" name="consent" required><span>${t('Die Empfänger haben dieser Einladung per E-Mail vorher ausdrücklich zugestimmt.')}</span></label>
     </div>`;
   }
   const preview = ({ recipients: people, message }: Invitation): TemplateResult =>
     html`<section class="preview"><h3>${t('So sieht deine Einladung aus')}</h3>
       <p>${t('Einzeln an: {addresses}', { addresses: people.join(', ') })}</p>
-      <blockquote>${message || defaultMessage}</blockquote>
-      <p class="way-in">Dein Einstieg: ${JOIN_PAGE}<br>${WAY_IN}</p>
+      <blockquote>${invitationText(parts.from, message)}</blockquote>
       <p class="note">${t('Absender: Tivora. Dein Benutzername steht in der Nachricht. Jede E-Mail enthält außerdem den Anbieter, Datenschutzhinweise und einen Link, um weitere Einladungen zu sperren.')}</p></section>`;
   const sent = (): TemplateResult =>
     html`<section class="preview"><h3>${t('Deine Einladungen sind angenommen.')}</h3>

@@ -32,7 +32,12 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   await dialog.getByLabel('Die Empfänger haben').check();
   await press('Einladung prüfen');
   await dialog.getByText('Einzeln an: ada@x.example, bo@x.example').waitFor();
+  await dialog.getByText('Das sind die Worte von Mira, nicht von Tivora.').waitFor();
   await press('Bearbeiten');
+  await dialog.getByLabel('Deine Nachricht').fill('Schau mal: spiele.example');
+  await press('Einladung prüfen');
+  await dialog.getByText('Bitte schreib ohne Link').waitFor();
+  assert.equal(await page.evaluate(() => getSelection()?.toString()), 'spiele.example');
   // A restart takes nothing that somebody has typed here.
   const drafts = () =>
     asked.flatMap(([name, value]) =>

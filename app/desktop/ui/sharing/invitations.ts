@@ -1,16 +1,12 @@
 // Giving links away and inviting friends, from inside the app.
+
 import type { HostApp } from '../../../page/sharing/handing-over.ts';
 import { copyText } from '../../../page/sharing/handing-over.ts';
-import {
-  defaultMessage,
-  type InvitationParts,
-  JOIN_PAGE,
-  JOIN_TITLE,
-  openInvitations,
-} from '../../../page/sharing/invitations.ts';
+import { type InvitationParts, JOIN_TITLE, openInvitations } from '../../../page/sharing/invitations.ts';
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
 import { t } from '../../../page/texts.ts';
+import { JOIN_PAGE, OUR_WORDS } from '../../../shared/account/invitation-text.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForNextAuthor } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
@@ -25,9 +21,10 @@ const hostApp: HostApp = {
 const app = () => (appState()?.capabilities.platform === 'web' ? undefined : hostApp);
 
 export const TivoraInvitations = {
-  open(parts: InvitationParts) {
+  open(parts: Omit<InvitationParts, 'from'>) {
     const dialog = openInvitations(app, {
       ...parts,
+      from: appState()?.account?.username ?? '',
       async send(invitation) {
         const answer = await parts.send(invitation);
         if (answer.ok) committed(dialog.element);
@@ -43,5 +40,5 @@ export const TivoraInvitations = {
   share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),
   socialOptions: (url = JOIN_PAGE, title = JOIN_TITLE) => createShareOptions(app, url, title),
   copyText: (url: string, title = '', includeTitle = false) => copyText(app, url, title, includeTitle),
-  defaultMessage,
+  defaultMessage: OUR_WORDS,
 };
