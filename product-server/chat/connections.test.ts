@@ -47,17 +47,28 @@ test('one network’s long histories wait for each other, and nobody else’s fo
   assert.deepEqual([first + (await listen()), await listen()], [300, 0]);
 });
 
-test('an app that comes again without having left counts once, a person with two apps twice', (t) => {
+test('somebody with two devices is one person in a room, until the last of them has left', async (t) => {
   const connections = createConnections();
   t.after(connections.close);
-  for (const [app, count] of [
-    ['laptop', 1],
-    ['laptop', 1],
-    ['tower', 2],
-  ] as const) {
-    connections.join(connections.open('g:mira', app), 'room');
-    assert.equal(connections.members('room').length, count);
-  }
+  const reader = connections.open('g:jonas');
+  connections.join(reader, 'room');
+  let since = 0;
+  const counts = async () => {
+    const { events, cursor } = await connections.take(reader, since);
+    since = cursor;
+    return JSON.parse(`[${Buffer.concat(events)}]`).map(({ count }: { count: number }) => count);
+  };
+  connections.join(connections.open('u:mira', 'laptop'), 'room');
+  assert.deepEqual(await counts(), [2]);
+  // The laptop has lost its line and comes again; and the tower asks twice.
+  const laptop = connections.open('u:mira', 'laptop');
+  const tower = connections.open('u:mira', 'tower');
+  for (const device of [laptop, tower, tower]) connections.join(device, 'room');
+  assert.deepEqual(await counts(), [], 'there is no news for others in this');
+  connections.end(laptop);
+  assert.equal(connections.people('room').size, 2);
+  connections.leave(tower, 'room');
+  assert.deepEqual(await counts(), [1]);
 });
 
 test('somebody who leaves too much unheard has to come again', (t) => {
@@ -70,7 +81,7 @@ test('somebody who leaves too much unheard has to come again', (t) => {
   for (let count = 0; count < 5001; count++)
     connections.spread('room', newsOf({ type: 'presence', room: 'room', count }));
   assert.equal(connections.find(session), undefined);
-  assert.deepEqual(connections.members('room'), []);
+  assert.equal(connections.people('room').size, 0);
 });
 
 test('whoever opens connections without end takes no place from others, and none at all from members', (t) => {

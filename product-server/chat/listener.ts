@@ -151,7 +151,7 @@ export function createListener(
     }),
     participants: on(object(inRoom), (connection, { room }) => {
       refuseOutside(connection, room);
-      return { participants: participants(connections.members(room), connection) };
+      return { participants: participants(connections.people(room), connection) };
     }),
     'message-delete': on(object({ ...inRoom, id: string() }), ({ person }, { room, id }) => {
       const what = { kind: 'chat', id, by: person.replace('u:', ''), role: 'author' } as const;

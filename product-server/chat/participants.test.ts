@@ -35,7 +35,7 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
 
   const list = createParticipants(server);
   const seenBy = (reader = guest) => {
-    const { members, total, guests, unlisted } = list(server.connections.members('room'), reader);
+    const { members, total, guests, unlisted } = list(server.connections.people('room'), reader);
     const told = members.map(({ username, relationship, canRequest, canMessage }) =>
       [username, relationship, canRequest, canMessage].filter((each) => each !== undefined).join(' '),
     );
@@ -43,7 +43,7 @@ test('a chat lists whom the reader may see, and counts the others', async (t) =>
   };
   assert.deepEqual(seenBy(mira), [['Mira  false false', 'Jonas incoming false true', 'Paula'], 7, 1, 4]);
   assert.deepEqual(seenBy(guest), [['Mira', 'Jonas', 'Ben', 'Paula'], 7, 1, 3]);
-  const [first] = list(server.connections.members('room'), guest).members;
+  const [first] = list(server.connections.people('room'), guest).members;
   assert.deepEqual(first?.fields, { displayName: 'Mira' });
   // Their apps are still in the chat, but nobody hears any more whether they hide.
   server.pass(30_000);

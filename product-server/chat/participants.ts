@@ -4,9 +4,9 @@ import { createRights } from '../conversations/rights.ts';
 import type { Ground } from '../endpoint.ts';
 import { factsFor } from '../public-profile.ts';
 import { seconds } from '../seconds.ts';
-import type { Connection } from './connections.ts';
+import type { Connection, Room } from './connections.ts';
 
-export type Participants = (inside: readonly Connection[], reader: Connection) => ParticipantList;
+export type Participants = (inside: Room['people'], reader: Connection) => ParticipantList;
 
 export function createParticipants(ground: Ground): Participants {
   const { accounts, blockedPeople, clock, layers, membership, people } = ground;
@@ -14,13 +14,13 @@ export function createParticipants(ground: Ground): Participants {
   const { preferences, presence } = layers;
   const { profiles, relationships } = people;
 
-  function isListed(person: string, apps: readonly Connection[], reader: string): boolean {
+  function isListed(person: string, apps: ReadonlySet<Connection>, reader: string): boolean {
     if (person !== reader && blockedPeople.between(person, reader)) return false;
     if (person.startsWith('g:')) return true;
     const id = person.slice(2);
     const { visible, websiteVisible } = preferences.of(id);
     // A member who reads anonymously with one app may be seen elsewhere with another.
-    return visible && websiteVisible && apps.some(({ signIn }) => presence.showsItself(id, signIn));
+    return visible && websiteVisible && [...apps].some(({ signIn }) => presence.showsItself(id, signIn));
   }
   function member(id: string, name: string, reader: string): Participant {
     const account = accounts.find(id);
@@ -36,19 +36,17 @@ export function createParticipants(ground: Ground): Participants {
   }
 
   return (inside, { person: reader }) => {
-    // One person may be there with two apps.
-    const connectionsByPerson = [...Map.groupBy(inside, ({ person }) => person)];
-    const listed = connectionsByPerson.filter(([person, apps]) => isListed(person, apps, reader));
+    const listed = [...inside].filter(([person, apps]) => isListed(person, apps, reader));
     return {
       members: listed.map(([person, apps]) => {
-        const name = apps.at(-1)?.name ?? '';
+        const name = [...apps].at(-1)?.name ?? '';
         return person.startsWith('g:')
           ? { id: null, username: name, guest: true, fields: {}, guestId: person }
           : member(person.slice(2), name, reader);
       }),
-      total: connectionsByPerson.length,
-      guests: connectionsByPerson.filter(([person]) => person.startsWith('g:')).length,
-      unlisted: connectionsByPerson.length - listed.length,
+      total: inside.size,
+      guests: [...inside.keys()].filter((person) => person.startsWith('g:')).length,
+      unlisted: inside.size - listed.length,
       checkedAt: seconds(clock.now()),
     };
   };
