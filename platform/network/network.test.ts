@@ -170,6 +170,29 @@ test('after sleep or in another network, no request waits on a connection from b
   }
 });
 
+test('a request that got no answer in time takes the other kept connections with it', async (t) => {
+  const connections = new Set<object>();
+  let waiting: http.ServerResponse | undefined;
+  const url = await open(
+    t,
+    http.createServer(({ socket, url: path }, response) => {
+      connections.add(socket);
+      if (path === '/silent') return;
+      // The first two are under way at the same time, so each has a connection of its own.
+      if (path !== '/pair') return void response.end('here');
+      if (waiting) for (const each of [waiting, response]) each.end('here');
+      waiting = response;
+    }),
+  );
+  const fetch = createFetch();
+  const get = (path: string, timeout = TIMEOUT) => fetch({ url: url + path, timeout, limit: 1000 });
+  await Promise.all([get('/pair'), get('/pair')]);
+  await assert.rejects(get('/silent', 50), { problem: 'timeout' });
+  assert.equal(connections.size, 2);
+  await get('/again');
+  assert.equal(connections.size, 3);
+});
+
 /** Others keep them where no test should write. */
 const inFile = { skip: process.platform !== 'linux' };
 

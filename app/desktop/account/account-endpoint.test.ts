@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { HttpError, type HttpRequest } from '../../../platform/network/client.ts';
 import type { AccountActions } from '../../shared/account/account-actions.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
+import { NO_ANSWER } from '../../shared/user-error.ts';
 import { accountEndpoint, createAskAccount } from './account-endpoint.ts';
 
 const TOKEN = 'a'.repeat(64);
@@ -30,7 +31,8 @@ test('a reply counts only when it is sound, and a refusal brings its text and st
     ['me', 200, { ok: false }, 'Anmeldung fehlgeschlagen.', 200],
     ['me', 403, { ok: false, error: 'x'.repeat(500) }, 'x'.repeat(300), 403],
     ['me', 500, '<h1>Error</h1>', 'Dieser Server unterstützt noch keine Konten.'],
-    ['me', 302, { ok: true }, 'Server nicht erreichbar.'],
+    ['me', 502, '<h1>Bad gateway</h1>', 'Dieser Server unterstützt noch keine Konten.', NO_ANSWER],
+    ['me', 302, { ok: true }, 'Server nicht erreichbar.', NO_ANSWER],
   ] as const) {
     const text = typeof body === 'string' ? body : JSON.stringify(body);
     const ask = createAskAccount(async () => ({ status, headers: {}, body: Buffer.from(text) }));

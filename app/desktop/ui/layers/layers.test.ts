@@ -5,6 +5,7 @@ import type { Frame } from 'playwright-core';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 import { key } from '../../../shared/workspace/layer-tabs.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
@@ -157,30 +158,35 @@ test('whoever came for one part of a board isn’t led there again when the page
   assert.equal(await back().count(), 0);
 });
 
-test('what could not be opened is opened at a click on its tab, and with the next connection', async () => {
+test('a refused layer is opened at a click on its tab, and one that got no answer by itself', async () => {
   const layerWindows = [{ key: 'embedded:a', ...SOCKS, active: true }];
-  reply = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
+  const unanswered = { ok: false, status: NO_ANSWER, error: 'Second Layer ist momentan nicht erreichbar.' };
+  reply = () => ({ ok: false, status: 403, error: 'Nein.' });
   await alone.push(at(SOCKS, { layerWindows }));
   await failure();
   reply = opened;
   await alone.page.click('.layer-tab.active > button');
   await heading('Socken');
 
-  const late = Promise.withResolvers<unknown>();
-  reply = () => late.promise;
-  await alone.push(at(SHOES, { connected: false }));
-  await until(() => times('layer-request') === 4);
-  // Nobody waits for the answer to this one any more.
-  reply = opened;
-  await alone.push(at(SOCKS, { connected: false }));
-  await heading('Socken');
-  late.resolve(opened(SHOES));
-  reply = () => ({ ok: false });
-  await alone.push(at(SHOES, { connected: false }));
+  reply = () => unanswered;
+  await alone.push(at(SHOES));
   await failure();
   reply = opened;
-  await alone.push(at(SHOES));
   await heading('Schuhe');
+
+  // The line is gone, and the question with it: it is asked anew as soon as there is another line.
+  const late = Promise.withResolvers<unknown>();
+  reply = () => late.promise;
+  const before = times('layer-request');
+  await alone.push(at(SOCKS, { connected: false }));
+  await until(() => times('layer-request') > before);
+  reply = opened;
+  await alone.push(at(SOCKS));
+  await heading('Socken');
+  // Nobody waits for the answer to the first one any more.
+  late.resolve(opened(SHOES));
+  await alone.push(at(SOCKS, { unreadTotal: 1 }));
+  assert.equal(await frame.getByRole('heading', { name: 'Schuhe', exact: true }).count(), 0);
 });
 
 test('another reader gets the layer anew, and another account never closes the next one’s', async () => {

@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { someState } from '../../../../tests/page.ts';
+import { NO_ANSWER, UserError } from '../../../shared/user-error.ts';
+import { takeState } from './state.ts';
+import { tryAgain } from './try-again.ts';
+
+const unanswered = UserError.of('Nobody answers', { status: NO_ANSWER });
+const refused = UserError.of('No', { status: 403 });
+
+function begin() {
+  const ended = new AbortController();
+  let pause: { readonly length: number; readonly over: () => void } | undefined;
+  let runs = 0;
+  const retry = tryAgain(
+    () => runs++,
+    ended.signal,
+    (length, over) => {
+      pause = { length, over };
+      return () => (pause = undefined);
+    },
+  );
+  return {
+    retry,
+    end: () => ended.abort(),
+    runs: () => runs,
+    pause: () => pause?.length,
+    wait: () => pause?.over(),
+  };
+}
+
+test('what got no answer runs again after a pause that grows, until there is an answer', () => {
+  const { retry, runs, pause, wait } = begin();
+  const pauses = [1, 2, 3, 4, 5, 6].map(() => {
+    assert.equal(retry.after(unanswered), true);
+    const length = pause();
+    wait();
+    return length;
+  });
+  assert.deepEqual(pauses, [2000, 4000, 8000, 16_000, 30_000, 30_000]);
+  assert.deepEqual([runs(), pause()], [6, undefined]);
+
+  // Somebody pressed the button meanwhile: one attempt at a time.
+  retry.after(unanswered);
+  retry.after(unanswered);
+  retry.stop();
+  assert.equal(pause(), undefined);
+  retry.after(unanswered);
+  assert.equal(pause(), 2000);
+  assert.equal(retry.after(refused), false);
+  assert.deepEqual([runs(), pause()], [6, undefined]);
+  assert.equal(retry.after(new Error('A bug')), false);
+});
+
+test('the connection’s return ends the pause, and nothing runs once its view has closed', () => {
+  const { retry, runs, pause, end } = begin();
+  takeState(someState({ connected: false }));
+  for (let time = 0; time < 4; time++) retry.after(unanswered);
+  takeState(someState({ connected: false, unreadTotal: 1 }));
+  assert.equal(runs(), 0);
+  takeState(someState({ connected: true }));
+  takeState(someState({ connected: false }));
+  takeState(someState({ connected: true }));
+  assert.deepEqual([runs(), pause()], [1, undefined]);
+
+  retry.after(unanswered);
+  assert.equal(pause(), 2000);
+  end();
+  takeState(someState({ connected: false }));
+  takeState(someState({ connected: true }));
+  assert.deepEqual([retry.after(unanswered), runs(), pause()], [false, 1, undefined]);
+});
