@@ -3,7 +3,7 @@
 import { createPageChanges, type PageChanges } from '../app/desktop/ui/pages/page-changes.ts';
 import { createSavedPages, type SavedPages } from '../app/desktop/ui/pages/saved-pages.ts';
 import type { ServerActions } from '../app/shared/server-actions.ts';
-import { UserError } from '../app/shared/user-error.ts';
+import { NO_ANSWER, UserError } from '../app/shared/user-error.ts';
 import type { MemoryApp } from './memory-app.ts';
 
 export interface Cut {
@@ -17,7 +17,7 @@ export const askFrom =
     action: Name,
     fields: ServerActions[Name]['in'],
   ): Promise<ServerActions[Name]['out']> => {
-    const lost = new Error('The line is cut');
+    const lost = UserError.of('The line is cut', { status: NO_ANSWER });
     if (cut.line === 'dead') throw lost;
     const reply = await app.call('layer-request', { action, ...fields });
     if (cut.line === 'deaf') throw lost;

@@ -14,6 +14,7 @@ import {
 } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
+import { tryAgain } from '../ground/try-again.ts';
 import { displayOf } from './list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {
@@ -100,8 +101,13 @@ export function createFavourites(parts: FavouritesParts, now = () => performance
   const sidebar = live({
     load: () => parts.ask('favorites', {}),
     owner: () => `${current()}|${generation}`,
-    draw: ({ items: all }) => show(Array.isArray(all) ? all.map(shown).filter((item) => item !== undefined) : []),
+    draw({ items: all }) {
+      retry.stop();
+      show(Array.isArray(all) ? all.map(shown).filter((item) => item !== undefined) : []);
+    },
+    failed: (error) => void retry.after(error),
   });
+  const retry = tryAgain(() => favourites.lookAgain());
 
   function forget(): void {
     cache = undefined;
