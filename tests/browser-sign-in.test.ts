@@ -48,6 +48,24 @@ test('the page that the app opens signs it in, and only whoever came first', asy
   assert.equal(app.opened[1], 'https://tivora.example/konto.html?mode=manage#account-email-settings');
 });
 
+test('a server that is away for a moment, and an answer that gets lost, keep nobody out', async (t) => {
+  const { server, app, approve, nameOf } = await open(t);
+  const signIn = t.mock.method(server.accounts, 'signIn');
+  await through(app, async () => {
+    await app.call('browser-sign-in', { mode: 'register' });
+    const [address = ''] = app.opened;
+    server.fail('/auth.php', { kind: 'status', status: 502, body: '<h1>Bad gateway</h1>' });
+    // It asks every few milliseconds here.
+    await new Promise((done) => setTimeout(done, 200));
+    server.fail('/auth.php', { kind: 'lost' });
+    await approve(address).catch(() => {});
+    // One of the page, and one that the app hasn't heard of.
+    await until(() => signIn.mock.callCount() === 2);
+    server.fail('/auth.php');
+  });
+  assert.deepEqual([await nameOf(app), signIn.mock.callCount()], ['Mira', 2]);
+});
+
 test('a passkey has a window of its own, which goes with whoever gives up', async (t) => {
   const { app, approve, nameOf } = await open(t);
   const newest = () => until(() => app.shell?.privateWindows.findLast(({ shown, closed }) => shown && !closed));

@@ -2,7 +2,8 @@
 // id in it: the token goes to whoever knows the verifier, and that never leaves the app but for the server.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { object, string } from 'valibot';
-import { HAND_OFF_EXPIRES } from '../../app/shared/account/account-limits.ts';
+import type { SignedIn } from '../../app/shared/account/account-actions.ts';
+import { HAND_OFF_EXPIRES, HAND_OFF_POLL_TIMEOUT } from '../../app/shared/account/account-limits.ts';
 import type { HandOffActions } from '../../app/shared/account/hand-off-actions.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { createExpiringMap } from '../expiring-map.ts';
@@ -15,11 +16,13 @@ import { challenge, requestId } from './schemas.ts';
 interface HandOffRequest {
   readonly challenge: string;
   approvedBy?: Account | undefined;
+  /** What the app got for it. */
+  signedIn?: SignedIn;
   /** When the app asked last. */
   heard: number;
 }
-/** The app asks every few seconds: after this time without a question it has ended, or sleeps. */
-const IDLE_TIMEOUT = 8000;
+/** The app asks every few seconds, also after a question that got lost. Without any it has ended, or sleeps. */
+const IDLE_TIMEOUT = HAND_OFF_POLL_TIMEOUT + 4000;
 
 interface Ticket {
   readonly challenge: string;
@@ -55,7 +58,8 @@ export function handOffAnswers({
       run({ requestId }, { member }) {
         const request = requests.get(requestId);
         // The first one counts: nobody puts another account in its place.
-        if (!request || (request.approvedBy && request.approvedBy.id !== member.id)) throw signInExpired();
+        if (!request || request.signedIn || (request.approvedBy && request.approvedBy.id !== member.id))
+          throw signInExpired();
         request.approvedBy = accounts.find(member.id);
         return { awaited: clock.steady() - request.heard < IDLE_TIMEOUT };
       },
@@ -67,10 +71,11 @@ export function handOffAnswers({
         if (!request || !proves(verifier, request.challenge)) throw signInExpired();
         request.heard = clock.steady();
         if (!request.approvedBy) return { pending: true };
-        requests.delete(requestId);
         const account = proofs.still(request.approvedBy);
         if (!account) throw signInExpired();
-        return accounts.signIn(account.id);
+        // Where the answer got lost, the app asks again, and has no second sign-in.
+        request.signedIn ??= accounts.signIn(account.id);
+        return request.signedIn;
       },
     },
     'web-handoff-create': {

@@ -171,6 +171,15 @@ test('what was closed once about the connection comes back only after something 
   parts.onWorking();
   fail();
   assert.deepEqual(reads, ['Nicht erreichbar.', '', 'Nicht erreichbar.']);
+
+  // What others tell stays, whatever becomes of the connection.
+  chat.setError('Die Anmeldung ist abgelaufen.');
+  fail();
+  parts.onError('Zu viele Nachrichten.');
+  parts.onWorking();
+  assert.deepEqual([reads.at(-1), chat.error()], Array(2).fill('Die Anmeldung ist abgelaufen.'));
+  chat.setError('');
+  assert.equal(chat.error(), '');
 });
 
 test('a tab that is closed where no chat is in view opens none', async () => {

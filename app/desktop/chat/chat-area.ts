@@ -113,18 +113,30 @@ export function createChat(parts: ChatParts): Chat {
   const { config, layers, push, save } = parts;
   const store = new MessageStore();
   let hidden = pageRules(config.hiddenPages);
-  let error = '';
+  /** What others told, such as a sign-in that failed: the chat's own words come and go, and never take its place. */
+  let told = '';
   /** What the chat server or the way to it said last, as long as nothing has worked since. */
   let complaint = '';
+  let isComplaintClosed = false;
   let dashboardRevision = 0;
   let unseen: readonly unknown[] = [];
 
+  function complain(text: string): void {
+    // Without a network each new try fails alike: a user who has closed it needn't read it every few seconds.
+    if (text === complaint) return;
+    complaint = text;
+    isComplaintClosed = false;
+    push();
+  }
+  const error = () => told || (isComplaintClosed ? '' : complaint);
   const setError = (text: string) => {
-    error = text;
+    // Closed by its reader, or over.
+    if (!text && !told) isComplaintClosed = true;
+    told = text;
     push();
   };
   const forgetError = (text: string) => {
-    if (error && error === text) setError('');
+    if (told && told === text) setError('');
   };
   const isInFront = (pane: 'websites' | 'inbox') => {
     const { workspace } = config;
@@ -176,19 +188,11 @@ export function createChat(parts: ChatParts): Chat {
       if (rooms.communityOpen) link.loadHistory(GLOBAL_ROOM);
       push();
     },
-    onError(text) {
-      // Without a network each new try fails alike: a user who has closed it needn't read it every few seconds.
-      if (text === complaint && !error) return;
-      complaint = text;
-      setError(text);
-    },
-    onWorking() {
-      forgetError(complaint);
-      complaint = '';
-    },
+    onError: complain,
+    onWorking: () => complain(''),
     onAnswered(refusal) {
       forgetError(refusal);
-      if (refusal === complaint) complaint = '';
+      if (refusal === complaint) complain('');
     },
   });
   const chatsWindow = () => (config.workspace.detached.websites ? parts.websitesWindow() : undefined);
@@ -214,7 +218,7 @@ export function createChat(parts: ChatParts): Chat {
     isReading,
     isReadingTalk: (conversation) =>
       conversation === config.workspace.conversation && !rooms.communityOpen && isInFront('inbox'),
-    error: () => error,
+    error,
     setError,
     forgetError,
     requests: {
@@ -262,7 +266,7 @@ export function createChat(parts: ChatParts): Chat {
       store.clear();
       // The new page tells anew what it hides.
       unseen = [];
-      error = '';
+      told = '';
       complaint = '';
       rooms.profileChanged();
       link.connect();
@@ -288,7 +292,7 @@ export function createChat(parts: ChatParts): Chat {
         selfId: link.selfId,
         selected: rooms.selected,
         selectedPage: rooms.selectedPage,
-        error,
+        error: error(),
         local: config.serverUrl === LOCAL_RELAY,
         rooms: [...rooms.catalogue.values()].map(rowOf),
         messages: (rooms.selected && store.messages.get(rooms.selected)) || [],

@@ -22,6 +22,8 @@ export const CODE_EXPIRES = 600;
 export const CHALLENGE_EXPIRES = 300;
 /** The same for a page that is to sign in the app, and for a passkey's device. */
 export const HAND_OFF_EXPIRES = 300;
+/** In milliseconds. Whoever has pressed "Anmelden" on the page waits for the app's next question. */
+export const HAND_OFF_POLL_TIMEOUT = 8000;
 
 const whole = (pattern: string) => {
   const expression = new RegExp(`^(?:${pattern})$`);

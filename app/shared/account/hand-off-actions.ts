@@ -2,7 +2,7 @@
 //
 //   app ──desktop-request──▶ server        the app opens the page with the request's id
 //   page ──desktop-approve──▶ server       by who is signed in there
-//   app ──desktop-poll──▶ server           with the verifier: it gets the token, once
+//   app ──desktop-poll──▶ server           with the verifier: it gets the token, one for all its questions
 //
 // The other way round, the app signs in a page of the web app beside it. There the page knows the verifier:
 //

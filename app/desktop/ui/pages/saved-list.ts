@@ -191,7 +191,7 @@ export function openSavedList(state: AppState, parts: SavedListParts): SavedList
     await ready;
     // What the app saves by itself only holds it up.
     await settling;
-    if (guest || ended || busy || loading) return;
+    if (guest || ended || busy || loading !== undefined) return;
     if (!confirmed) return load().catch(() => {});
     await lookForNews().then(asking.stop, asking.after);
     settle();
