@@ -46,11 +46,11 @@ export interface SignInHost {
   browser?(mode: Mode): Promise<void>;
   /** There, and not in this form, an account begins. */
   readonly browserRegistration?: boolean;
-  /** Keeps the step that waits for a mail, where the page may be loaded anew meanwhile; nothing once it is over. */
+  /** Keeps the step that waits for a code: somebody may close the form to read their mail. Nothing once it is over. */
   keep?(step: Waiting | undefined): void;
 }
 
-/** `resumeFrom` is where somebody was before the page was loaded anew. */
+/** `resumeFrom` is where somebody was before they closed the form, or the page was loaded anew. */
 export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeFrom?: Waiting) {
   const { browser } = host;
   const start = (to: Mode) =>
@@ -63,8 +63,8 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
   let challenge = '';
   let smsAvailable = false;
   let closed = false;
-  /** The last code that went out without a registration, until the server would send another one. */
-  let onItsWay: { readonly wish: string; readonly reply: CodeSent; readonly until: number } | undefined;
+  /** The last code that went out. */
+  let onItsWay: Waiting | undefined;
   const institution = institutionFields();
   const sending = createSending({ ...host, send: next, meanwhile: t('Bitte warten …'), gone: () => closed });
   const input = (name: string) => host.element().querySelector<HTMLInputElement>(`input[name=${name}]:enabled`);
@@ -99,7 +99,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     giveUp(challenge);
     stopClocks();
     requestId = challenge = '';
-    host.keep?.(undefined);
+    if (!closed) host.keep?.(undefined);
     clearSecrets();
     place = start(to);
     sending.say('');
@@ -155,51 +155,64 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       return enter(await ask('code-login', { requestId, code, ...(place.choosesPassword ? passwords : {}) }));
     }
     if (place.mode === 'register') {
-      return showCodeStep(
-        await ask('register-code', {
-          profileVersion: 2,
-          email,
-          username: text('username').trim(),
-          ...passwords,
-          profile: personalDataIn(data),
-          ...institution.value(),
-          honeypot: text('website_confirmation'),
-        }),
+      const registration = {
+        profileVersion: 2,
         email,
-      );
+        username: text('username').trim(),
+        ...passwords,
+        profile: personalDataIn(data),
+        ...institution.value(),
+        honeypot: text('website_confirmation'),
+      } as const;
+      return waitForCode(email, host.ask('register-code', registration));
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
-    const { wish = '', reply, until = 0 } = onItsWay ?? {};
-    const secondsLeft = Math.ceil((until - Date.now()) / 1000);
     // Anyone who went back for a moment needs no second one, and would get none yet.
-    if (reply && secondsLeft > 0 && wish === wishFor(email))
-      return showCodeStep({ ...reply, retryAfter: secondsLeft }, email);
+    if (onItsWay && Date.now() < onItsWay.nextAt && isFor(onItsWay, email)) return showCodeStep(onItsWay);
     return sendCode(email);
   }
 
-  const wishFor = (email: string) => [place.mode, place.method, email].join(' ');
-  async function sendCode(email: string): Promise<void> {
+  const isFor = (code: Waiting, email: string) =>
+    code.email === email && code.place.mode === place.mode && code.place.method === place.method;
+
+  function sendCode(email: string): Promise<void> {
     const { mode, method } = place;
-    if (mode === 'reset') return showCodeStep(await ask('password-reset-request', { email }), email);
-    if (mode === 'register') return showCodeStep(await ask('code-resend', { email, requestId }), email);
-    return showCodeStep(await ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }), email);
+    if (mode === 'reset') return waitForCode(email, host.ask('password-reset-request', { email }));
+    if (mode === 'register') return waitForCode(email, host.ask('code-resend', { email, requestId }));
+    return waitForCode(email, host.ask('code-request', { email, ...(method === 'sms' ? { delivery: 'sms' } : {}) }));
   }
 
-  function showCodeStep(reply: CodeSent, email: string): void {
-    ({ requestId } = reply);
-    const until = Date.now() + (Number(reply.retryAfter) || 0) * 1000;
-    onItsWay = place.mode === 'register' ? undefined : { wish: wishFor(email), reply, until };
+  async function waitForCode(email: string, coming: Promise<CodeSent>): Promise<void> {
+    const codePlace: Place = { ...place, step: 'code', choosesPassword: false };
+    const { message, expiresIn, retryAfter, ...sent } = await coming;
+    const after = (seconds: number) => Date.now() + (Number(seconds) || 0) * 1000;
+    const code: Waiting = {
+      place: codePlace,
+      email,
+      requestId: sent.requestId,
+      message,
+      nextAt: after(retryAfter),
+      endsAt: after(expiresIn),
+    };
+    // On a slow line, people turn to their mail before the answer is here.
+    if (closed) host.keep?.(code);
+    else showCodeStep(code);
+  }
+
+  function showCodeStep(code: Waiting): void {
+    onItsWay = code;
+    ({ requestId } = code);
     wholeCode.renew();
     clearSecrets();
-    go({ step: 'code', choosesPassword: false });
-    host.keep?.({ place, email, requestId });
+    go(code.place);
+    host.keep?.(code);
     sending.say(
       place.mode === 'login' && place.method === 'sms'
         ? t('Wenn für dieses Konto eine bestätigte Mobilnummer hinterlegt ist, erhältst du einen Code per SMS.')
-        : tAny(reply.message),
+        : tAny(code.message),
     );
     codeSeats()?.focus();
-    untilNext.start(Number(reply.retryAfter) || 0);
+    untilNext.start((code.nextAt - Date.now()) / 1000);
   }
 
   type Entered = Awaited<ReturnType<typeof host.ask<'code-login'>>>;
@@ -212,6 +225,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     } else {
       // Answered: nobody has to give it up.
       challenge = '';
+      host.keep?.(undefined);
       clearSecrets();
       host.signedIn(answer);
     }
@@ -283,7 +297,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
   }
   void askWhatThereIs().catch(() => {});
   // Once it is drawn.
-  if (resumeFrom) queueMicrotask(() => codeSeats()?.focus());
+  if (resumeFrom) queueMicrotask(() => showCodeStep(resumeFrom));
 
   return {
     get place() {

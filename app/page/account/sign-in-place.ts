@@ -1,4 +1,5 @@
 // Where somebody stands on their way in, and what their page says there.
+import type { Text } from '../../shared/texts/sources.ts';
 import { t } from '../texts.ts';
 
 export type Mode = 'login' | 'register' | 'reset';
@@ -15,11 +16,15 @@ export interface Place {
   readonly elsewhere: boolean;
 }
 
-/** A step that waits for a mail. Without the code in it, this lets nobody in. */
+/** A step that waits for a code that is on its way. Without that code, this lets nobody in. */
 export interface Waiting {
   readonly place: Place;
   readonly email: string;
   readonly requestId: string;
+  readonly message: Text;
+  /** When another code may be asked for, and when this one ends; as `Date.now()` tells it. */
+  readonly nextAt: number;
+  readonly endsAt: number;
 }
 
 export const startOf = (mode: Mode, elsewhere = false): Place => ({

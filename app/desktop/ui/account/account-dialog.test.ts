@@ -46,6 +46,11 @@ const requestsOf = (name: string) => alone.asked.filter(([, value]) => (value as
 const heading = (text: string) => alone.page.locator('#account-dialog h2', { hasText: text }).waitFor();
 const status = (text: string) => alone.page.locator('#account-dialog .status', { hasText: text }).waitFor();
 const close = () => alone.page.keyboard.press('Escape');
+/** The next one begins at the address again. */
+async function closeForGood(): Promise<void> {
+  await alone.page.click('#account-back');
+  await close();
+}
 
 async function signIn(method: 'code' | 'password'): Promise<void> {
   const { page } = alone;
@@ -73,6 +78,34 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await page.keyboard.press('Enter');
   await until(() => requestsOf('code-login').length === 2);
   await accessible(page);
+  await closeForGood();
+});
+
+test('somebody who closes the dialogue to read their mail comes back to the field for the code', async () => {
+  const { page } = alone;
+  const late = Promise.withResolvers<unknown>();
+  replies['code-request'] = () => late.promise;
+  await signIn('code');
+  await until(() => requestsOf('code-request').length === 1);
+  // The line is slow, and the mail faster.
+  await close();
+  late.resolve(codeSent);
+  await until(async () => {
+    await page.click('#account-open');
+    const isThere = await page.locator('#account-code').isVisible();
+    if (!isThere) await close();
+    return isThere;
+  });
+  await page.waitForSelector('#account-code:focus');
+  assert.equal(await page.isDisabled('#account-resend'), true);
+  // A click beside it takes nothing away.
+  await page.mouse.click(5, 300);
+  await page.fill('#account-code', '123456');
+  await until(() => requestsOf('code-login').some(([, value]) => JSON.stringify(value).includes(codeSent.requestId)));
+  await status(wrong.error);
+  await page.click('#account-back');
+  await heading('Willkommen zurück.');
+  assert.equal(await page.inputValue('#account-email'), mira.email);
   await close();
 });
 
@@ -93,7 +126,8 @@ test('somebody who goes back for a moment finds the field for the code that is o
   await page.fill('#account-email', 'mira.wolff@post.example');
   await page.keyboard.press('Enter');
   await until(() => requestsOf('code-request').length === 2);
-  await close();
+  await heading('Ein Blick in dein Postfach.');
+  await closeForGood();
 });
 
 test('somebody who closes the dialogue, or goes back, leaves no question for an authenticator open', async () => {
