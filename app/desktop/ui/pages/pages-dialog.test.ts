@@ -110,6 +110,30 @@ test('the dialogue finds the very page, moves it and stays with it, and says wha
   await page.waitForSelector('.saved-pages', { state: 'detached' });
 });
 
+test('two pages are removed one after the other while the first is still being saved; a refused one comes back', async () => {
+  const { page, answers } = alone;
+  await page.reload();
+  await page.waitForSelector('html[data-ready]');
+  await call('open');
+  const rows = page.locator('.saved-pages li');
+  await rows.nth(1).waitFor();
+  const [saving, refusing] = [Promise.withResolvers<object>(), Promise.withResolvers<object>()];
+  const replies = [saving, refusing];
+  answers['keep-saved-copy'] = () => replies.shift()?.promise ?? { ok: true };
+  const { x, y, width, height } = (await rows.first().getByText('Entfernen').boundingBox()) ?? assert.fail();
+  // Each press stands for itself, and the next row has come up by then.
+  for (const left of [1, 0]) {
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await until(async () => (await rows.count()) === left);
+  }
+  saving.resolve({ ok: true });
+  refusing.resolve({ ok: false });
+  await page.waitForSelector('.saved-pages [role=alert]:has-text("konnte nicht gespeichert werden")');
+  assert.deepEqual(await rows.evaluateAll((all) => all.map((row) => row.getAttribute('data-page'))), [HOME]);
+  delete answers['keep-saved-copy'];
+  await page.keyboard.press('Escape');
+});
+
 test('a long list is drawn as far as somebody has come, and to the page whose folder is to be chosen', async () => {
   const { page, answers } = alone;
   const items = Array.from({ length: 300 }, (_, place) => ({ ...copy.document.items[0], url: `${HOME}${place}` }));

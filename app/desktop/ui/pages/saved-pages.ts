@@ -13,6 +13,7 @@ import {
   type SavedPagesView,
   type SavedPageView,
 } from '../../../shared/pages/saved-pages.ts';
+import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { foldedIn, groupOf, inOrder, laidOut, type SavedPagesLayout } from './group-layout.ts';
 import { lastResult } from './last-result.ts';
 import { addressesOf, savedKey, sourcesOf } from './page-sources.ts';
@@ -60,7 +61,7 @@ export interface SavedPages {
   load(): Promise<void>;
   /** Takes over what other devices have changed since. */
   catchUp(): Promise<void>;
-  /** Refused before anything is asked while another change runs, or before the account's list is there. */
+  /** One after another. Refused before anything is asked as long as the account's list isn't there. */
   change<Result>(run: (change: SavedPagesChange) => Promise<Result>): Promise<Result>;
   /** An account favourite was set or cleared. */
   favoriteChanged(favorite: AccountFavorite, value: boolean): void;
@@ -124,6 +125,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
   const viewFrom = lastResult(viewOf);
   const groupsFrom = lastResult(groupsOf);
   let list = open();
+  let inTurn = createSerialQueue();
 
   function open(): SavedList {
     const { ask, readCopy, keepCopy } = parts;
@@ -184,6 +186,7 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
       else {
         list.end();
         list = open();
+        inTurn = createSerialQueue();
       }
       announce();
     },
@@ -209,7 +212,11 @@ export function createSavedPages(first: AppState, parts: SavedPagesParts): Saved
       return list.confirmed;
     },
     load: () => list.load(),
-    change: (run) => list.change((change) => run({ ...change, view: () => view() })),
+    change(run) {
+      // By the time of its turn, another account's list may be there.
+      const asked = list;
+      return inTurn(() => asked.change((change) => run({ ...change, view: () => view() })));
+    },
     favoriteChanged(favorite, value) {
       if (!isFavouriteKind(favorite.kind) || !savedPagesModel.url(favorite.url)) return;
       const key = savedKey(favorite);

@@ -5,6 +5,7 @@ import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
+import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { bareAddress, mark, placed } from '../../../page/kit/place.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
@@ -49,7 +50,6 @@ function openFavourites(): void {
     shownFavourites = allFavourites;
     redraw();
     const filter = dialog.element.querySelector<HTMLElement>('.filter');
-    filter?.replaceChildren();
     if (!filter || !allFavourites.length) return;
     await collectionFilter(filter, allFavourites, (items) => {
       shownFavourites = items;
@@ -66,10 +66,14 @@ function openFavourites(): void {
     dialog.close();
   }
 
-  async function remove(favourite: AccountFavorite): Promise<void> {
-    await favourites.set(favourite, false);
-    await load();
-  }
+  const leaving = createLeavingRows(() => dialog.redraw());
+  const removed = new Set<AccountFavorite>();
+  const remove = (favourite: AccountFavorite) =>
+    leaving.remove(favouriteKey(favourite), async () => {
+      await favourites.set(favourite, false);
+      removed.add(favourite);
+    });
+  const isHere = (favourite: AccountFavorite) => !removed.has(favourite) && !leaving.has(favouriteKey(favourite));
 
   function row(favourite: AccountFavorite): TemplateResult {
     const { kind, url, title } = favourite;
@@ -89,8 +93,8 @@ function openFavourites(): void {
     className: 'favourites',
     intro: () => statusLine({ text: trouble, tone: 'bad' }),
     body: () => html`<div class="filter"></div><p class="note">${t('Second Layer und Webseiten-Chats · mit deinem Konto auf allen Geräten verfügbar.')}</p>
-      ${shownFavourites.length ? html`<ul>${repeat(shownFavourites, favouriteKey, row)}</ul>` : ''}
-      ${allFavourites?.length === 0 ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
+      ${shownFavourites.length ? html`<ul>${repeat(shownFavourites.filter(isHere), favouriteKey, row)}</ul>` : ''}
+      ${allFavourites && !allFavourites.some(isHere) ? html`<p class="note">${t('Markiere einen Second Layer oder Webseiten-Chat mit ☆ Favorit.')}</p>` : ''}`,
   });
   void attempt(load);
 }
