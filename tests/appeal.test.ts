@@ -31,18 +31,37 @@ test('a guest who is shut out hears why, and appeals with the key of their app',
   assert.ok(calm.ok && !calm.restricted && calm.items.length === 0);
 });
 
-test('an account that is shut out doesn’t go on as a guest of the same app', async (t) => {
+test('an account that is shut out doesn’t go on as a guest of the same app, and may once it is let in again', async (t) => {
   const server = await startProductServer({ dataDir: temporary(), roles: ['Mira=owner'] });
   t.after(server.close);
-  const [mira, emil] = [await layAccount(server, 'Mira'), await layAccount(server, 'Emil')];
-  const [owner, app] = [await openApp(t, { server }), await openApp(t, { server })];
-  const enter = (into: typeof app, { email, password }: typeof mira) =>
-    through(into, () => into.call('sign-in', { action: 'login', email, password }));
-  await enter(owner, mira);
-  await enter(app, emil);
-  await app.until(({ connected }) => connected);
-  const block = { peer: `u:${emil.id}`, blocked: true, reason: '', duration: 'week', network: false };
-  const reply = await through(app, () => owner.call('layer-request', { action: 'admin-restrict', ...block }));
-  assert.deepEqual(reply, { ok: true });
-  await app.until(({ error, connected }) => !connected && error.includes('Sperre & Einspruch'));
+  const [mira, emil, paula] = [
+    await layAccount(server, 'Mira'),
+    await layAccount(server, 'Emil'),
+    await layAccount(server, 'Paula'),
+  ];
+  const enter = async ({ email, password }: typeof mira) => {
+    const app = await openApp(t, { server });
+    await through(app, () => app.call('sign-in', { action: 'login', email, password }));
+    return app;
+  };
+  const owner = await enter(mira);
+  const restrict = (id: string, blocked: boolean) =>
+    owner.call('layer-request', {
+      action: 'admin-restrict',
+      ...{ peer: `u:${id}`, blocked, reason: '', duration: 'week', network: false },
+    });
+  for (const { person, chatMode } of [
+    { person: emil, chatMode: 'account' as const },
+    // The server hears from their chat only as which guest they write.
+    { person: paula, chatMode: 'guest' as const },
+  ]) {
+    const app = await enter(person);
+    await app.call('workspace', { chatMode });
+    await app.until(({ connected, chatIdentity }) => connected && chatIdentity === chatMode);
+    assert.deepEqual(await through(app, () => restrict(person.id, true)), { ok: true });
+    await app.call('toggle-pause', false);
+    await app.until(({ error, connected }) => !connected && error.includes('Sperre & Einspruch'));
+    assert.deepEqual(await restrict(person.id, false), { ok: true });
+    await app.until(({ connected, account }) => connected && !account);
+  }
 });
