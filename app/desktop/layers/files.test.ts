@@ -3,17 +3,19 @@ import assert from 'node:assert/strict';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { createTransfer, type HttpTransfer, type Transfer } from '../../../platform/network/client.ts';
+import { createTransfer, HttpError, type HttpTransfer, type Transfer } from '../../../platform/network/client.ts';
 import { RecordedWindow } from '../../../platform/shell/recording.ts';
 import type { AppReply, Forwarding } from '../../../platform/shell/shell.ts';
 import { type ProductServer, startProductServer } from '../../../product-server/server.ts';
 import { layAccount } from '../../../tests/accounts.ts';
 import { layLayer } from '../../../tests/layers.ts';
 import { temporary } from '../../../tests/temporary.ts';
+import { settled } from '../../../tests/waiting.ts';
 import type { WindowKey } from '../../shared/app-state.ts';
 import { OFFICIAL_CHAT } from '../../shared/build-settings.ts';
 import type { UploadedFile } from '../../shared/layers/board-actions.ts';
 import { UPLOAD_BYTES } from '../../shared/layers/media-type.ts';
+import { NO_ANSWER } from '../../shared/user-error.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import { createCalls } from '../windows/gate.ts';
 import { attachmentName } from './attachment-name.ts';
@@ -32,7 +34,12 @@ before(async () => {
 });
 after(() => server.close());
 
-type Reply = Partial<UploadedFile> & { readonly ok: boolean; readonly error?: string; readonly canceled?: true };
+type Reply = Partial<UploadedFile> & {
+  readonly ok: boolean;
+  readonly error?: string;
+  readonly status?: number;
+  readonly canceled?: true;
+};
 
 const png = Buffer.alloc(2_500_000, 'Tivora');
 Buffer.from('89504e470d0a1a0a0000000d494844520000000300000002', 'hex').copy(png);
@@ -42,7 +49,7 @@ const film = Buffer.from('\0\0\0\x18ftypisom\0\0\0\0isommp42');
 const id = 'a'.repeat(32);
 
 /** One window, and the app's side of it. */
-function open(transfer: Transfer = createTransfer(server.mapping)) {
+function open(transfer: Transfer = createTransfer(server.mapping), now = Date.now) {
   const config = { serverUrl: OFFICIAL_CHAT, accountServer: OFFICIAL_CHAT, accountToken: token } as AppSettings;
   const windows = { main: new RecordedWindow(1, { path: '/' }), [layer]: new RecordedWindow(2, { path: '/' }) };
   const parts = {
@@ -52,7 +59,7 @@ function open(transfer: Transfer = createTransfer(server.mapping)) {
     windowOf: (key: WindowKey) => windows[key],
     mainWindow: () => windows.main,
   };
-  const uploads = createUploads(parts);
+  const uploads = createUploads(parts, now);
   const call = createCalls({ ...uploads.requests, ...createAttachments(parts) } as never);
   const media = createMedia(config, transfer);
   /** As a page's script reads it, and not as a picture that only shows. */
@@ -189,6 +196,22 @@ test('a file goes out under the right name, and a profile’s picture without an
       assert.ok(text.includes('drawn anew') && !text.includes('JFIF'), 'nothing of the old file is left');
     }
   }
+});
+
+test('an upload that stood still ends once the app is connected again, and its page sends it anew', async () => {
+  let time = 0;
+  const silent: Transfer = ({ signal }) =>
+    new Promise((_, reject) => signal?.addEventListener('abort', () => reject(new HttpError('aborted'))));
+  const { ask, uploads } = open(silent, () => time);
+  const asked = ask('upload-voice', { conversation: id, bytes: gif });
+  await settled();
+  time = 1000;
+  uploads.reconnected();
+  await settled();
+  assert.equal(uploads.busy(), true, 'it has just begun, maybe on the new line');
+  time = 6000;
+  uploads.reconnected();
+  assert.equal((await asked).status, NO_ANSWER);
 });
 
 test('one upload at a time, for whoever was signed in when it began', async () => {

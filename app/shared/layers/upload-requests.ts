@@ -34,6 +34,8 @@ export type UploadRequest = UploadText &
 
 export interface VoiceRequest {
   readonly conversation: string;
+  /** The same for each attempt: the server stores it once. */
+  readonly requestId: string;
   /** A WebM recording, up to 8 MB. */
   readonly bytes: Uint8Array;
 }

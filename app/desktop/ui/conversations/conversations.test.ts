@@ -9,6 +9,7 @@ import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { accessible } from '../../../../tests/pictures.ts';
 import { until } from '../../../../tests/waiting.ts';
 import type { ServerActions } from '../../../shared/server-actions.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 
 type Action = keyof ServerActions;
 const server = openAlone<Action>(openLayers);
@@ -276,6 +277,26 @@ test('a recording waits for the next message, and a failed upload costs no secon
   await page.getByText('Als Anhang übernehmen').click();
   await page.getByText('Sprachnachricht hinzugefügt.').waitFor();
   assert.deepEqual(uploads, [conversation, conversation]);
+
+  // On a silent line it goes once more by itself, and holds nobody for longer than a moment.
+  const sent: string[] = [];
+  const silent = Promise.withResolvers<object>();
+  answers['upload-voice'] = ({ requestId }: { requestId: string }) => {
+    sent.push(requestId);
+    return sent.length === 1 ? { ok: false, status: NO_ANSWER, error: 'Keine Verbindung.' } : silent.promise;
+  };
+  await page.click('.composer [title=Sprachnachricht]');
+  await page.getByText('● Aufnahme starten').press('Enter');
+  await page.getByText(/^● Aufnahme läuft · (?!0:00)/).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('Als Anhang übernehmen').click();
+  await page.getByText('Tivora versucht es von selbst weiter.', { exact: false }).waitFor();
+  await until(() => sent.length === 2);
+  assert.equal(sent[0], sent[1]);
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Aufnahme verwerfen?' }).getByRole('button', { name: 'Verwerfen' }).click();
+  await page.locator('.voice-message').waitFor({ state: 'detached' });
+  silent.resolve({ ok: true, file: 'b'.repeat(32) });
   await page.getByText('Nachrichten & Einladungen').click();
   await page.locator('.paged').getByText('Nachricht', { exact: true }).waitFor();
   await accessible(page, '#personal-chats');

@@ -6,11 +6,15 @@ import { UserError } from '../../../shared/user-error.ts';
 import { request } from './bridge.ts';
 
 /** What is refused fails, with a German text for the user. */
-export async function done<Data>(reply: Promise<Reply<Data>>): Promise<{ readonly ok: true } & Data> {
+export async function done<Data>(
+  reply: Promise<Reply<Data>>,
+  /** For a refusal without words. */
+  refused: string = 'Bitte erneut versuchen.',
+): Promise<{ readonly ok: true } & Data> {
   const answer = await reply;
   if (answer.ok) return answer;
   const { error, status } = answer;
-  throw UserError.of(error || 'Bitte erneut versuchen.', status === undefined ? {} : { status });
+  throw UserError.of(error || refused, status === undefined ? {} : { status });
 }
 
 export const askSignIn: AskSignIn = (action, fields) =>

@@ -9,6 +9,7 @@ import { until } from '../../../../tests/waiting.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { CHANGED_ELSEWHERE } from '../../../shared/changed-elsewhere.ts';
 import { layerFor } from '../../../shared/layers/second-layer.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 import type { PostDraft } from './post-draft.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
@@ -24,6 +25,8 @@ let sentPosts: Sent[];
 /** What the server says to each sending, in order; then it publishes. */
 let replies: object[];
 let uploads: Sent[];
+/** The line is silent for these: the server hears nothing of them. */
+let lostUploads: string[];
 
 const at = (change: Partial<AppState> = {}) =>
   someState({
@@ -62,7 +65,7 @@ before(async () => {
 after(() => alone.close());
 beforeEach(() => {
   server = boardServer();
-  [vault, sentPosts, replies, uploads] = [new Map(), [], [], []];
+  [vault, sentPosts, replies, uploads, lostUploads] = [new Map(), [], [], [], []];
   alone.answers['layer-surface'] = ({ action, value }: { action: string; value: Sent }) => {
     if (action === 'drafts') {
       return { ok: true, profile: 'mira', items: [...vault].map(([key, kept]) => ({ key, value: kept, at: 0 })) };
@@ -73,6 +76,8 @@ beforeEach(() => {
     }
     if (action === 'upload') {
       if (value.title === 'weg.exe') return { ok: false, error: 'Dieses Dateiformat wird nicht unterstützt.' };
+      if (lostUploads.includes(String(value.title)))
+        return { ok: false, status: NO_ANSWER, error: 'Nicht erreichbar.' };
       uploads.push(value);
       const file = id(700 + uploads.length);
       return { ok: true, file, mime: 'image/png', name: 'buche.png', draftId: value.draftId };
@@ -420,6 +425,30 @@ test('several pictures that are dropped together all belong to the post, and wha
   // Saved any later, it would be the next test's.
   await until(() => draft()?.draftFiles.length === 2);
   assert.equal(server.asked.filter((action) => action === 'draft-media-discard').length, 1);
+});
+
+test('a dropped picture that got no answer stays in the post by its name, and goes once more by itself', async () => {
+  await openBoard();
+  await write();
+  lostUploads = ['buche.png', 'birke.png'];
+  await frame.fill('.post-editor [name=text]', 'Zwei Bäume');
+  await frame.locator('.post-editor').evaluate((editor) => {
+    const dataTransfer = new DataTransfer();
+    for (const name of ['buche.png', 'birke.png']) dataTransfer.items.add(new File([name], name));
+    editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await button('Entfernen: buche.png').waitFor();
+  await button('Entfernen: birke.png').click();
+  await button('Entfernen: birke.png').waitFor({ state: 'detached' });
+  await button('Veröffentlichen').click();
+  await frame.getByText('Bitte warte, bis der Anhang bereit ist.').waitFor();
+  assert.equal(sentPosts.length, 0);
+
+  lostUploads = [];
+  await frame.getByText('1 Anhang ausgewählt').waitFor();
+  await button('Veröffentlichen').click();
+  await until(() => sentPosts.length === 1);
+  assert.deepEqual([uploads.length, sentPosts[0]?.draftFiles], [1, [id(701)]]);
 });
 
 test('what somebody says about a picture is a draft only until that is published', async () => {

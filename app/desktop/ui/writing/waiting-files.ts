@@ -1,0 +1,62 @@
+// Dropped files that got no answer. They stay in their form, can be removed there, and go once more by themselves.
+import { tryAgain } from '../ground/try-again.ts';
+
+export interface WaitingFiles {
+  readonly files: readonly File[];
+  /** After a failure. Tells whether the file waits here now. */
+  take(file: File, error: unknown): boolean;
+  remove(file: File): void;
+}
+
+export interface WaitingFilesParts {
+  /** While it is on its way, the file may be removed: then it isn't wanted any more. */
+  send(file: File, isWanted: () => boolean): Promise<unknown>;
+  /** Nobody will take it. */
+  refused(error: unknown): void;
+  changed(): void;
+  /** The end of the form. */
+  readonly signal: AbortSignal;
+}
+
+export function createWaitingFiles({ send, refused, changed, signal }: WaitingFilesParts): WaitingFiles {
+  let files: readonly File[] = [];
+  let isSending = false;
+  const retry = tryAgain(sendAll, signal);
+
+  function remove(file: File): void {
+    files = files.filter((each) => each !== file);
+    if (!files.length) retry.stop();
+    changed();
+  }
+
+  async function sendAll(): Promise<void> {
+    if (isSending) return;
+    isSending = true;
+    let failure: unknown;
+    for (let file = files[0]; file && !failure; file = files[0]) {
+      const own = file;
+      const isWanted = () => files.includes(own) && !signal.aborted;
+      try {
+        await send(own, isWanted);
+      } catch (error) {
+        if (retry.after(error)) failure = error;
+        else if (isWanted()) refused(error);
+      }
+      if (!failure) remove(own);
+    }
+    isSending = false;
+  }
+
+  return {
+    get files() {
+      return files;
+    },
+    take(file, error) {
+      if (!retry.after(error)) return false;
+      files = [...files, file];
+      changed();
+      return true;
+    },
+    remove,
+  };
+}
