@@ -4,7 +4,7 @@ import { ACCOUNT_ACTIONS, type AccountActions } from '../../app/shared/account/a
 import { isToken } from '../../app/shared/account/account-limits.ts';
 import { recordIn } from '../../app/shared/is-record.ts';
 import { LONGEST_RECORDING } from '../../app/shared/support/help.ts';
-import { type Answers, answerActions, bearerToken, SIGNED_OUT, textOf } from '../actions.ts';
+import { type Answers, answerActions, bearerToken, refuseLong, SIGNED_OUT, textOf } from '../actions.ts';
 import { guestOf } from '../chat/guests.ts';
 import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
@@ -65,6 +65,7 @@ export const openAccount: OpenEndpoint = (ground) => {
     guestLimit: LONGEST_RECORDING,
     async answer(request) {
       const text = request.method === 'POST' ? await textOf(request.body) : '';
+      refuseLong(text, (action) => action === 'help-assistant-transcribe');
       const fields = recordIn(text);
       const body = [Buffer.from(text)];
       try {

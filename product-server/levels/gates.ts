@@ -22,7 +22,7 @@ const RATED: Readonly<Record<RatedKind, FeatureId>> = {
   user: 'rate-people',
 };
 
-type GateGround = Pick<Ground, 'database' | 'roleOf'>;
+type GateGround = Pick<Ground, 'database' | 'pause' | 'roleOf'>;
 
 function gatesOf(ground: GateGround): Gates {
   const { database } = ground;

@@ -7,31 +7,42 @@ import { newId } from '../new-id.ts';
 
 export interface SavedPages {
   of(account: string): StoredPages;
-  save(account: string, document: unknown, expected: string): StoredPages;
+  save(account: string, document: unknown, expected: string): Promise<StoredPages>;
 }
 
-const { normalize } = createSavedPagesModel();
+const { normalize, normalizeInSteps } = createSavedPagesModel();
 
-export function openSavedPages({ database }: Pick<Ground, 'database'>): SavedPages {
+export function openSavedPages({ database, pause }: Pick<Ground, 'database' | 'pause'>): SavedPages {
   const read = database.prepare('SELECT document, revision FROM saved_pages WHERE account = ?');
   const begin = database.prepare("INSERT OR IGNORE INTO saved_pages VALUES (?, '{}', '')");
   const write = database.prepare(
     'UPDATE saved_pages SET document = ?, revision = ? WHERE account = ? AND revision = ?',
   );
-  function of(account: string): StoredPages {
-    const { document = '{}', revision = '' } = read.get(account) ?? {};
-    return { document: normalize(JSON.parse(String(document))), revision: String(revision) };
+  async function soundDocument(given: unknown): Promise<SavedPagesDocument> {
+    const steps = normalizeInSteps(given);
+    for (;;) {
+      const step = steps.next();
+      if (step.done) return step.value;
+      await pause();
+    }
   }
   return {
-    of,
-    save(account, given, expected) {
-      const document: SavedPagesDocument = normalize(given);
+    of(account) {
+      const { document, revision } = read.get(account) ?? {};
+      // It was made sound when it was saved.
+      return revision
+        ? { document: JSON.parse(String(document)), revision: String(revision) }
+        : { document: normalize({}), revision: '' };
+    },
+    async save(account, given, expected) {
+      const document = await soundDocument(given);
+      const text = JSON.stringify(document);
       const revision = newId();
       begin.run(account);
-      if (write.run(JSON.stringify(document), revision, account, expected).changes === 0) {
+      if (write.run(text, revision, account, expected).changes === 0) {
         // Only its answer was lost.
-        const stored = of(account);
-        if (JSON.stringify(stored.document) === JSON.stringify(document)) return stored;
+        const stored = read.get(account);
+        if (stored?.document === text) return { document, revision: String(stored.revision) };
         throw new Refused(
           'Die Liste wurde inzwischen auf einem anderen Gerät geändert. Bitte die Änderung wiederholen.',
           409,

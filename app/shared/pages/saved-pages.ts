@@ -98,12 +98,14 @@ function foldersIn(value: unknown): SavedFolder[] {
   return folders;
 }
 
-function normalize(value: unknown): SavedPagesDocument {
+/** The server pauses between the steps: a list may have thousands of pages. */
+function* normalizeInSteps(value: unknown): Generator<undefined, SavedPagesDocument> {
   const fields = fieldsOf(value);
   const folders = foldersIn(fields.folders);
   const folderIds = new Set(folders.map(({ id }) => id));
   const items = new Map<string, SavedPage>();
   for (const entry of itemsOf(fields.items).filter(isRecord)) {
+    yield;
     const address = addressOf(entry);
     if (!address || items.has(address)) continue;
     const { title, manual, folder } = entry;
@@ -114,9 +116,21 @@ function normalize(value: unknown): SavedPagesDocument {
       manual: manual === true,
     });
   }
-  const removed = new Set(itemsOf(fields.removed).map((address) => addressOf({ url: address })));
+  const removed = new Set<string>();
+  for (const address of itemsOf(fields.removed)) {
+    yield;
+    removed.add(addressOf({ url: address }));
+  }
   removed.delete('');
   return { schema: 1, folders, items: [...items.values()], removed: [...removed] };
+}
+
+function normalize(value: unknown): SavedPagesDocument {
+  const steps = normalizeInSteps(value);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
 }
 
 type Live = Omit<SavedPageView, 'folder'>;
@@ -175,6 +189,7 @@ export interface SavedPagesModel {
   /** The normal address, or the empty text for what can't be saved. */
   readonly url: typeof url;
   readonly normalize: typeof normalize;
+  readonly normalizeInSteps: typeof normalizeInSteps;
   readonly merge: typeof merge;
   readonly remove: typeof remove;
   move(document: unknown, address: unknown, folder: unknown): SavedPagesDocument;
@@ -186,6 +201,7 @@ export function createSavedPagesModel(t: (text: Text) => string = (text) => text
   return Object.freeze({
     url,
     normalize,
+    normalizeInSteps,
     merge,
     remove,
 
