@@ -65,10 +65,12 @@ test('each subject writes into its own tables, and asks for the rest', () => {
 /** What has few rows, however many people there are. */
 const SMALL = [
   'CONSTANT',
+  'conversation_words_from',
   'json_each',
   'help_keys',
   'layer_index_from',
   'layer_stray_files',
+  'layer_words_from',
   'monitor_points',
   'operator_given',
   'operator_groups',

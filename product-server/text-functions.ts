@@ -1,12 +1,10 @@
 // What SQLite doesn't know about texts. Each thread that asks the database has these functions.
 import type { DatabaseSync } from 'node:sqlite';
 import { domainToUnicode } from 'node:url';
+import { small as smallText } from '../app/shared/search-words.ts';
 
-/** SQLite's own `lower` knows no umlauts. What was copied elsewhere may write one as two signs. */
-export const small = (text: unknown): string =>
-  String(text ?? '')
-    .normalize('NFC')
-    .toLowerCase();
+/** SQLite's own `lower` knows no umlauts. */
+export const small = (text: unknown): string => smallText(String(text ?? ''));
 
 /** Where a name stands in a list: "Öl" beside "Ohr", and not after "Zoo". */
 const sorted = (text: unknown): string => small(text).normalize('NFD').replace(/\p{M}/gu, '').replaceAll('ß', 'ss');

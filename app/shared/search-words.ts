@@ -3,13 +3,17 @@
 /** More tell nothing apart. */
 const MOST_WORDS = 10;
 
+/** What the Turkish İ becomes in small letters: an i, and a dot of its own that nobody types. */
+const DOTTED_I = 'i\u0307';
+
+/** As a text is searched. What was copied elsewhere may write an umlaut as two signs. */
+export const small = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll(DOTTED_I, 'i');
+
 /** In small letters, without the sign that "@name" begins with. */
 export const searchWords = (text: string): string[] =>
   [
     ...new Set(
-      text
-        .normalize('NFC')
-        .toLowerCase()
+      small(text)
         .split(/\s+/)
         .map((word) => word.replace(/^@/, '')),
     ),
@@ -19,6 +23,6 @@ export const searchWords = (text: string): string[] =>
 
 /** Each word that was typed stands somewhere in the text. */
 export function holdsWords(text: string, typed: string): boolean {
-  const all = text.normalize('NFC').toLowerCase();
+  const all = small(text);
   return searchWords(typed).every((word) => all.includes(word));
 }

@@ -5,6 +5,7 @@ import { createExpiringMap } from '../expiring-map.ts';
 import { migrate } from '../migrations.ts';
 import { createRateLimit } from '../rate-limits.ts';
 import { unlessFull } from '../storage.ts';
+import { small } from '../text-functions.ts';
 
 export const guestOf = (key: string): string => `g:${sha256(`guest:${key}`).slice(0, 32)}`;
 
@@ -56,7 +57,7 @@ export function openGuests({ database, clock }: Pick<Ground, 'database' | 'clock
   const belong = database.prepare('INSERT OR IGNORE INTO guest_accounts VALUES (?, ?)');
   const written = createExpiringMap<true>(clock, MINUTE);
   const newOnes = createRateLimit(clock, MOST_NEW, HOUR);
-  const wordsOf = (name: string, guest: string) => `${name.toLowerCase()} ${guest}`;
+  const wordsOf = (name: string, guest: string) => `${small(name)} ${guest}`;
   function once(guest: string, run: () => unknown): void {
     if (written.get(guest)) return;
     written.set(guest, true);

@@ -16,6 +16,7 @@ import { GROUP_NAME_LENGTH, MESSAGE_LENGTH, MOST_FILES } from '../../app/shared/
 import type { Text } from '../../app/shared/texts/sources.ts';
 import type { Answers } from '../actions.ts';
 import type { Ground } from '../endpoint.ts';
+import { renewWords } from '../renew-words.ts';
 import { id, offset } from '../schemas.ts';
 import { createListing } from './listing.ts';
 import { createMemberships } from './membership.ts';
@@ -47,6 +48,7 @@ export function conversationAnswers(
   const messages = createMessages(ground, rights);
   const listing = createListing(ground, rights);
   ground.accounts.whenRemoved((account) => void memberships.forget(account));
+  renewWords(ground.database, 'conversation_messages', 'conversation_words_from');
   return {
     conversations: {
       takes: object({}),

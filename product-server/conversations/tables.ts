@@ -55,6 +55,10 @@ const STEPS = [
     DELETE FROM conversation_members WHERE account = substr(new.target, 3) AND status = 'invited'
       AND conversation IN (SELECT id FROM conversations WHERE owner = substr(new.owner, 3));
   END;`,
+
+  `-- From this number on, an İ is kept as an i.
+  CREATE TABLE conversation_words_from (number INTEGER NOT NULL);
+  INSERT INTO conversation_words_from SELECT ifnull(max(number) + 1, 0) FROM conversation_messages;`,
 ];
 
 export const migrateConversations = (database: DatabaseSync): void => migrate(database, 'conversations', STEPS);

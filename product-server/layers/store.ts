@@ -1,5 +1,6 @@
 // All that the server knows of Second Layers.
 import type { Ground } from '../endpoint.ts';
+import { renewWords } from '../renew-words.ts';
 import { type Comments, openComments } from './comments.ts';
 import { type Contents, openContents } from './contents.ts';
 import { type Files, openFiles } from './files.ts';
@@ -47,6 +48,7 @@ export function openLayerStore(
     };
   });
   ground.accounts.whenSignedOut(presence.signedOut);
+  renewWords(ground.database, 'layer_words', 'layer_words_from');
   return {
     pages,
     contents,

@@ -279,4 +279,8 @@ const STEPS: readonly string[] = [
 
   // Blocks from before take back the invitations that were open then, too: to groups, and to speak for an institution.
   'INSERT OR REPLACE INTO chat_blocks SELECT * FROM chat_blocks',
+
+  // From this number on, an İ is kept as an i.
+  `CREATE TABLE layer_words_from (number INTEGER NOT NULL);
+  INSERT INTO layer_words_from SELECT ifnull(max(number) + 1, 0) FROM layer_words;`,
 ];

@@ -1,13 +1,10 @@
 // Finds words in what stands in Second Layers, also where they are parts of longer ones: the index knows every three
 // letters in a row, and with them where they stand.
 import type { DatabaseSync } from 'node:sqlite';
-import { inTransaction } from '../migrations.ts';
-import { isFull } from '../storage.ts';
+import { inPieces } from '../in-pieces.ts';
 
-/** An old database is taken in piece by piece, and everybody is answered in between. */
+/** An old database is taken in piece by piece. */
 const PIECE = 20;
-const PAUSE = 5;
-const RETRY = 10_000;
 /** Longer words are found by their beginning, and then compared whole. */
 const MOST_PARTS = 30;
 
@@ -40,31 +37,14 @@ export function partsOf(words: readonly string[], layer = '', kind = 'all'): str
 }
 
 export function openWordIndex(database: DatabaseSync): WordIndex {
-  const state = database.prepare('SELECT number FROM layer_index_from');
   const nextRows =
     database.prepare(`SELECT number, indexed(words, layer, iif(comment IS NULL, type, 'comment')) AS words
     FROM layer_words JOIN layer_contents ON id = content WHERE number < ? ORDER BY number DESC LIMIT ${PIECE}`);
   const add = database.prepare('INSERT OR REPLACE INTO layer_index (rowid, words) VALUES (?, ?)');
-  const saveNumber = database.prepare('UPDATE layer_index_from SET number = ?');
-  let nextNumber = Number(state.get()?.number);
-
-  function takeIn(): void {
-    if (!database.isOpen) return;
-    let pause = PAUSE;
-    try {
-      nextNumber = inTransaction(database, () => {
-        const rows = nextRows.all(nextNumber);
-        for (const { number, words } of rows) add.run(number ?? null, words ?? null);
-        const last = Number(rows.at(-1)?.number ?? 0);
-        saveNumber.run(last);
-        return last;
-      });
-    } catch (error) {
-      if (!isFull(error)) throw error;
-      pause = RETRY;
-    }
-    if (nextNumber > 0) setTimeout(takeIn, pause).unref();
-  }
-  if (nextNumber > 0) takeIn();
-  return { isWhole: () => nextNumber === 0 };
+  const { isDone } = inPieces(database, 'layer_index_from', (below) => {
+    const rows = nextRows.all(below);
+    for (const { number, words } of rows) add.run(number ?? null, words ?? null);
+    return Number(rows.at(-1)?.number ?? 0);
+  });
+  return { isWhole: isDone };
 }

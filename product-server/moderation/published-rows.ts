@@ -154,6 +154,7 @@ const patternOf = (word: string): string =>
   `*${Array.from(word, (letter) => {
     const [small, large] = [letter.toLowerCase(), letter.toUpperCase()];
     if ('*?['.includes(letter)) return `[${letter}]`;
+    if (letter === 'i') return '[iIİ]';
     return small === large || [small, large].some(({ length }) => length > letter.length)
       ? letter
       : `[${small}${large}]`;

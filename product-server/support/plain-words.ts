@@ -1,4 +1,5 @@
 // A text's words, without what languages put around them.
+import { small } from '../../app/shared/search-words.ts';
 import { inEachLanguage, LANGUAGES, type Language } from '../../app/shared/texts/language.ts';
 
 /** Beginnings of words that ask for the same: each counts as the first of its line. */
@@ -136,7 +137,7 @@ const ASKING: Readonly<Record<Language, RegExp>> = {
 
 /** What posts about it hold, written as there; without their endings, which differ. */
 export function mainWords(question: string, language: Language): readonly string[] {
-  const words = question.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? [];
+  const words = small(question).match(/[\p{L}\p{N}]{3,}/gu) ?? [];
   const telling = words.filter((word) => plainWords(word, language).some((plain) => !ASKING[language].test(plain)));
   return [...new Set(telling.map((word) => (word.length > 6 ? word.slice(0, -2) : word)))];
 }

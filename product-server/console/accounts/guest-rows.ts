@@ -10,7 +10,9 @@ import { seconds } from '../../seconds.ts';
 const INACTIVE_DAYS = 90;
 const DAY = 86_400_000;
 
-const ROWS = `SELECT id, name, seen FROM guests WHERE iif(?1 = '[]', seen > ?2, ${holdsAll('words', '?1')})
+/** Guests who came before an İ counted as an i have it with a dot of its own. */
+const WORDS = "replace(words, 'i' || char(0x307), 'i')";
+const ROWS = `SELECT id, name, seen FROM guests WHERE iif(?1 = '[]', seen > ?2, ${holdsAll(WORDS, '?1')})
   ORDER BY seen DESC, id LIMIT ${USERS_PAGE + 1} OFFSET ?3`;
 const COUNTS = 'SELECT count(*) AS count, count(*) FILTER (WHERE seen > ?1) AS active FROM guests';
 

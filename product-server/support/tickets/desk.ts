@@ -51,8 +51,8 @@ const page = (status: TicketFilter, isSearch: boolean) => {
     FROM feedback WHERE number IN (SELECT number FROM feedback ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
       ORDER BY ${order} DESC LIMIT ${TICKETS_PAGE + 1} OFFSET ?1) ORDER BY number DESC`;
 };
-/** What isn't a plain letter stands for any: its small form differs, or it would mean something else. */
-const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '%')}%`;
+/** What isn't a plain letter stands for any: its small form differs, or it would mean something else. An i may be an İ. */
+const patternOf = (word: string) => `%${word.replace(/[^a-z0-9 .@-]/gu, '%').replaceAll('i', '_')}%`;
 
 function ticketIn(row: Readonly<Record<string, unknown>>, mayReadFacts: boolean): FeedbackTicket {
   const { ticket, created, category, text, version, email, picture, status, note, analysis, analysed } = row;

@@ -6,6 +6,7 @@ import { crew } from '../../../page/kit/person.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import type { Conversation, MessageHit } from '../../../shared/conversations/conversations.ts';
+import { small } from '../../../shared/search-words.ts';
 import { face, memberName, nameNow } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
@@ -82,10 +83,8 @@ export function openMessageSearch({
     event.preventDefault();
     if (busy) return;
     query = String(new FormData(event.target as HTMLFormElement).get('query')).trim();
-    const words = query.toLocaleLowerCase();
-    matchingConversations = items.filter((item) =>
-      namesOf(item).some((name) => name.toLocaleLowerCase().includes(words)),
-    );
+    const words = small(query);
+    matchingConversations = items.filter((item) => namesOf(item).some((name) => small(name).includes(words)));
     [hits, fetched] = [[], 0];
     await load();
   }

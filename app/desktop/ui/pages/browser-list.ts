@@ -10,6 +10,7 @@ import { t } from '../../../page/texts.ts';
 import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import { FAVORITES_FOLDER, MANUAL_FOLDER } from '../../../shared/pages/saved-pages.ts';
+import { small } from '../../../shared/search-words.ts';
 import type { Dock } from '../dock/dock.ts';
 import { appState } from '../ground/state.ts';
 import { groupHeader } from './group-header.ts';
@@ -181,7 +182,7 @@ export function createBrowserList({ dock, pages, changes, markTab, redraw, chose
         const all = listedGroups(state, pages);
         // Also of those that the filter hides: an order names every group.
         const ids = all.map(({ id }) => id);
-        const groups = filtered(all, filter.trim().toLowerCase());
+        const groups = filtered(all, small(filter.trim()));
         // Two folders are always there, even while nothing is in them.
         const fixed: readonly unknown[] = [FAVORITES_FOLDER, MANUAL_FOLDER];
         if (!groups.some(({ folderId, pages: { length } }) => length || !fixed.includes(folderId))) {

@@ -8,6 +8,7 @@ import type { AppState, BrowserTabRow } from '../../../shared/app-state.ts';
 import { MANUAL } from '../../../shared/browsers/browser-groups.ts';
 import type { SavedPageView } from '../../../shared/pages/saved-pages.ts';
 import { remember } from '../../../shared/remember.ts';
+import { small } from '../../../shared/search-words.ts';
 import type { SavedPages } from './saved-pages.ts';
 
 export interface ListedGroup {
@@ -127,7 +128,7 @@ export function listedGroups(state: AppState, saved: Groups): ListedGroup[] {
 }
 
 const passes = (filter: string) => (entry: { readonly url: string; readonly title: string }) =>
-  `${entry.title} ${entry.url}`.toLowerCase().includes(filter);
+  small(`${entry.title} ${entry.url}`).includes(filter);
 
 /** A filter hides groups without a match, and looks into folded ones. */
 export function filtered(groups: readonly ListedGroup[], filter: string): readonly ListedGroup[] {
