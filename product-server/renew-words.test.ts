@@ -37,7 +37,7 @@ test('an İ is found as an i on boards and in messages, also where it was kept i
       UPDATE ${progress} SET number = (SELECT max(number) + 1 FROM ${table})`);
   }
   assert.equal(await found('istanbul'), '0,0');
-  for (const place of tables) renewWords(database, ...place);
+  for (const [table, progress] of tables) renewWords(database, table, progress);
   await until(async () => (await found('istanbul')) === '1,1');
   assert.deepEqual(new Set(await all()), new Set(['1,1']));
 });

@@ -105,6 +105,22 @@ test('a Second Layer’s window may ask for less, and a frame in it for nothing'
   await assert.rejects(async () => shell?.call(window, 'state'), /Untrusted caller/);
 });
 
+test('another language reaches every window, and each shows again what it had', async (t) => {
+  const server = await openServer(t, 'mondlicht.example');
+  const app = await openApp(t, { server });
+  await openLayer(app, MOON, 'Finsternis');
+  const window = await detach(app);
+  const { profileKey: profile } = await app.state();
+  await app.call('set-preference', { profile, key: 'tivora-app-language-v1', value: 'fr' });
+  const { length } = app.window.loaded;
+  assert.deepEqual(await app.call('reload-language'), { ok: true });
+  await until(() => app.window.loaded.length > length && window.loaded.at(-1)?.includes('lang=fr'));
+  window.sent.length = 0;
+  window.fire('ready');
+  const target = await until(() => window.sent.find(({ channel }) => channel === 'layer-target'));
+  assert.partialDeepStrictEqual(target.payload, { type: 'page', page: { url: MOON } });
+});
+
 test('a guest wants to write, signs in, and the page is there to write on', async (t) => {
   const server = await openServer(t, 'mondlicht.example');
   const { email, password } = await layAccount(server, 'Mira');

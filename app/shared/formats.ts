@@ -1,6 +1,8 @@
 // How money, sizes and times are written, in whatever language the reader has. A new form is added here.
 
 const GERMAN = 'de-DE';
+/** Without a country, English dates are American: 4 March would read as 3 April. */
+const withCountry = (language: string): string => (language === 'en' ? 'en-GB' : language);
 
 const FORMS = {
   /** "14:06" */
@@ -21,11 +23,13 @@ const FORMS = {
   month: { month: 'long', year: 'numeric' },
   /** "19. August 2026" */
   long: { dateStyle: 'long' },
-  /** "19.08.2026", and as short in words where a language has no such numbers: "Aug 19, 2026" */
+  /** "19.08.2026", and as short in words where a language has no such numbers: "19 Aug 2026" */
   medium: { dateStyle: 'medium' },
   /** An invoice has the same day for everybody: that of the books. */
   invoice: { dateStyle: 'medium', timeZone: 'Europe/Berlin' },
   invoiceTime: { dateStyle: 'medium', timeStyle: 'short', timeZone: 'Europe/Berlin' },
+  /** In mails about a contract: "4. März 2026 um 06:04", for everybody by the same clock. */
+  contractTime: { dateStyle: 'long', timeStyle: 'short', timeZone: 'Europe/Berlin' },
   mediumClock: { dateStyle: 'medium', timeStyle: 'short' },
   mediumSeconds: { dateStyle: 'medium', timeStyle: 'medium' },
   /** A birthday is the same day everywhere. */
@@ -44,7 +48,7 @@ export function timeText(at: number, form: keyof typeof FORMS, language: string 
   if (now !== offset) timeFormats.clear();
   offset = now;
   const key = `${form} ${language}`;
-  const format = timeFormats.get(key) ?? new Intl.DateTimeFormat(language, FORMS[form]);
+  const format = timeFormats.get(key) ?? new Intl.DateTimeFormat(withCountry(language), FORMS[form]);
   timeFormats.set(key, format);
   return format.format(at);
 }
@@ -54,7 +58,7 @@ const amounts = new Map<string, Intl.NumberFormat>();
 
 export function money(cents: number, currency = 'EUR', language: string = GERMAN): string {
   const key = `${currency} ${language}`;
-  const format = amounts.get(key) ?? new Intl.NumberFormat(language, { style: 'currency', currency });
+  const format = amounts.get(key) ?? new Intl.NumberFormat(withCountry(language), { style: 'currency', currency });
   amounts.set(key, format);
   return format.format(cents / 100);
 }

@@ -130,7 +130,7 @@ export interface Requests {
   // The embedded website view
   /** Everything that happens to the view afterwards comes as `site-view-state`. */
   'site-view': { in: SiteViewCommand; out: SiteViewReply };
-  'site-view-start': { in: undefined; out: Reply<{ readonly url: string; readonly mode: 'website' }> };
+  'site-view-start': { in: undefined; out: Reply<{ readonly url: string; readonly mode?: 'website' }> };
 
   // Accounts
   'sign-in': { in: ActionRequest<SignInAction>; out: Reply<SignInAnswer<SignInAction>> };

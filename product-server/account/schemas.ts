@@ -24,7 +24,7 @@ export const email = pipe(
 );
 export const username = custom<string>(
   isUserName,
-  'Bitte einen Benutzernamen mit 3 bis 24 Zeichen wählen: Buchstaben und Ziffern, nach dem ersten Zeichen auch _ . und -' satisfies Text,
+  'Bitte einen Benutzernamen mit 3 bis 24 Zeichen wählen: Buchstaben von a bis z ohne Akzente, Ziffern und, nach dem ersten Zeichen, auch _ . und -' satisfies Text,
 );
 export const password = pipe(
   string(),

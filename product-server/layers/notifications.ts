@@ -116,6 +116,8 @@ export function openNotifications(
       items: rows.slice(0, PAGE).map((row) => ({
         id: String(row.id),
         kind: String(row.kind),
+        // It is about who asked, and whom.
+        ...(row.kind === 'friends' && String(row.about).startsWith(`${account} `) && { accepted: true as const }),
         seen: row.seen === 1,
         actor: String(row.actor),
         username: String(row.username),

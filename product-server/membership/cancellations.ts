@@ -1,7 +1,8 @@
 // Contracts ended by the public form, and what became of each. Each gets one mail, with the number and the time: what
 // was typed is in no mail.
 import type { CancellationState } from '../../app/shared/console/billing-actions.ts';
-import { inEachLanguage, type Language, languageOf } from '../../app/shared/texts/language.ts';
+import { timeText } from '../../app/shared/formats.ts';
+import { type Language, languageOf } from '../../app/shared/texts/language.ts';
 import { type Ground, Refused } from '../endpoint.ts';
 import { type MailTexts, mailText } from '../mail.ts';
 import { unlessFull } from '../storage.ts';
@@ -35,12 +36,9 @@ const numberOf = (id: string) => (/^K-\d{1,15}$/.test(id) ? Number(id.slice(PREF
 /** For queries: the case's name. */
 export const CANCELLATION_ID = `printf('${PREFIX}%06d', cancellations.number)`;
 
-const IN_BERLIN = inEachLanguage(
-  (language) => new Intl.DateTimeFormat(language, { dateStyle: 'long', timeStyle: 'short', timeZone: 'Europe/Berlin' }),
-);
 /** As its sender reads it. */
 export const receivedAt = (created: number, language: Language = 'de'): string =>
-  `${IN_BERLIN[language].format(created)}${language === 'de' ? ' Uhr' : ''}`;
+  `${timeText(created, 'contractTime', language)}${language === 'de' ? ' Uhr' : ''}`;
 
 const WORDS: MailTexts = {
   de: [

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { versionOf } from '../../app/shared/changed-elsewhere.ts';
 import { GLOBAL_ROOM } from '../../app/shared/chat/global-room.ts';
+import type { ActivityNotification } from '../../app/shared/layers/layer-actions.ts';
 import type { Discussion } from '../../app/shared/layers/layer-contents.ts';
 import type { Friendship } from '../../app/shared/people/people-actions.ts';
 import {
@@ -153,6 +154,9 @@ test('friendships go the ways that they can, and last through a block, unseen', 
   await jonas.friendship(mira.id, 'request');
   assert.deepEqual([await mira.friendship(jonas.id, 'request'), await seen()], [200, 'friends']);
   assert.deepEqual([await news(jonas), await news(mira)], [1, 0], 'she has answered it');
+  const accepted = async ({ ask }: typeof mira) =>
+    ((await ask('notifications')).items as ActivityNotification[])[0]?.accepted;
+  assert.deepEqual([await accepted(jonas), await accepted(mira)], [true, undefined], 'an answer, and a request');
   assert.equal(await mira.friendship(jonas.id, 'cancel'), 409);
 
   layPresence(server, jonas, url);

@@ -21,7 +21,8 @@ export interface LayerWindowParts
 }
 
 /** A window is known by the id of its layer. */
-export interface LayerWindows extends Pick<KeyedWindows<WindowKey>, 'get' | 'key' | 'comeForward' | 'destroy'> {
+export interface LayerWindows
+  extends Pick<KeyedWindows<WindowKey>, 'get' | 'key' | 'comeForward' | 'reload' | 'destroy'> {
   /** Opens the layer's window, or brings it forward, and gives its key. */
   open(target: LayerTarget, inSight?: Promise<void>): WindowKey;
   /** What the window was opened with. */
@@ -81,12 +82,13 @@ export function createCommunityWindow(parts: LayerWindowParts): LayerWindows {
     if (!windows.get(key)) forgetWindow(key);
   }
 
-  const { get, key, comeForward, destroy } = windows;
+  const { get, key, comeForward, reload, destroy } = windows;
   const focus = (of: WindowKey) => void (entries.has(of) && unawaited(windows.open(of)));
   return {
     get,
     key,
     comeForward,
+    reload,
     destroy,
     close,
     focus,

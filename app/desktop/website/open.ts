@@ -17,8 +17,9 @@ export interface Website {
   readonly isOpen: SiteView['isOpen'];
   /** Somebody would lose what they have typed in the website. */
   isWritten(): Promise<boolean>;
-  /** Before somebody signs in or out. Asks whoever would lose what they have typed in the website. */
+  /** Before the page in the window loads anew. Asks whoever would lose what they have typed in the website. */
   mayClose(): Promise<boolean>;
+  readonly reopenSoon: SiteView['reopenSoon'];
   /** The view goes, and its cookies with it. */
   profileChanged(): void;
 }
@@ -77,6 +78,7 @@ export function openWebsite(app: App): Website {
       app.front.main();
       return (await shell.ask(main, { title, text: leave(), buttons: ['OK', t('Abbrechen')], careful: true })) === 0;
     },
+    reopenSoon: view.reopenSoon,
     profileChanged: () => unawaited(view.close()),
   };
 }

@@ -26,6 +26,8 @@ export interface SiteView {
   isOpen(): boolean;
   /** The website's host, when somebody would lose what they have typed there. */
   writtenAt(): Promise<string | undefined>;
+  /** The window's page is about to load anew, and then shows the same website. */
+  reopenSoon(): void;
   /** Whatever was about to open doesn't any more. */
   close(): Promise<void>;
 }
@@ -45,6 +47,7 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
     | undefined;
   /** Grows whenever an address that is still being checked has lost its place. */
   let generation = 0;
+  let addressToReopen: string | undefined;
 
   function browser(): SiteBrowser | undefined {
     const window = main();
@@ -101,8 +104,12 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
       'site-view-start': {
         check: nothing,
         run(_, from) {
-          const url = from === 'main' ? status?.takeStartPage() : undefined;
-          return url === undefined ? { ok: false } : { ok: true, url, mode: 'website' };
+          if (from !== 'main') return { ok: false };
+          const url = status?.takeStartPage();
+          if (url !== undefined) return { ok: true, url, mode: 'website' };
+          const before = addressToReopen;
+          addressToReopen = undefined;
+          return before === undefined ? { ok: false } : { ok: true, url: before };
         },
       },
     },
@@ -111,8 +118,13 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
       const browser = browserOfWindow?.browser;
       return browser && (await browser.isWritten()) ? URL.parse(browser.state().url)?.host : undefined;
     },
+    reopenSoon() {
+      const { open, url } = browserOfWindow?.browser.state() ?? {};
+      addressToReopen = open ? url : undefined;
+    },
     async close() {
       generation++;
+      addressToReopen = undefined;
       const { browser, listeners = [] } = browserOfWindow ?? {};
       browserOfWindow = undefined;
       for (const off of listeners) off();

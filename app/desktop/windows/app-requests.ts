@@ -9,9 +9,7 @@ import type { Reply } from '../../shared/requests.ts';
 import { isDocAddress } from '../../shared/support/doc-address.ts';
 import { safeLink } from '../../shared/support/service-messages.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
-import { afterAnswer } from './after-answer.ts';
 import { answer, type HandlersOf, nothing, unchecked } from './handlers.ts';
-import { unawaited } from './unawaited.ts';
 
 const INVITATION = `https://${PRODUCT_HOST}/mitmachen.html`;
 const INVITATION_TEXT = `Du bist im Web nicht allein. Triff mich auf Tivora: Webseiten gemeinsam entdecken, chatten und im Second Layer kommentieren. Die Browser-Erweiterung ist optional. Jetzt ausprobieren: ${INVITATION}`;
@@ -32,6 +30,8 @@ export interface AppRequestParts {
   state(key: WindowKey): AppState;
   /** The main window, or a detached one; not the Second Layer's. */
   windowOf(key: WindowKey): ShellWindow | undefined;
+  /** Once all that was typed is safe; false where something can't be saved. */
+  reloadWindows(): Promise<boolean>;
   confirmReady(): void;
   dismissError(): void;
   isQuitting(): boolean;
@@ -72,12 +72,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
     'dismiss-error': { check: nothing, run: () => void parts.dismissError() },
     'reload-language': {
       check: nothing,
-      run(_, from) {
-        const window = parts.windowOf(from);
-        if (!window || parts.isQuitting()) return { ok: false };
-        afterAnswer(() => unawaited(window.reload()));
-        return { ok: true };
-      },
+      run: async () => ({ ok: !parts.isQuitting() && (await parts.reloadWindows()) }),
     },
     'copy-invitation': {
       check: String,

@@ -29,6 +29,8 @@ export interface KeyedWindows<Key extends string> {
   close(key: Key, redock?: boolean): void;
   /** All of them, also those that are hidden, minimised or behind others. */
   comeForward(): Promise<void>;
+  /** Their pages load anew: the path of one may name another language now. */
+  reload(): Promise<unknown>;
   /** All at once, and none of them counts as closed by its user. */
   destroy(): Promise<void>;
   /** They belong to the profile before: from now on nothing that they report counts, and soon they close. */
@@ -118,6 +120,7 @@ export function createKeyedWindows<Key extends string>(parts: KeyedWindowParts<K
     async comeForward() {
       for (const window of windows.values()) await window.focus();
     },
+    reload: () => Promise.all([...windows].map(([key, window]) => window.load(parts.pathOf(key)))),
     async destroy() {
       // They stay known meanwhile: a page that closes still saves its drafts.
       ending = true;

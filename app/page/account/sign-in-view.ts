@@ -81,7 +81,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
       pattern: `${USER_NAME_PATTERN} *`,
       maxlength: 24,
       rule: t(
-        'Bitte einen Benutzernamen mit 3 bis 24 Zeichen wählen: Buchstaben und Ziffern, nach dem ersten Zeichen auch _ . und -',
+        'Bitte einen Benutzernamen mit 3 bis 24 Zeichen wählen: Buchstaben von a bis z ohne Akzente, Ziffern und, nach dem ersten Zeichen, auch _ . und -',
       ),
     })}
     ${textField({

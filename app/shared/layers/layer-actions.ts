@@ -48,6 +48,8 @@ export interface PresenceReport {
 export interface ActivityNotification extends PersonBadges {
   readonly id: string;
   readonly kind: string;
+  /** Of a friendship: the other one has said yes. */
+  readonly accepted?: true;
   readonly seen: boolean;
   readonly actor: string;
   readonly username: string;

@@ -393,7 +393,7 @@ test('news that could not be asked for are there once the connection is back', a
     alone.push({ ...state(conversation, account), layers: { ...someState().layers, unread } });
   await server.ask('friendship', { user: account.id, operation: 'request' }, jonas);
   await counted(1);
-  const asking = side.locator('.paged .talk.new', { hasText: 'Freundschaft' });
+  const asking = side.locator('.paged .talk.new', { hasText: 'Freundschaftsanfrage' });
   await asking.waitFor();
   await server.ask('friendship', { user: server.accounts.named('Jonas')?.id, operation: 'accept' }, mira);
   await counted(0);

@@ -16,14 +16,14 @@ export interface InboxNews {
   draw(): TemplateResult;
 }
 
-const labelOf = ({ kind }: ActivityNotification) => {
+const labelOf = ({ kind, accepted }: ActivityNotification) => {
   switch (kind) {
     case 'messages':
       return t('Nachricht');
     case 'invitations':
       return t('Gruppeneinladung');
     case 'friends':
-      return t('Freundschaft');
+      return accepted ? t('Freundschaft angenommen') : t('Freundschaftsanfrage');
     case 'profileReplies':
       return t('Kommentar zu deinem Profilbeitrag');
     default:

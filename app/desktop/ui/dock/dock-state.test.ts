@@ -69,6 +69,21 @@ test('with room for one pane, people come first, and the other one is a press aw
   assert.deepEqual([dock.view(state({})).shown, dock.view(state({})).behind], [['websites', null], undefined]);
 });
 
+test('a page that loads anew for another language shows what stood in front, unless somebody else reads there now', () => {
+  const kept = new Map<string, string>();
+  const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) };
+  const open = (whose = {}) => {
+    const dock = createDockState('main', () => true, storage);
+    dock.update(state({}, whose));
+    return dock;
+  };
+  open().restore('layer');
+  assert.deepEqual(open().view(state({})).shown, ['layer', null]);
+  open().minimize('layer');
+  assert.ok(open().isMinimized('layer'));
+  assert.deepEqual(open({ profileKey: 'jonas' }).view(state({})).shown, ['websites', null]);
+});
+
 test('with room for one pane, what somebody opens comes in front, and what opens by itself doesn’t', () => {
   for (const [mainView, front] of [
     ['messages', 'inbox'],

@@ -1,6 +1,7 @@
 // What the dock shows in its two positions. The record is the main process's; which panes are minimised is ours,
 // and which one is in front where there is room for one only.
 import type { AppState } from '../../../shared/app-state.ts';
+import { recordIn } from '../../../shared/is-record.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { ownerOf } from '../ground/state.ts';
 
@@ -43,13 +44,28 @@ function dockSlots({ workspace, chatDisabled }: AppState, surface: Surface): Slo
   return [present(stored[0]), present(stored[1])];
 }
 
+/** What outlasts this page: in another language, it loads anew. */
+const KEPT = 'tivora-panes';
+
 /** `single` tells whether there is room for one pane only. */
-export function createDockState(surface: Surface, single: () => boolean = () => false): DockState {
+export function createDockState(
+  surface: Surface,
+  single: () => boolean = () => false,
+  storage?: Pick<Storage, 'getItem' | 'setItem'>,
+): DockState {
   const minimized = new Set<PaneKind>();
   /** The pane that the user asked for last. */
   let paneToShow: PaneKind | undefined;
   let owner = '';
   let slots: Slots = [null, null];
+
+  const keep = () => storage?.setItem(KEPT, JSON.stringify({ owner, paneToShow, minimized: [...minimized] }));
+  function takeUp(): void {
+    const kept = recordIn(storage?.getItem(KEPT) ?? '');
+    if (kept?.owner !== owner) return;
+    paneToShow = kept.paneToShow as PaneKind | undefined;
+    for (const kind of kept.minimized as readonly PaneKind[]) minimized.add(kind);
+  }
 
   const unlessMinimized = (slot: Slot): Slot => (slot && !minimized.has(slot) ? slot : null);
   /** The pane in front, and the one behind it. Unless somebody chose, people come first. */
@@ -68,7 +84,9 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
         paneToShow = undefined;
         minimized.clear();
       }
+      const isFirst = !owner;
       owner = next;
+      if (isFirst) takeUp();
       const before = slots;
       slots = dockSlots(state, surface);
       for (const kind of minimized) if (!slots.includes(kind)) minimized.delete(kind);
@@ -76,6 +94,7 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
       // What somebody opens comes in front. The community chat may have opened by itself: then it waits behind.
       if (isSameOwner && opened && !another && (opened !== 'inbox' || state.mainView === 'messages'))
         paneToShow = opened;
+      keep();
     },
     view({ workspace }) {
       const [left, right] = slots;
@@ -89,12 +108,14 @@ export function createDockState(surface: Surface, single: () => boolean = () => 
     minimize(kind) {
       if (surface !== 'main' || !slots.includes(kind)) return false;
       minimized.add(kind);
+      keep();
       return true;
     },
     restore(kind) {
       const was = isMinimized(kind);
       paneToShow = kind;
       minimized.delete(kind);
+      keep();
       return was;
     },
     isMinimized,

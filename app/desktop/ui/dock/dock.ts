@@ -78,7 +78,7 @@ export function createDock(
     if (low && used) panes.restore(used as PaneKind);
     redraw();
   });
-  const panes = createDockState(surface, () => surface === 'main' && low);
+  const panes = createDockState(surface, () => surface === 'main' && low, sessionStorage);
   const split = createChatSplit(preferences);
   const site = surface === 'main' && window.Tivora.onSiteBrowserState ? createSiteView(redraw, split.ratio) : undefined;
   const web = surface === 'main' && !site ? createWebPreview(redraw) : undefined;

@@ -4,6 +4,7 @@ import { failureText } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
+import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import type { WorkspaceRequest } from '../../../shared/workspace/workspace-requests.ts';
 import { request } from '../ground/bridge.ts';
 import { capture, drafts } from '../ground/drafts.ts';
@@ -45,6 +46,11 @@ const noteOf = ({ error, loading }: SiteViewState) => (error ? tAny(error) : loa
 async function arrange(action: WorkspaceRequest): Promise<void> {
   const reply = await request('workspace', action);
   if (!reply.ok) throw UserError.of(tAny(reply.error || 'Die Ansicht konnte nicht geändert werden.'));
+}
+
+function modeBeside(panes: readonly (PaneKind | null)[]): SiteMode {
+  const [layer, chat] = [panes.includes('layer'), panes.includes('websites')];
+  return layer && chat ? 'both' : layer ? 'layer' : chat ? 'chat' : 'website';
 }
 
 /** `ratio` is the left side's share of the middle. */
@@ -228,12 +234,12 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     void follow();
   }
 
-  /** Somebody tries the view without hands. */
+  /** Somebody tries the view without hands, or this page has loaded anew below the website: then all stands there. */
   async function start(): Promise<void> {
     const first = await request('site-view-start');
     if (!first.ok) return;
-    await open(first.url, { mode: first.mode });
-    await show(first.mode);
+    await open(first.url, { mode: first.mode ?? modeBeside(appState()?.workspace.slots ?? []) });
+    if (first.mode) await show(first.mode);
   }
   window.addEventListener('tivora-ready', () => void start().catch((error) => say(failureText(error))), { once: true });
   window.addEventListener('tivora-workspace-resize', () => layout());
