@@ -39,8 +39,9 @@ test('an account that is shut out doesn’t go on as a guest of the same app, an
     await layAccount(server, 'Emil'),
     await layAccount(server, 'Paula'),
   ];
-  const enter = async ({ email, password }: typeof mira) => {
+  const enter = async ({ email, password }: typeof mira, chatMode: 'account' | 'guest' = 'account') => {
     const app = await openApp(t, { server });
+    await app.call('workspace', { chatMode });
     await through(app, () => app.call('sign-in', { action: 'login', email, password }));
     return app;
   };
@@ -52,11 +53,10 @@ test('an account that is shut out doesn’t go on as a guest of the same app, an
     });
   for (const { person, chatMode } of [
     { person: emil, chatMode: 'account' as const },
-    // The server hears from their chat only as which guest they write.
+    // Their chat has never named their account.
     { person: paula, chatMode: 'guest' as const },
   ]) {
-    const app = await enter(person);
-    await app.call('workspace', { chatMode });
+    const app = await enter(person, chatMode);
     await app.until(({ connected, chatIdentity }) => connected && chatIdentity === chatMode);
     assert.deepEqual(await through(app, () => restrict(person.id, true)), { ok: true });
     await app.call('toggle-pause', false);
