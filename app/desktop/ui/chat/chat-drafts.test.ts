@@ -307,3 +307,49 @@ test('any order of words, moves, closed windows, failures, restarts and accounts
     { seed: 20261222, numRuns: 300 },
   );
 });
+
+test('what somebody types while their chat opens goes out as they typed it, however slowly it is stored', async () => {
+  const stored = new Map<string, unknown>();
+  const answers: (() => void)[] = [];
+  const slowly = <T>(reply: () => T) => new Promise<T>((done) => answers.push(() => done(reply())));
+  const answer = async () => {
+    for (const next of answers.splice(0)) next();
+    await quiet();
+  };
+  const cache = createDraftCache(
+    {
+      list: () =>
+        slowly(() => ({
+          ok: true,
+          profile: 'mira',
+          items: [...stored].map(([key, value]) => ({ key, value, at: 0 })),
+        })),
+      write: ({ key, value }) => slowly(() => ({ ok: Boolean(stored.set(key, value)) })),
+    },
+    { now: () => 0, after: () => () => {} },
+  );
+  const chats = createChatDrafts(cache, 'Chat', (room) => `chat:${room}`);
+  const sent: string[] = [];
+  const words = createUnsentWords({
+    drafts: chats,
+    messages: () => [],
+    send: async ({ text }) => sent.push(text) > 0,
+    changed() {},
+  });
+  const [room = '', other = ''] = ROOMS;
+  await answer();
+  // Another chat's words are being stored when this one opens.
+  words.typed(other, 'Bis gleich!');
+  void cache.flush();
+  await quiet();
+  void cache.flush();
+  void words.refresh(room);
+  words.typed(room, 'uio');
+  while (answers.length) {
+    await answer();
+    const { text } = words.field(room);
+    if (text === 'uio' && stored.size === 2) words.typed(room, 'uiop');
+  }
+  words.submit(room);
+  assert.deepEqual(sent, ['uiop']);
+});
