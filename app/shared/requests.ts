@@ -169,7 +169,8 @@ export interface Requests {
 
   // Updates and repair
   'find-update': { in: undefined; out: Done };
-  'defer-restart': { in: undefined; out: Done };
+  /** "Später", or a recording that a restart would take. */
+  'defer-restart': { in: 'recording' | undefined; out: Done };
   'install-update': { in: undefined; out: Reply };
   'test-notice': { in: undefined; out: Done };
   'notification-settings': { in: undefined; out: unknown };

@@ -90,7 +90,7 @@ test('somebody who wants to install an update that doesn’t exist hears so', as
 test('an update is ready only while its installer is there, or comes again', async () => {
   const known = { build: 2, version: '1.9.2', sha256: 'ab'.repeat(32) } as UpdateItem;
   const run = { ...newRun(), known, staged: { ...known, file: '/gone.exe' } };
-  const automatic = { pending: () => undefined, defer: () => {}, failure: () => undefined, isDeferred: () => false };
+  const automatic = { pending: () => undefined, defer: () => {}, failure: () => undefined, deferral: () => undefined };
   const parts = {
     run,
     root,

@@ -112,7 +112,8 @@ function openUpdates(change: Partial<UpdatesParts> = {}) {
     /** Since somebody last asked. */
     done: () => done.splice(0),
     state: () => updates.state().update,
-    ask: (name: keyof typeof updates.requests) => updates.requests[name].run(undefined, 'main'),
+    ask: (name: keyof typeof updates.requests, value?: 'recording') =>
+      updates.requests[name].run(value as undefined, 'main'),
   };
 }
 const installs = (number: number) => [
@@ -264,6 +265,31 @@ test('what is half written in the Control Room holds the restart up, and whoever
   });
   await slow.pass(6);
   assert.match(JSON.stringify(await slow.ask('install-update')), /Im Control Room steht noch/, 'while it loaded');
+});
+
+test('what the app puts off itself comes again after an hour, and "Später" holds all the same', async () => {
+  for (const [pressed, expected] of [
+    [false, ['load 1.9.1', ...installs(1)]],
+    [true, []],
+  ] as const) {
+    let isUploading = true;
+    const app = openUpdates({ mayRestart: async () => !isUploading });
+    await app.pass(130);
+    assert.deepEqual(app.done(), ['load 1.9.1']);
+    assert.match(app.state().message, /^Ein Neustart hätte gerade etwas unterbrochen/);
+    isUploading = false;
+    if (pressed) app.ask('defer-restart');
+    await app.pass(3300);
+    assert.deepEqual([app.state().status, app.done()], ['deferred', []]);
+    await app.pass(600);
+    assert.deepEqual(app.done(), expected);
+  }
+  // A recording is no wish to wait for the next start, and takes nothing from one.
+  const app = openUpdates();
+  await app.pass(6);
+  app.ask('defer-restart', 'recording');
+  await app.pass(3900);
+  assert.deepEqual(app.done(), ['load 1.9.1', 'load 1.9.1', ...installs(1)]);
 });
 
 test('an installation that the app’s own end cuts off is no failed one', async () => {
