@@ -170,15 +170,26 @@ test('a new level is confirmed once, and then others hear of it', async () => {
   await mira.ask('xp-seen', { level: 4 });
   assert.equal((await mira.posts()).length, 3);
 
-  for (const [level, publicMilestones, anonymous] of [
-    [5, false, false],
-    [6, true, true],
+  for (const [level, publicMilestones, anonymous, isShown] of [
+    [5, false, false, true],
+    [6, true, true, true],
+    // Neither on websites nor in Second Layers.
+    [7, true, false, false],
   ] as const) {
     await mira.ask('xp-save', { publicMilestones });
+    await mira.ask('prefs', { prefs: { websiteVisible: isShown, layerVisible: isShown } });
     raise(mira.id, level);
     await mira.ask('xp-seen', { level, anonymous });
     assert.deepEqual([(await mira.state()).pending, (await mira.posts()).length], [[], 3]);
   }
+  await mira.ask('prefs', { prefs: { websiteVisible: true } });
+  raise(mira.id, 8);
+  await mira.ask('xp-seen', { level: 8 });
+  assert.deepEqual(
+    [(await mira.posts()).length, await news()],
+    [4, [['level', 'Mira', mira.id]]],
+    'nothing is made up for',
+  );
 });
 
 test('members choose only what their level brings', async () => {

@@ -35,8 +35,8 @@ export interface LevelStore {
   stateOf(account: string): XpState;
   /** Refuses what the member's level doesn't bring yet. */
   change(account: string, changes: Partial<LevelSettings>): void;
-  /** Gives whether that was news. Then the timeline tells of it, unless the member is unseen, or doesn't want that. */
-  confirm(account: string, level: number, unseen: boolean): boolean;
+  /** Gives whether that was news. Then the timeline tells of it, unless the member is hidden, or doesn't want that. */
+  confirm(account: string, level: number, isHidden: boolean): boolean;
   /** Nobody congratulates on any level, now or later. */
   keepQuiet(account: string): void;
   /** Counts once, however often it is done. */
@@ -143,16 +143,16 @@ export function openLevelStore(ground: Pick<Ground, 'database' | 'clock' | 'peop
       const next = { ...settings, ...changes, title: title === level ? null : title };
       write.run(JSON.stringify(next), account);
     },
-    confirm(account, confirmedLevel, unseen) {
+    confirm(account, confirmedLevel, isHidden) {
       const { level, seen, settings } = memberIn(account);
       if (confirmedLevel > level) throw tooFew();
       if (confirmedLevel <= seen) return false;
       inTransaction(database, () => {
         saveSeen.run(confirmedLevel, account);
         const reached = Array.from({ length: confirmedLevel - seen }, (_, index) => seen + 1 + index);
-        const isTold = !unseen && settings.publicMilestones && levelUps.setting.now().values.enabled;
+        const isTold = !isHidden && settings.publicMilestones && levelUps.setting.now().values.enabled;
         if (isTold) levelUps.tell(account, reached, confirmedLevel);
-        else levelUps.keepQuiet(account, reached);
+        else levelUps.keepQuiet(account, reached, isHidden);
       });
       return true;
     },

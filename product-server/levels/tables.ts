@@ -168,6 +168,7 @@ const BOOKINGS = [
   INSERT INTO level_told
     SELECT account, value, 1 FROM level_members
       JOIN json_each('[1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20]') ON value <= seen;`,
+  'ALTER TABLE level_told ADD COLUMN private INTEGER NOT NULL DEFAULT 0',
 ];
 
 /**

@@ -12,7 +12,11 @@ export interface LevelPlans {
   apply(wanted: PlanRequest, plan: LevelPlan): readonly number[];
 }
 
-export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' | 'levels'>): LevelPlans {
+export function createLevelPlans({
+  accounts,
+  layers,
+  levels,
+}: Pick<Ground, 'accounts' | 'layers' | 'levels'>): LevelPlans {
   const { levelUps } = levels;
   return {
     of({ user, mode, through, ownRequest }, operator) {
@@ -23,9 +27,11 @@ export function createLevelPlans({ accounts, levels }: Pick<Ground, 'accounts' |
       const lastLevel = through ?? currentLevel;
       if (lastLevel > currentLevel) throw Refused.of('Diese Stufe hat das Konto noch nicht erreicht.', 409);
       // Nobody but the account's own operator passes over what it chose.
-      const wants = settings.publicMilestones || (ownRequest === true && user === operator.id);
-      const mayTell = wants && levelUps.setting.now().values.enabled;
-      const isNew = (level: number) => level > 0 && mayTell && !levelUps.has(user, level);
+      const isOwn = ownRequest === true && user === operator.id;
+      const isShown = settings.publicMilestones && !layers.preferences.isHidden(user);
+      const mayTell = (level: number) => isOwn || (isShown && !levelUps.isPrivate(user, level));
+      const isNew = (level: number) =>
+        level > 0 && levelUps.setting.now().values.enabled && mayTell(level) && !levelUps.has(user, level);
       const levelNumbers = mode === 'profile-levels' ? Array.from({ length: lastLevel }, (_, index) => index + 1) : [];
       const plan = {
         username: account.username,

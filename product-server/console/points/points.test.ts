@@ -140,6 +140,12 @@ test('each level is told once, by whoever, and none while the switch is off', as
   await jonas.ask('xp-save', { publicMilestones: true });
   assert.deepEqual([await apply(missingLevels.digest, allLevels), await jonas.levels(), await news()], [200, 3, 1]);
 
+  await jonas.ask('prefs', { prefs: { websiteVisible: false, layerVisible: false } });
+  raise(jonas.id, 4);
+  await jonas.ask('xp-seen', { level: 4 });
+  await jonas.ask('prefs', { prefs: { websiteVisible: true } });
+  assert.equal((await plan()).users[0]?.eligible, false, 'they reached it unseen');
+
   raise(aylin.id, 1);
   await aylin.ask('xp-save', { publicMilestones: false });
   const own = { user: aylin.id, mode: 'profile-levels', through: 1, ownRequest: true };
