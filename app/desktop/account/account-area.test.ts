@@ -72,7 +72,7 @@ function open() {
   const run = createCalls(account.requests as never);
   const call = async (name: Parameters<typeof run>[0], value?: unknown) =>
     (await run(name, value, 'main')) as { ok: boolean; error?: string; status?: number };
-  const reply = (answer: Answer) => (pendingAnswers.shift() ?? assert.fail('Nobody asked'))(answer);
+  const reply = (answer: Answer, to = 0) => (pendingAnswers.splice(to, 1)[0] ?? assert.fail('Nobody asked'))(answer);
   return {
     account,
     dataDir,
@@ -194,6 +194,25 @@ test('one thing at a time; who wants to leave doesn’t finish coming in', async
   config.name = 'Neuer Gast';
   assert.deepEqual(await call('sign-out'), { ok: true, revocationPending: true });
   assert.deepEqual([config.name, state.switches], ['Neuer Gast', 2]);
+});
+
+test('nobody waits for a question that only reads, and its late answer takes nothing back', async () => {
+  const { ask, call, reply, config } = open();
+  await ask(login, signedIn('a'));
+  const older = { ok: true, user: mira };
+  const look = call('manage-account', { action: 'me' });
+  const change = call('manage-account', { action: 'profile' });
+  reply({ ok: true, user: { ...mira, email: 'neu@post.example' } }, 1);
+  await change;
+  reply(older);
+  await look;
+  assert.equal(config.account?.email, 'neu@post.example');
+
+  const looking = call('manage-account', { action: 'me' });
+  assert.deepEqual(await call('sign-out'), { ok: true, revocationPending: true });
+  reply(older);
+  assert.equal((await looking).ok, false);
+  assert.equal(config.account, null);
 });
 
 test('what a reply tells of the account is taken only when it is sound', async () => {

@@ -1,6 +1,6 @@
 // What can be asked of the account endpoint, `auth.php`.
 
-import type { Traits } from '../action-traits.ts';
+import type { Trait, Traits } from '../action-traits.ts';
 import {
   INSTITUTION_ACTIONS,
   type InstitutionActions,
@@ -179,3 +179,8 @@ export const ACCOUNT_ACTIONS = {
   'moderator-application-get': { for: 'member', again: true },
   'moderator-application-submit': { for: 'member' },
 } satisfies Traits<AccountActions>;
+
+const READING = new Set<unknown>(
+  Object.entries<Trait>(ACCOUNT_ACTIONS).flatMap(([name, { again }]) => (again ? [name] : [])),
+);
+export const onlyReads = (action: unknown): boolean => READING.has(action);

@@ -6,7 +6,7 @@ import { openMembership } from '../../../page/membership/open.ts';
 import { type SupportOptions, supportAction } from '../../../page/membership/support.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { safeCheckout } from '../../../shared/membership/payment-pages.ts';
-import { inTurn } from '../ground/asking.ts';
+import { manageAccount } from '../ground/asking.ts';
 import { request } from '../ground/bridge.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -16,7 +16,7 @@ export function followMembership(): void {
     configure({
       user: accountSessionExpired ? null : account,
       serverUrl: config.serverUrl,
-      request: (value) => inTurn(() => request('manage-account', value as never)),
+      request: manageAccount,
       openExternal: (address) => request('open-payment-page', address),
       openPage: (address) => request('open-share-service', address),
       signIn: requireAccount,
