@@ -24,6 +24,7 @@ import type { PublishedApp } from './console/watch/inventory.ts';
 import type { Monitor } from './console/watch/monitor.ts';
 import type { Unexpected } from './console/watch/unexpected.ts';
 import type { Disk } from './disk.ts';
+import type { FairQueue } from './fair-queue.ts';
 import type { LayerStore } from './layers/store.ts';
 import type { LevelStore } from './levels/store.ts';
 import type { Mailbox, OutgoingMail } from './mail.ts';
@@ -106,6 +107,8 @@ export interface Ground extends AiFunctions {
   readonly search: Read;
   /** For what goes through all that was ever written: no board waits behind it. */
   readonly scan: Read;
+  /** Where searches that scan wait: one at a time, and whoever sends hundreds waits behind everybody else. */
+  readonly searchInLine: FairQueue;
   /** Where the server keeps what is no database. */
   readonly folder: string;
   /** The one that holds the folder. */

@@ -4,7 +4,9 @@
 import { Refused } from './endpoint.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 
-export function createFairQueue(places: number, longest: number) {
+export type FairQueue = <Result>(owner: string, work: () => Promise<Result>) => Promise<Result>;
+
+export function createFairQueue(places: number, longest: number): FairQueue {
   const lines = new Map<string, { readonly owner: string; go(): void }[]>();
   let free = places;
   function next(): void {

@@ -70,9 +70,12 @@ test('only public pages count, under their own names, and nobody asks without en
   await server.ask('pulse', { visitor: yours, pages: [account, SOCKS] });
   assert.equal(((await look(SHOES)).counts as Record<string, number>).otherBrowsers, 0);
   assert.equal(((await look(SOCKS)).counts as Record<string, number>).otherBrowsers, 1);
-  for (let count = 0; count < 60; count++) await look(SHOES);
-  assert.equal((await look(SHOES)).status, 429);
-  assert.equal((await look(SHOES, yours)).status, 200);
-  server.pass(60_000);
+  // Whoever makes up browsers is still one network.
+  const fromSchool = server.askFrom('a school');
+  const pulse = (number: number) => fromSchool('pulse', { visitor: number.toString(16).padStart(64, '0'), pages: [] });
+  for (let count = 0; count < 10_000; count++) await pulse(count);
+  assert.equal((await pulse(10_000)).status, 429);
   assert.equal((await look(SHOES)).status, 200);
+  server.pass(60_000);
+  assert.equal((await pulse(10_000)).status, 200);
 });

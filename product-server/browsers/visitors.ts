@@ -1,5 +1,5 @@
 // Which pages people's browsers have open, as their extensions report it: in memory alone, under an id that changes
-// every day, beside no account and no network address.
+// every day, beside no account and no address: of their network, only its sign is known.
 import type { Clock } from '../../platform/time/clock.ts';
 
 const LIFETIME = 90_000;

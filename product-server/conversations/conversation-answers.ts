@@ -107,7 +107,8 @@ export function conversationAnswers(
     },
     'message-search': {
       takes: object({ query: pipe(string(), maxLength(200)), offset }),
-      run: ({ query, offset }, { member }) => listing.search(member.id, query, offset),
+      run: ({ query, offset }, { member }) =>
+        ground.searchInLine(member.id, () => listing.search(member.id, query, offset)),
     },
   };
 }

@@ -6,6 +6,10 @@ import { small } from '../text-functions.ts';
 import { createPeopleIn, MEMBERS } from './people-in.ts';
 import type { ConversationRights } from './rights.ts';
 
+/** Somebody may be in thousands of groups: they are looked up page by page, and others are answered in between. */
+const PAGE = 100;
+/** In all groups together. Apps don't read a longer answer. */
+const MOST_MEMBERS = 40_000;
 const HITS = 50;
 /** Of a found message: the list shows no more. */
 const HIT_LENGTH = 200;
@@ -20,14 +24,14 @@ const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 /** As the notification of it: out of sight, until its sender is heard again. */
 const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
-const ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
+const PAGE_OF_ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
     SELECT count(*) FROM conversation_messages AS message
       WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
   ) AS unread
   FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
-  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION} ORDER BY activity DESC, talk.id`;
-const MEMBERS_OF_ALL = `${MEMBERS} WHERE conversation IN (SELECT conversation FROM conversation_members WHERE account = ?)
-  ORDER BY number`;
+  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION} ORDER BY activity DESC, talk.id
+  LIMIT ${PAGE} OFFSET ?3`;
+const MEMBERS_OF_PAGE = `${MEMBERS} WHERE conversation IN (SELECT value FROM json_each(?)) ORDER BY number`;
 
 const FOUND = `SELECT message.id, message.conversation, author, username,
     substr(body, max(1, instr(words, ?3) - ${BEFORE}), ${HIT_LENGTH}) AS body, instr(words, ?3) > ${BEFORE + 1} AS late
@@ -41,20 +45,36 @@ const FOUND = `SELECT message.id, message.conversation, author, username,
 const goingOn = (text: string) => `… ${text.replace(new RegExp(`^\\S{0,${BEFORE - 1}}\\s+`), '')}`;
 
 export function createListing(ground: Ground, rights: ConversationRights) {
-  const { read, scan } = ground;
+  const { pause, read, scan } = ground;
   const { membersIn, headOf } = createPeopleIn(ground);
   const silenced = (account: string) => JSON.stringify([...rights.silenced(account)]);
+  async function pageOf(account: string, offset: number): Promise<Conversation[]> {
+    const rows = await read(PAGE_OF_ALL, account, silenced(account), offset);
+    const people = await read(MEMBERS_OF_PAGE, JSON.stringify(rows.map(({ id }) => id)));
+    const members = Map.groupBy(people, ({ conversation }) => conversation);
+    return rows.map((row) => ({
+      ...headOf(row),
+      members: membersIn(members.get(row.id ?? null) ?? [], account),
+      status: row.status === 'invited' ? 'invited' : 'active',
+      unread: Number(row.unread),
+      activity: seconds(row.activity),
+    }));
+  }
   return {
+    /** The latest first. */
     async all(account: string): Promise<Conversation[]> {
-      const [rows, people] = await Promise.all([read(ALL, account, silenced(account)), read(MEMBERS_OF_ALL, account)]);
-      const members = Map.groupBy(people, ({ conversation }) => conversation);
-      return rows.map((row) => ({
-        ...headOf(row),
-        members: membersIn(members.get(row.id ?? null) ?? [], account),
-        status: row.status === 'invited' ? 'invited' : 'active',
-        unread: Number(row.unread),
-        activity: seconds(row.activity),
-      }));
+      // One that somebody writes in meanwhile may come twice.
+      const all = new Map<string, Conversation>();
+      let members = 0;
+      for (let offset = 0; ; offset += PAGE) {
+        const page = await pageOf(account, offset);
+        for (const talk of page) {
+          all.set(talk.id, talk);
+          members += talk.members.length;
+        }
+        if (page.length < PAGE || members > MOST_MEMBERS) return [...all.values()];
+        await pause();
+      }
     },
     async search(account: string, query: string, offset: number) {
       const words = small(query.trim());

@@ -5,19 +5,12 @@ import { CRITERIA, type RatingSummary, reviewHash, type WrittenReview } from '..
 import { BODY_LENGTH, pointsIn, SUBJECT_LENGTH, subjectOf } from '../../app/shared/layers/submission.ts';
 import type { Answers, Caller } from '../actions.ts';
 import { type Ground, type Member, Refused } from '../endpoint.ts';
-import { createFairQueue } from '../fair-queue.ts';
 import { inTransaction } from '../migrations.ts';
 import { id, layerId, offset, whole } from '../schemas.ts';
 import type { Board } from './board.ts';
 import { contentGone } from './contents.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
-
-/**
- * A search goes through all that was ever written, one after the other: anyone who sends hundreds waits behind
- * everybody else.
- */
-const LONGEST_LINE = 100;
 
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
@@ -32,10 +25,9 @@ function withChanges(now: Stars, before: Stars, after: Stars): Stars {
 type Stars = Readonly<Record<string, number>>;
 
 export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingActions, typeof MEETING_ACTIONS> {
-  const { accounts, blockedPeople, copies, database, membership, search } = ground;
+  const { accounts, blockedPeople, copies, database, membership, search, searchInLine } = ground;
   const { pages, contents, presence, ratings, notifications, reviews } = ground.layers;
   const searching = createSearching(ground, board);
-  const enqueue = createFairQueue(1, LONGEST_LINE);
   const findNamedRating = database.prepare('SELECT id FROM rating_names WHERE kind = ? AND target = ? AND account = ?');
   const findGuestName = database.prepare('SELECT name FROM guests WHERE id = ?');
 
@@ -92,7 +84,7 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
         layer: exactOptional(layerId),
         since: exactOptional(offset),
       }),
-      run: (wanted, { member, network }) => enqueue(member?.id ?? network, () => searching.search(wanted, member)),
+      run: (wanted, { member, network }) => searchInLine(member?.id ?? network, () => searching.search(wanted, member)),
     },
     bookmarks: {
       takes: object({ offset: exactOptional(offset) }),

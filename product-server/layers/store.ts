@@ -28,7 +28,7 @@ export interface LayerStore {
 }
 
 export function openLayerStore(
-  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'folder' | 'membership'>,
+  ground: Pick<Ground, 'database' | 'clock' | 'accounts' | 'blockedPeople' | 'folder' | 'membership' | 'pause'>,
 ): LayerStore {
   const preferences = openPreferences(ground);
   const presence = createPresence(preferences, ground.clock);

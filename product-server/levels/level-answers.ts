@@ -46,8 +46,8 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
     return steps.filter((step) => known.includes(step));
   };
   /** What was removed from the favourites stays out of the collections. */
-  const ownMembers = (account: string) => {
-    const own = new Set(favourites.of(account).map(({ kind, layer }) => `${kind}:${layer}`));
+  const ownMembers = async (account: string) => {
+    const own = new Set((await favourites.of(account)).map(({ kind, layer }) => `${kind}:${layer}`));
     return (members: readonly string[]) => [...new Set(members)].filter((member) => own.has(member));
   };
 
@@ -67,9 +67,9 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
         ),
         since: exactOptional(string()),
       }),
-      run({ collections, since, ...changes }, { member }) {
+      async run({ collections, since, ...changes }, { member }) {
+        const own = collections && (await ownMembers(member.id));
         refuseOutdated(since, levels.stateOf(member.id).settings);
-        const own = collections && ownMembers(member.id);
         const kept = own && collections.map(({ label, members }) => ({ label, members: own(members) }));
         levels.change(member.id, kept ? { ...changes, collections: kept } : changes);
         return {};

@@ -23,7 +23,7 @@ export function pagesAnswers(ground: Ground): Answers<PagesActions, typeof PAGES
       takes: object({ document: custom<SavedPagesDocument>(isRecord), expectedRevision: string() }),
       run: ({ document, expectedRevision }, { member }) => pages.save(member.id, document, expectedRevision),
     },
-    favorites: { takes: object({}), run: (_, { member }) => ({ items: favourites.of(member.id) }) },
+    favorites: { takes: object({}), run: async (_, { member }) => ({ items: await favourites.of(member.id) }) },
     'favorite-set': {
       takes: object({
         kind: picklist(FAVOURITE_KINDS),

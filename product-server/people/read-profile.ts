@@ -15,8 +15,8 @@ import type { FindShared } from '../sharing/public-items.ts';
 
 const POSTS_PAGE = 20;
 const PAGE = 50;
-/** However far down a post stands that somebody follows a link to. */
-const LONGEST_PAGE = 400;
+/** However far down a post stands that somebody follows a link to: so many posts, and characters in them. */
+const LONGEST_PAGE = { posts: 400, text: 400_000 };
 
 const MEDIA = `AND (?4 = '' OR EXISTS (SELECT 1 FROM layer_files WHERE post = item.id AND mime GLOB ?4 || '/*'))`;
 const SEEN = `author = ?2 AND audience IN (SELECT value FROM json_each(?3)) AND NOT ${ONLY_SILENCED} ${MEDIA}`;
@@ -28,8 +28,11 @@ const POSTS = `SELECT item.*, username,
     ${LEVEL} AS level
   FROM people_posts AS item JOIN accounts ON accounts.id = author
   WHERE ${SEEN} ORDER BY item.number DESC LIMIT ?5 OFFSET ?6`;
-const ABOVE = `SELECT count(*) AS count FROM people_posts AS item
-  WHERE ${SEEN} AND number >= (SELECT number FROM people_posts WHERE id = ?5 AND author = ?2) AND ?1 = ?1`;
+const ABOVE = `SELECT count(*) AS count FROM (
+    SELECT sum(length(body)) OVER (ORDER BY number DESC) AS text FROM people_posts AS item
+      WHERE ${SEEN} AND number >= (SELECT number FROM people_posts WHERE id = ?5 AND author = ?2) AND ?1 = ?1
+      ORDER BY number DESC LIMIT ${LONGEST_PAGE.posts}
+  ) WHERE text <= ${LONGEST_PAGE.text}`;
 const FRIENDS = `SELECT id, username FROM accounts WHERE id IN
     (SELECT asked FROM people_friendships WHERE asker = ?1 AND accepted AND NOT aside
       UNION SELECT asker FROM people_friendships WHERE asked = ?1 AND accepted AND NOT aside)`;
@@ -115,7 +118,7 @@ export function createReadProfile(
       const audiences = JSON.stringify(seenBy(user, preview, member));
       const reader = preview ? '' : (member?.id ?? '');
       const above = item && offset === 0 ? await search(ABOVE, reader, user, audiences, media, item) : [];
-      const length = Math.min(LONGEST_PAGE, Math.max(POSTS_PAGE, Number(above[0]?.count ?? 0)));
+      const length = Math.max(POSTS_PAGE, Number(above[0]?.count ?? 0));
       const rows = await search(POSTS, reader, user, audiences, media, length + 1, offset);
       const shown = rows.slice(0, length);
       const stars = await summariesOf(
