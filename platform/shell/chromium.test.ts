@@ -344,6 +344,40 @@ test('the browser itself fetches what a page only shows, from where the app lead
   await window.close();
 });
 
+test('a link that is dropped beside its place opens nothing, and fields take it', async () => {
+  const field = (kind: string, top: number) => `<${kind} style="position: fixed; left: 0; top: ${top}px; width: 200px"`;
+  pages['/dropping.html'] = `<!doctype html><body style="height: 500px">${field('textarea', 0)}></textarea>
+    ${field('input', 100)} type="checkbox">${field('input', 200)} readonly>
+    ${field('div', 300)} ondragover="event.preventDefault()" ondrop="event.preventDefault(); shell.invoke('echo', 'taken')">Place</div>`;
+  const window = await shell.open({ path: '/dropping.html', place: () => ({ width: 800, height: 600 }) });
+  const { attached, page } = await attach('/dropping.html');
+  const hand = await page.context().newCDPSession(page);
+  const link = 'https://shop.example/';
+  const drop = async (y: number) => {
+    const items = ['text/uri-list', 'text/plain'].map((mimeType) => ({ mimeType, data: link }));
+    const data = { items, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await hand.send('Input.dispatchDragEvent', { type, x: 20, y, data });
+  };
+  await page.evaluate(`addEventListener('dragover', ({ defaultPrevented, dataTransfer }) => {
+    globalThis.isRefused = defaultPrevented && dataTransfer.dropEffect === 'none';
+  });`);
+  for (const [y, place] of [
+    [110, 'a box to tick'],
+    [210, 'a field that can only be read'],
+    [450, 'the page'],
+  ] as const) {
+    await drop(y);
+    assert.equal(await page.evaluate('isRefused'), true, place);
+  }
+  await drop(10);
+  await until(async () => (await page.inputValue('textarea')) === link);
+  await drop(305);
+  await until(() => calls.some(({ value }) => value === 'taken'));
+  await attached.close();
+  await window.close();
+});
+
 test('without a screen, a test answers the dialogs for files', async () => {
   const window = await shell.open({ path: '/links.html' });
   const [imagePath, textPath] = [join(dataDir, 'a.png'), join(dataDir, 'b.txt')];

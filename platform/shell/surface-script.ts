@@ -144,7 +144,6 @@ export function installSurface(binding: string) {
     },
     { passive: false },
   );
-  for (const type of ['dragover', 'drop']) host.addEventListener(type, (event: Page) => event.preventDefault());
 
   /** On into our own page: from its beginning, or from its end. */
   function leave(backwards: boolean): void {

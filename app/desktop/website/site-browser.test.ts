@@ -200,6 +200,30 @@ test('what fails is told once and by its own words, and the view stays usable', 
   );
 });
 
+test('a link that wanted a new window goes along with the words that tell of it, each time anew', async () => {
+  const { run, view, browser, states } = await openBrowser();
+  await run({ action: 'open', url: SHOP });
+  view().arrive(SHOP);
+  await settled();
+  const refuse = (url: string) => {
+    states.length = 0;
+    view().fire({ kind: 'refused', what: 'window', url });
+    return states.map(({ error, link }) => [error !== '', link]);
+  };
+  for (const _ of ['once', 'again']) {
+    assert.deepEqual(refuse(`${SHOP}neu`), [
+      [false, undefined],
+      [true, `${SHOP}neu`],
+    ]);
+  }
+  view().fire({ kind: 'changed' });
+  assert.equal(browser.state().link, `${SHOP}neu`);
+  assert.deepEqual(refuse('javascript:alert(1)').at(-1), [true, undefined]);
+  refuse(`${SHOP}neu`);
+  view().fire({ kind: 'starts', url: SHOP });
+  assert.equal(browser.state().link, undefined);
+});
+
 test('pages lead to websites alone, and a page for small screens is exchanged once', async () => {
   const { run, view, goes, browser } = await openBrowser();
   await run({ action: 'open', url: SHOP });

@@ -5,7 +5,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
-import { pagePaneSlots, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
+import { isKind, pagePaneSlots, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { PageRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -55,7 +55,8 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     if (value.preservePanes === undefined) return undefined;
     if (value.preservePanes !== true) throw new UserError('Unbekannte Ansichtsoption.');
     const fromSidebar = value.fromSidebar === true && next.mode !== 'both';
-    return pagePaneSlots(workspace, { layer: next.openLayer, chat: next.openChat, fromSidebar });
+    const givesWay = isKind(value.givesWay) ? value.givesWay : undefined;
+    return pagePaneSlots(workspace, { layer: next.openLayer, chat: next.openChat, fromSidebar, givesWay });
   }
 
   /**

@@ -70,6 +70,7 @@ test('a page finds room for its panes, or says that there is none', () => {
   assert.deepEqual(pagePaneSlots(docked('website', null), both), ['websites', 'layer']);
   const full = docked('inbox', 'layer');
   assert.deepEqual(pagePaneSlots(full, { chat: true, fromSidebar: true }), ['websites', 'layer']);
+  assert.deepEqual(pagePaneSlots(full, { chat: true, givesWay: 'layer' }), ['inbox', 'websites']);
   assert.throws(() => pagePaneSlots(full, { chat: true }), /Beide Ansichtsbereiche sind belegt/);
   assert.deepEqual(full.slots, ['inbox', 'layer'], 'planning changes nothing');
 });

@@ -89,10 +89,18 @@ export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {
   return sync(workspace);
 }
 
+export interface PagePanes {
+  readonly layer?: boolean;
+  readonly chat?: boolean;
+  readonly fromSidebar?: boolean;
+  /** In a low window, the other place is out of sight, and nobody would see what keeps it. */
+  readonly givesWay?: PaneKind | undefined;
+}
+
 /** Where a page's panes would go. The record itself stays as it is. */
 export function pagePaneSlots(
   workspace: WorkspaceRecord,
-  { layer = false, chat = false, fromSidebar = false }: { layer?: boolean; chat?: boolean; fromSidebar?: boolean } = {},
+  { layer = false, chat = false, fromSidebar = false, givesWay }: PagePanes = {},
 ): Slots {
   const plan: Slots = [...slots({ ...workspace })];
   const wanted: PaneKind[] = [];
@@ -100,8 +108,10 @@ export function pagePaneSlots(
   if (chat) wanted.push('websites');
   for (const kind of wanted) {
     if (plan.includes(kind)) continue;
-    const gives = [null, 'website', ...(fromSidebar ? ['inbox'] : [])] as Slot[];
-    const position = gives.map((slot) => plan.indexOf(slot)).find((index) => index >= 0);
+    const free: Slot[] = [null, 'website'];
+    if (fromSidebar) free.push('inbox');
+    if (givesWay) free.push(givesWay);
+    const position = free.map((slot) => plan.indexOf(slot)).find((index) => index >= 0);
     if (position === undefined) {
       throw new UserError('Beide Ansichtsbereiche sind belegt. Bitte zuerst eine andere Ansicht schließen.');
     }

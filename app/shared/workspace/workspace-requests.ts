@@ -51,6 +51,8 @@ export interface PageRequest {
   /** Other panes stay where they are. */
   readonly preservePanes?: true;
   readonly fromSidebar?: true;
+  /** With `preservePanes`: the only pane in sight. It gives way where both places are taken. */
+  readonly givesWay?: PaneKind | undefined;
   /** When it was asked for, where that was before this request. */
   readonly turn?: number | undefined;
 }

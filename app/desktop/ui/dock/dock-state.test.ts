@@ -62,6 +62,7 @@ test('with room for one pane, people come first, and the other one is a press aw
     shown: ['websites', null],
     split: false,
     behind: 'layer',
+    givesWay: 'websites',
   });
   assert.ok(dock.isMinimized('layer') && dock.restore('layer') && !dock.isMinimized('layer'));
   assert.deepEqual(dock.view(state({})).shown, ['layer', null]);

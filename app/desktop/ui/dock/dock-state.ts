@@ -16,6 +16,8 @@ export interface DockView {
   readonly split: boolean;
   /** With room for one pane only: the one behind it. */
   readonly behind?: PaneKind | undefined;
+  /** The same: the one in whose place the next one opens, where no other is free. */
+  readonly givesWay?: PaneKind | undefined;
 }
 
 export interface DockState {
@@ -100,7 +102,7 @@ export function createDockState(
       const [left, right] = slots;
       if (single()) {
         const [front = null, behind] = pile();
-        return { slots, shown: [front, null], split: false, behind };
+        return { slots, shown: [front, null], split: false, behind, givesWay: front ?? slots[0] ?? undefined };
       }
       const split = surface === 'main' && (workspace.split === true || right !== null);
       return { slots, shown: [unlessMinimized(left), unlessMinimized(right)], split };

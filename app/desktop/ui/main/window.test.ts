@@ -492,6 +492,51 @@ test('what others see of a member stands in its dialogue as it is, also after a 
   await alone.push(someState());
 });
 
+test('Ctrl+A outside a field selects what was clicked last, and never the whole window', async () => {
+  const { page } = alone;
+  await alone.push(someState());
+  const selected = async (place: string) => {
+    await page.evaluate(() => getSelection()?.removeAllRanges());
+    await page.click(place);
+    await page.keyboard.press('Control+a');
+    return page.evaluate(() => {
+      const { isCollapsed = true, focusNode = null } = getSelection() ?? {};
+      return isCollapsed ? '' : (focusNode as HTMLElement).dataset.pane || (focusNode as HTMLElement).id;
+    });
+  };
+  assert.equal(await selected('#chat-title'), 'websites');
+  assert.equal(await selected('#community-freshness'), '');
+  await page.click('#settings');
+  // Nobody reaches what lies behind it.
+  assert.equal(await selected('#settings-dialog h2'), 'settings-dialog');
+  await page.keyboard.press('Escape');
+});
+
+test('in a low window, the button for which a dialogue is there stays in sight', async () => {
+  const { page } = alone;
+  await alone.push(someState());
+  await page.setViewportSize({ width: 1000, height: 500 });
+  await page.click('#settings');
+  const button = page.locator('#settings-dialog .main');
+  const isInSight = async () => {
+    const { y = 0, height = 0 } = (await button.boundingBox()) ?? {};
+    return y > 0 && y + height < 500;
+  };
+  assert.ok(await isInSight());
+  // What a key leads to stands free of it.
+  for (const field of await page.locator('#settings-dialog :is(input, select, textarea, button):visible').all()) {
+    await field.focus();
+    const isFree = await field.evaluate((element) => {
+      const { left, top, height } = element.getBoundingClientRect();
+      return element.contains(document.elementFromPoint(left + 10, top + height / 2));
+    });
+    assert.ok(isFree, await field.evaluate((element) => element.outerHTML.slice(0, 120)));
+  }
+  assert.ok(await isInSight());
+  await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1440, height: 900 });
+});
+
 test('the settings go out as they stand in the form; a failed change of language leaves the page usable', async () => {
   const { page, answers, asked } = alone;
   answers['set-preference'] = () => ({ ok: true });

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import type { AppState } from '../../../shared/app-state.ts';
 import { PRODUCT_HOST } from '../../../shared/build-settings.ts';
 import type { SiteViewCommand, SiteViewState } from '../../../shared/website/site-view.ts';
 import { NO_SITE_VIEW } from '../../../shared/website/site-view.ts';
@@ -184,6 +185,55 @@ test('the bar names what one sees: the panes that lie all over the website, or t
   // It was about that page, and not about the next one.
   await alone.push(docked('layer', null, false, 'https://mond.example/phasen'));
   await seeHelp('');
+});
+
+test('what the bar tells moves nothing, and goes once it was read; until then its arrow leads to the link that it means', async () => {
+  const { page } = alone;
+  await page.fill('#page-address', PAGE);
+  await page.click('#page-address-website');
+  await until(() => commands('workspace').length > 0);
+  const told = () => page.textContent('#page-address-help');
+  const there = { ...view, loading: false, pageLoadStatus: 'ready' } as const;
+  const error = 'Neue Fenster gibt es in dieser Ansicht nicht. Über den Pfeil kannst du die Seite im Browser öffnen.';
+  const link = 'https://shop.example/neu';
+  await alone.site(there);
+  await until(async () => (await told()) === '');
+  const place = () => page.locator('#site-browser-stage').boundingBox();
+  const before = await place();
+  // Its main process says it anew each time.
+  for (const _ of ['first', 'second']) {
+    await alone.site(there);
+    await alone.site({ ...there, error, link });
+    await until(async () => (await told()) === error);
+    assert.deepEqual(await place(), before);
+    await page.clock.fastForward(12_000);
+    await until(async () => (await told()) === '');
+  }
+  await page.click('#page-address-external');
+  await alone.site(there);
+  await alone.site({ ...there, error, link });
+  await page.click('#page-address-external');
+  await until(() => commands('open-share-service').length === 2);
+  assert.deepEqual(commands('open-share-service'), [PAGE, link]);
+});
+
+test('“Chat” opens the chat where its place is empty, and in a low window where somebody looks', async () => {
+  const { page } = alone;
+  const press = async (state: AppState) => {
+    await alone.push(state);
+    alone.asked.length = 0;
+    await page.click('[data-page-mode=chat]');
+    await until(() => commands('open-page').length > 0);
+    return commands('open-page');
+  };
+  const chat = { url: PAGE, mode: 'chat', preservePanes: true };
+  const greeting = { ...docked('layer', 'websites'), selected: null, selectedPage: null };
+  assert.deepEqual(await press(greeting), [{ ...chat, fromSidebar: true }]);
+
+  await page.setViewportSize({ width: 1366, height: 600 });
+  const talking = { ...docked('layer', 'inbox'), globalChat: { ...someState().globalChat, open: true } };
+  assert.deepEqual(await press(talking), [{ ...chat, givesWay: 'layer' }]);
+  await page.setViewportSize({ width: 1440, height: 900 });
 });
 
 test('a link that was copied in Tivora opens there, and the bar goes along', async () => {
