@@ -8,3 +8,18 @@ export function reachableFrames(): (Window & typeof globalThis)[] {
     }
   });
 }
+
+/** Hears of events in this page and in its frames, which keep to themselves what happens in them. */
+export function hearEverywhere(types: readonly string[], react: () => void): void {
+  const followed = new WeakSet<Document>();
+  function follow(): void {
+    for (const { document: page } of [window, ...reachableFrames()]) {
+      if (followed.has(page)) continue;
+      followed.add(page);
+      for (const type of types) page.addEventListener(type, react, { capture: true, passive: true });
+    }
+  }
+  follow();
+  // Another page in a frame is another document. Its `load` reaches no further than the frame.
+  document.addEventListener('load', follow, true);
+}

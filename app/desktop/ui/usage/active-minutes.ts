@@ -1,5 +1,5 @@
 // Counts the minutes in which somebody really uses the app, and in which of its areas.
-import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
+import { hearEverywhere } from '../../../page/kit/reachable-frames.ts';
 import { LONGEST_MINUTE, type UsageArea } from '../../../shared/usage/usage.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
@@ -21,20 +21,6 @@ function areaOf(): UsageArea {
 export function followUsage(tellsMonths: boolean): void {
   let pressed = Number.NEGATIVE_INFINITY;
   let lastTick = performance.now();
-  const followedDocuments = new WeakSet<Document>();
-
-  const notePress = () => {
-    pressed = performance.now();
-  };
-  function hear(page: Document): void {
-    if (followedDocuments.has(page)) return;
-    followedDocuments.add(page);
-    for (const press of ['pointerdown', 'keydown'])
-      page.addEventListener(press, notePress, { capture: true, passive: true });
-  }
-  const hearFrames = () => {
-    for (const frame of reachableFrames()) hear(frame.document);
-  };
 
   function tick(): void {
     const now = performance.now();
@@ -47,10 +33,9 @@ export function followUsage(tellsMonths: boolean): void {
     request('usage', { consent: 'usage-v1', dimension, bucket: areaOf(), seconds }).catch(() => {});
   }
 
-  hear(document);
-  hearFrames();
-  // Another page in a frame is another document. Its `load` reaches no further than the frame.
-  document.addEventListener('load', hearFrames, true);
+  hearEverywhere(['pointerdown', 'keydown'], () => {
+    pressed = performance.now();
+  });
   setInterval(tick, MINUTE);
   if (!tellsMonths) return;
   onState(() => void usage.report());
