@@ -20,7 +20,7 @@ export function stopPage({ path, heading, isStopped, stop, question, button, don
     path,
     limit: 1024,
     answer({ method, url, headers }) {
-      const language = languageAsked(headers['accept-language'], 'de');
+      const language = languageAsked(headers['accept-language']);
       const say = sayIn(language);
       const page = (text: Text, form = '', status = 200) =>
         sitePage(language, say(heading), `<p class="lead">${say(text)}</p>${form}`, { status });

@@ -22,7 +22,7 @@ Du wolltest dich nicht anmelden? Dann ist nichts zu tun: Ohne den Code kommt nie
     `Sign in with this code: {code}
 {once}
 
-You didn’t want to sign in? Then there is nothing to do: without the code nobody gets into your account.`,
+You didn’t want to sign in? Then there’s nothing you need to do: without the code, nobody gets into your account.`,
   ],
   es: [
     'Tu código de acceso a Tivora',
@@ -53,21 +53,21 @@ Du hast kein Konto erstellt? Dann ist nichts zu tun: Ohne den Code entsteht kein
     `Confirm your account with this code: {code}
 {once}
 
-You didn’t create an account? Then there is nothing to do: without the code there won’t be one.`,
+You didn’t create an account? Then there’s nothing you need to do: without the code, no account is created.`,
   ],
   es: [
     'Te damos la bienvenida a Tivora',
     `Confirma tu cuenta con este código: {code}
 {once}
 
-¿No has creado ninguna cuenta? Entonces no tienes que hacer nada: sin el código, no se crea.`,
+¿No has creado ninguna cuenta? Entonces no tienes que hacer nada: sin este código no se creará ninguna cuenta.`,
   ],
   fr: [
     'Bienvenue sur Tivora',
     `Confirme ton compte avec ce code : {code}
 {once}
 
-Tu n’as pas créé de compte ? Alors tu n’as rien à faire : sans le code, il n’y en aura pas.`,
+Tu n’as pas créé de compte ? Alors tu n’as rien à faire : sans ce code, aucun compte ne sera créé.`,
   ],
 };
 
@@ -84,7 +84,7 @@ Du wolltest kein neues Passwort? Dann ist nichts zu tun: Dein bisheriges gilt we
     `Set a new password with this code: {code}
 {once}
 
-You didn’t want a new password? Then there is nothing to do: your present one stays valid.`,
+You didn’t want a new password? Then there’s nothing you need to do: your current one stays valid.`,
   ],
   es: [
     'Contraseña nueva para Tivora',
@@ -112,21 +112,21 @@ Du wolltest deine Adresse nicht ändern? Dann gib den Code nicht weiter und änd
   ],
   en: [
     'Your email address at Tivora is about to change',
-    `Agree with this code: {code}
+    `Approve the change with this code: {code}
 {once}
 
 You didn’t want to change your address? Then don’t pass the code on, and change your password: somebody knows it.`,
   ],
   es: [
     'Tu dirección de correo en Tivora va a cambiar',
-    `Acéptalo con este código: {code}
+    `Aprueba el cambio con este código: {code}
 {once}
 
 ¿No querías cambiar tu dirección? Entonces no compartas el código y cambia tu contraseña: alguien la conoce.`,
   ],
   fr: [
     'Ton adresse e-mail sur Tivora va changer',
-    `Donne ton accord avec ce code : {code}
+    `Approuve ce changement avec ce code : {code}
 {once}
 
 Tu ne voulais pas changer d’adresse ? Alors ne transmets pas le code et change ton mot de passe : quelqu’un le connaît.`,
@@ -146,7 +146,7 @@ Du kennst Tivora nicht? Dann hat sich jemand vertippt, und es ist nichts zu tun.
     `Confirm the address with this code: {code}
 {once}
 
-You don’t know Tivora? Then somebody mistyped, and there is nothing to do.`,
+You don’t know Tivora? Then somebody made a typing mistake, and there’s nothing you need to do.`,
   ],
   es: [
     'Tu nueva dirección de correo en Tivora',
@@ -174,10 +174,10 @@ Du warst es nicht? Dann ist nichts zu tun: Dein Konto bleibt, wie es ist.`,
   ],
   en: [
     'You already have an account at Tivora',
-    `Somebody wanted to use this address for an account at Tivora. There already is one with it.
+    `Somebody wanted to use this address for an account at Tivora. There is already one.
 
 Was it you? Sign in with a code, or choose “Forgot your password?”.
-It wasn’t you? Then there is nothing to do: your account stays as it is.`,
+It wasn’t you? Then there’s nothing you need to do: your account stays as it is.`,
   ],
   es: [
     'Ya tienes una cuenta en Tivora',
@@ -192,5 +192,41 @@ It wasn’t you? Then there is nothing to do: your account stays as it is.`,
 
 C’était toi ? Connecte-toi avec un code, ou choisis « Mot de passe oublié ? ».
 Ce n’était pas toi ? Alors tu n’as rien à faire : ton compte reste tel quel.`,
+  ],
+};
+
+/** `{letter}` is what its sender has seen. */
+export const INVITATION: MailTexts = {
+  de: [
+    '{from} lädt dich zu Tivora ein',
+    `{letter}
+
+Anbieter: {provider}
+Datenschutz: Deine Adresse kennen wir nur von {from}. Wir verwenden sie für diese eine E-Mail und behalten nur einen Prüfwert, damit du keine zweite bekommst. {privacy}
+Keine Einladungen mehr: {stop}`,
+  ],
+  en: [
+    '{from} has invited you to Tivora',
+    `{letter}
+
+Provider: {provider}
+Privacy: We only know your address from {from}. We use it for this one email and keep nothing but a checksum, so that you don’t get a second one. {privacy}
+No more invitations: {stop}`,
+  ],
+  es: [
+    '{from} te invita a Tivora',
+    `{letter}
+
+Proveedor: {provider}
+Privacidad: Solo conocemos tu dirección por {from}. La usamos para este único correo y guardamos solo un valor de comprobación, para que no recibas otro. {privacy}
+No recibir más invitaciones: {stop}`,
+  ],
+  fr: [
+    '{from} t’invite sur Tivora',
+    `{letter}
+
+Éditeur : {provider}
+Vie privée : nous ne connaissons ton adresse que par {from}. Nous l’utilisons pour ce seul e-mail et n’en gardons qu’une empreinte, pour que tu n’en reçoives pas un deuxième. {privacy}
+Ne plus recevoir d’invitations : {stop}`,
   ],
 };

@@ -1,9 +1,18 @@
 // The account's mails, in the language of whoever caused them.
 import { invitationText } from '../../app/shared/account/invitation-text.ts';
-import { PRODUCT_HOST } from '../../app/shared/build-settings.ts';
+import { pageAddress } from '../../app/shared/site-pages.ts';
 import type { Language } from '../../app/shared/texts/language.ts';
 import { type MailTexts, mailText, type OutgoingMail } from '../mail.ts';
-import { KNOWN_ADDRESS, NEW_ADDRESS, OLD_ADDRESS, ONCE, REGISTRATION, RESET, SIGN_IN } from './mail-texts.ts';
+import {
+  INVITATION,
+  KNOWN_ADDRESS,
+  NEW_ADDRESS,
+  OLD_ADDRESS,
+  ONCE,
+  REGISTRATION,
+  RESET,
+  SIGN_IN,
+} from './mail-texts.ts';
 
 const withCode =
   (words: MailTexts) =>
@@ -25,13 +34,17 @@ export const knownAddressMail = (to: string, language: Language): OutgoingMail =
   ...mailText(KNOWN_ADDRESS, language),
 });
 
-/** German, as its sender has seen it. */
-export const invitationMail = (to: string, from: string, message: string, stop: string): OutgoingMail => ({
+/** As its sender has seen it, with the small print below. */
+export const invitationMail = (
+  to: string,
+  { from, message, language, stop }: Record<'from' | 'message' | 'stop', string> & { readonly language: Language },
+): OutgoingMail => ({
   to,
-  subject: `${from} lädt dich zu Tivora ein`,
-  text: `${invitationText(from, message)}
-
-Anbieter: https://${PRODUCT_HOST}/impressum.html
-Datenschutz: Deine Adresse kennen wir nur von ${from}. Wir verwenden sie für diese eine E-Mail und behalten nur einen Prüfwert, damit du keine zweite bekommst. https://${PRODUCT_HOST}/datenschutz.html
-Keine Einladungen mehr: ${stop}`,
+  ...mailText(INVITATION, language, {
+    from,
+    letter: invitationText(from, message, language),
+    provider: pageAddress('impressum', language),
+    privacy: pageAddress('datenschutz', language),
+    stop,
+  }),
 });

@@ -15,7 +15,7 @@ Du möchtest solche E-Mails nicht mehr? In deinem Profil unter „{place}“ sch
   ],
   en: [
     '{reached}',
-    `Congratulations, {username}! You made it: {reached}.
+    `Congratulations, {username}! You’ve made it: {reached}.
 
 Thank you for enriching Tivora with your ideas and encounters. Your awards and new possibilities are waiting in your profile.
 

@@ -47,9 +47,9 @@ Du möchtest keine Neuigkeiten mehr? Hier bestellst du sie ab:
     'Tivora {version} is here',
     `Hello {username},
 
-there is a new version of Tivora: {version}.
+There is a new version of Tivora: {version}.
 
-What the app can do, and where you get it:
+What the app can do, and where to get it:
 {downloads}
 
 You’d rather not get any more news? Unsubscribe here:
@@ -76,7 +76,7 @@ Il y a une nouvelle version de Tivora : {version}.
 Ce que l’app sait faire, et où la trouver :
 {downloads}
 
-Tu préfères ne plus recevoir de nouvelles ? Désabonne-toi ici :
+Tu préfères ne plus recevoir de nouveautés ? Désabonne-toi ici :
 {stop}`,
   ],
 };

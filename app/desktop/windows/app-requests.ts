@@ -8,11 +8,11 @@ import { isRecord } from '../../shared/is-record.ts';
 import type { Reply } from '../../shared/requests.ts';
 import { isDocAddress } from '../../shared/support/doc-address.ts';
 import { safeLink } from '../../shared/support/service-messages.ts';
+import type { Translator } from '../startup/native-ui-language.ts';
 import type { ConfirmPage } from '../website/page-confirmation.ts';
 import { answer, type HandlersOf, nothing, unchecked } from './handlers.ts';
 
 const INVITATION = `https://${PRODUCT_HOST}/mitmachen.html`;
-const INVITATION_TEXT = `Du bist im Web nicht allein. Triff mich auf Tivora: Webseiten gemeinsam entdecken, chatten und im Second Layer kommentieren. Die Browser-Erweiterung ist optional. Jetzt ausprobieren: ${INVITATION}`;
 
 type Names =
   | 'state'
@@ -39,6 +39,7 @@ export interface AppRequestParts {
   confirmPage: ConfirmPage;
   playSound(kind: string, preview: boolean, tone: string): void;
   openUpdates(): void;
+  readonly t: Translator;
   /** In the user's browser; fails when nothing opens it. */
   openAddress(url: string): Promise<void>;
 }
@@ -77,7 +78,11 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
     'copy-invitation': {
       check: String,
       async run(what, from) {
-        await parts.windowOf(from)?.copy(what === 'link' ? INVITATION : INVITATION_TEXT);
+        const invitation = parts.t(
+          'Du bist im Web nicht allein. Triff mich auf Tivora: Webseiten gemeinsam entdecken, chatten und im Second Layer kommentieren. Die Browser-Erweiterung ist optional. Jetzt ausprobieren: {link}',
+          { link: INVITATION },
+        );
+        await parts.windowOf(from)?.copy(what === 'link' ? INVITATION : invitation);
         return { ok: true };
       },
     },

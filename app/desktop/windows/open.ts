@@ -172,6 +172,7 @@ export const appRequests = (app: App): ReturnType<typeof createAppRequests> =>
     state: (key) => app.state(key),
     isQuitting: app.isQuitting,
     push: app.push,
+    t: app.t,
     confirmPage: app.website.confirmPage,
     openUpdates: app.updates.openView,
     openAddress: app.openAddress,

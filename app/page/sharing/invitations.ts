@@ -1,27 +1,30 @@
 // "Freunde einladen": by one's own link, and by mail to people who have agreed to it.
 //   write → review → sent; what was typed stays until the mails are on their way
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { invitationText, JOIN_PAGE, OUR_WORDS } from '../../shared/account/invitation-text.ts';
+import { invitationText, JOIN_PAGE, ourWords } from '../../shared/account/invitation-text.ts';
 import { isMailAddress, splitAddresses } from '../../shared/account/mail-addresses.ts';
 import { mailLinkIn } from '../../shared/addresses/links-in-mail.ts';
+import type { Language } from '../../shared/texts/language.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { type OpenDialog, openDialog } from '../kit/dialog.ts';
 import { keepTyped } from '../kit/form.ts';
 import { sendingIn } from '../kit/sending.ts';
 import { statusLine } from '../kit/status.ts';
 import { newId } from '../new-id.ts';
-import { t } from '../texts.ts';
+import { locale, t } from '../texts.ts';
 import { createContactChoice, MOST_RECIPIENTS } from './contact-choice.ts';
 import type { FindApp } from './handing-over.ts';
 import { lastInvitation, rememberInvitation } from './last-invitation.ts';
 import { createShareOptions } from './share-options.ts';
 
-export const JOIN_TITLE = 'Tivora · Gespräche zu jeder Seite';
+export const joinTitle = (): string => t('Tivora · Gespräche zu jeder Seite');
 
 export interface Invitation {
   readonly recipients: readonly string[];
   readonly message: string;
   readonly consent: boolean;
+  /** Of its sender: the mail says what the preview shows. */
+  readonly language: Language;
   /** The same for each attempt to send the same. */
   readonly requestId: string;
 }
@@ -57,7 +60,7 @@ function toWrong(field: HTMLTextAreaElement): void {
 }
 
 export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialog {
-  const options = createShareOptions(app, JOIN_PAGE, JOIN_TITLE);
+  const options = createShareOptions(app, JOIN_PAGE, joinTitle());
   const { authenticated, status } = parts;
   const lastRequestId = authenticated && status ? lastInvitation() : undefined;
   let step: 'write' | 'review' | 'sent' = 'write';
@@ -95,7 +98,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
   const recipients = () => dialog.element.querySelector('[name=recipients]') as HTMLTextAreaElement;
 
   function review(message: string): void {
-    const wanted = { recipients: splitAddresses(recipients().value), message, consent: true };
+    const wanted = { recipients: splitAddresses(recipients().value), message, consent: true, language: locale() };
     const { requestId = '', ...before } = reviewed ?? {};
     const same = JSON.stringify(before) === JSON.stringify(wanted);
     reviewed = { ...wanted, requestId: same ? requestId : newId() };
@@ -190,14 +193,14 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       <p class="note">${t('CSV, vCard oder Textdatei. Die Datei bleibt auf deinem Gerät. Nur die ausgewählten Adressen werden beim Senden übertragen.')}</p>
       ${contacts.template}
       <label class="field"><span>${t('Deine Nachricht (freiwillig)')}</span><textarea class="input" name="message" rows="4" maxlength="1000"
-        placeholder=${OUR_WORDS}></textarea></label>
+        placeholder=${ourWords(locale())}></textarea></label>
       <label class="check"><input type="checkbox" name="consent" required><span>${t('Die Empfänger haben dieser Einladung per E-Mail vorher ausdrücklich zugestimmt.')}</span></label>
     </div>`;
   }
-  const preview = ({ recipients: people, message }: Invitation): TemplateResult =>
+  const preview = ({ recipients: people, message, language }: Invitation): TemplateResult =>
     html`<section class="preview"><h3>${t('So sieht deine Einladung aus')}</h3>
       <p>${t('Einzeln an: {addresses}', { addresses: people.join(', ') })}</p>
-      <blockquote>${invitationText(parts.from, message)}</blockquote>
+      <blockquote>${invitationText(parts.from, message, language)}</blockquote>
       <p class="note">${t('Absender: Tivora. Dein Benutzername steht in der Nachricht. Jede E-Mail enthält außerdem den Anbieter, Datenschutzhinweise und einen Link, um weitere Einladungen zu sperren.')}</p></section>`;
   const sent = (): TemplateResult =>
     html`<section class="preview"><h3>${t('Deine Einladungen sind angenommen.')}</h3>

@@ -8,6 +8,7 @@ import {
   type PilotState,
 } from '../membership/institutions.ts';
 import { MEMBERSHIP_ACTIONS, type MembershipActions } from '../membership/memberships.ts';
+import type { Language } from '../texts/language.ts';
 import type { Text } from '../texts/sources.ts';
 import type { CHALLENGE_EXPIRES, CODE_EXPIRES } from './account-limits.ts';
 import type { AccountRecord, AccountType, PersonalData } from './account-record.ts';
@@ -132,6 +133,8 @@ export interface AccountActions
       readonly recipients: readonly string[];
       readonly message: string;
       readonly consent: true;
+      /** The sender's, in which they have seen it. */
+      readonly language?: Language;
     };
     out: object;
   };

@@ -70,7 +70,7 @@ export class TransportError extends UserError {
   }
 }
 
-const UNREACHABLE = 'Chatserver nicht erreichbar. Bitte die Serverstatus-Seite und die HTTPS-Verbindung prüfen.';
+const UNREACHABLE = 'Chatserver nicht erreichbar. Bitte die Serverstatus-Seite und die Internetverbindung prüfen.';
 
 function unreadable(status: number): string {
   if (status === 429) return 'Der Chatserver erhält gerade zu viele Anfragen. Bitte kurz warten.';

@@ -28,7 +28,7 @@ Du hast nichts geschickt? Dann hat sich jemand vertippt, und es ist nichts zu tu
 
 Reference number: {ticket}
 
-You didn’t send anything? Then somebody mistyped, and there is nothing to do.`,
+You didn’t send anything? Then somebody made a typing mistake, and there’s nothing you need to do.`,
   ],
   es: [
     'Hemos recibido tus comentarios',

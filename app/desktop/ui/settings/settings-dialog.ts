@@ -150,7 +150,7 @@ function fields(opened: AppState, form: OpenForm, hidden: TemplateResult): Templ
         ?disabled=${account !== null}></label>
     ${fold(t('Erweiterte Verbindungseinstellungen'), connection(opened))}
     <label class="field"><span>${t('Diese Domains ausschließen')}</span>
-      <textarea id="exclude-input" name="exclude" class="input" rows="3" placeholder=${'arbeit.example\npraxis-sommer.example'}
+      <textarea id="exclude-input" name="exclude" class="input" rows="3" placeholder=${t('arbeit.example\npraxis-sommer.example')}
         .value=${config.excluded.join('\n')}></textarea></label>
     <p class="note">${t('Eine Domain pro Zeile, einschließlich aller Unterseiten und Subdomains.')}</p>
     <div id="hidden-pages">${fold(t('Dauerhaft unsichtbare Seiten'), hidden)}</div>

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import type { Invitation } from '../../../page/sharing/invitations.ts';
 
 const account = { id: 'a'.repeat(32), username: 'Mira' };
 
@@ -69,6 +70,22 @@ test('an invitation is reviewed, sent again as it was after a failure, and told 
   // The mail would name whoever is signed in by then.
   await alone.push(someState({ account: { ...account, id: 'b'.repeat(32), username: 'Jonas' } } as never));
   await dialog.waitFor({ state: 'detached' });
+});
+
+test('who uses the app in French sees, and sends, a French invitation', async (t) => {
+  const rendererPrefs = { 'tivora-app-language-v1': 'fr' };
+  const alone = await openPage(someState({ account, rendererPrefs } as never));
+  t.after(alone.close);
+  const { page, answers, asked } = alone;
+  answers.invite = () => ({ ok: true });
+  await page.getByRole('button', { name: 'Inviter des amis' }).click();
+  await page.fill('[name=recipients]', 'ada@x.example');
+  assert.match((await page.getAttribute('[name=message]', 'placeholder')) ?? '', /^Le web /);
+  await page.check('[name=consent]');
+  await page.getByRole('button', { name: 'Vérifier l’invitation' }).click();
+  await page.getByText('Ces mots sont de Mira, pas de Tivora.').waitFor();
+  await page.getByRole('button', { name: 'Envoyer 1 invitation' }).click();
+  await until(() => asked.some(([name, value]) => name === 'invite' && (value as Invitation).language === 'fr'));
 });
 
 test('a link goes to a service through the app, and one that never answers frees its button', async (t) => {

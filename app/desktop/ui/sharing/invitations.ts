@@ -2,11 +2,11 @@
 
 import type { HostApp } from '../../../page/sharing/handing-over.ts';
 import { copyText } from '../../../page/sharing/handing-over.ts';
-import { type InvitationParts, JOIN_TITLE, openInvitations } from '../../../page/sharing/invitations.ts';
+import { type InvitationParts, joinTitle, openInvitations } from '../../../page/sharing/invitations.ts';
 import { openShare, type ShareChoices } from '../../../page/sharing/share-dialog.ts';
 import { createShareOptions } from '../../../page/sharing/share-options.ts';
-import { t } from '../../../page/texts.ts';
-import { JOIN_PAGE, OUR_WORDS } from '../../../shared/account/invitation-text.ts';
+import { locale, t } from '../../../page/texts.ts';
+import { JOIN_PAGE, ourWords } from '../../../shared/account/invitation-text.ts';
 import { request } from '../ground/bridge.ts';
 import { closeForNextAuthor } from '../ground/close-with-account.ts';
 import { committed } from '../ground/drafts.ts';
@@ -38,7 +38,9 @@ export const TivoraInvitations = {
     return dialog;
   },
   share: (url: string, title: string, choices?: ShareChoices) => openShare(app, url, title, choices),
-  socialOptions: (url = JOIN_PAGE, title = JOIN_TITLE) => createShareOptions(app, url, title),
+  socialOptions: (url = JOIN_PAGE, title = joinTitle()) => createShareOptions(app, url, title),
   copyText: (url: string, title = '', includeTitle = false) => copyText(app, url, title, includeTitle),
-  defaultMessage: OUR_WORDS,
+  get defaultMessage() {
+    return ourWords(locale());
+  },
 };
