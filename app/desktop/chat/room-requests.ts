@@ -1,7 +1,7 @@
 // What the windows ask of the rooms: select, switch, open and close, hide, pause.
 import { fieldsOf, isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
-import { slots } from '../../shared/workspace/dock-layout.ts';
+import { isPlaced } from '../../shared/workspace/dock-layout.ts';
 import { pageBehind } from '../../shared/workspace/layer-tabs.ts';
 import type { AppSettings } from '../settings/app-settings.ts';
 import type { ChangeSettings } from '../settings/save-settings.ts';
@@ -64,12 +64,10 @@ export function createRoomRequests(parts: RoomRequestParts): HandlersOf<Names> {
     const tab = typeof id === 'string' ? rooms.tabs.get(id) : undefined;
     if (!tab) return REFUSED;
     const nextTab = rooms.dropTab(tab.id);
-    const { workspace } = config;
-    const inView = workspace.detached.websites || slots(workspace).includes('websites');
     if (rooms.tabs.all().length === 0) {
       rooms.closeWebsiteChat();
       parts.closeChatsWindow();
-    } else if (nextTab && inView) {
+    } else if (nextTab && isPlaced(config.workspace, 'websites')) {
       // Only there: anyone who tidies up beside something else doesn't want a chat to open.
       rooms.selectTab(nextTab.room, nextTab.page);
     }

@@ -5,7 +5,7 @@ import type { WindowKey } from '../../shared/app-state.ts';
 import { isRecord } from '../../shared/is-record.ts';
 import { UserError } from '../../shared/user-error.ts';
 import type { PageCheckResult } from '../../shared/website/page-check-result.ts';
-import { isKind, pagePaneSlots, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
+import { isKind, isPlaced, pagePaneSlots, type Slots, slots, sync } from '../../shared/workspace/dock-layout.ts';
 import * as tabs from '../../shared/workspace/layer-tabs.ts';
 import type { PageRequest } from '../../shared/workspace/workspace-requests.ts';
 import type { ChatRooms } from '../chat/rooms.ts';
@@ -65,12 +65,11 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
    */
   function alongside(value: PageRequest, address: string): Navigation {
     const { workspace } = config;
-    const dock = slots(workspace);
     const next = navigation({ ...value, mode: 'both' }, context, address);
     return {
       ...next,
-      openLayer: dock.includes('layer'),
-      openChat: next.openChat && (dock.includes('websites') || workspace.detached.websites === true),
+      openLayer: isPlaced(workspace, 'layer'),
+      openChat: next.openChat && isPlaced(workspace, 'websites'),
     };
   }
 
@@ -122,10 +121,11 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
 
     // From here on nothing is refused any more.
     lastOpenedTurn = turn;
-    replacement.apply(rooms.dropTab, parts.closeView);
     if (planned) workspace.slots = planned;
     rememberPage(next);
+    rooms.rebuild();
     if (next.openChat) rooms.selectTab(room, page.id);
+    replacement.apply(rooms.dropTab, parts.closeView);
     if (next.openChat && !wentOn) parts.windows.close('websites', true);
     if (next.openLayer) {
       const position = next.mode === 'both' && !wentOn ? 'left' : 'auto';

@@ -42,6 +42,10 @@ export function sync(workspace: WorkspaceRecord): Slots {
 const isDetached = ({ detached }: WorkspaceRecord, kind: PaneKind) =>
   (kind === 'websites' || kind === 'inbox') && detached?.[kind] === true;
 
+/** In the dock, or in a window of its own. */
+export const isPlaced = (workspace: WorkspaceRecord, kind: PaneKind): boolean =>
+  slots(workspace).includes(kind) || isDetached(workspace, kind);
+
 export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Position = 'auto'): Slots {
   const dock = slots(workspace);
   if (!isKind(kind)) return dock;
@@ -67,8 +71,7 @@ export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Posi
 
 /** Whether a pane could come by itself: it stands there already, or a place is free. */
 export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
-  const dock = slots(workspace);
-  return dock.includes(kind) || dock.includes(null) || isDetached(workspace, kind);
+  return isPlaced(workspace, kind) || slots(workspace).includes(null);
 }
 
 /**
@@ -76,10 +79,8 @@ export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
  * And where no pane stands, an open website shows.
  */
 export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind, isWebsiteOpen: boolean): boolean {
-  const [left, right] = slots(workspace);
-  const stands = left === kind || right === kind || isDetached(workspace, kind);
-  const fillsAll = workspace.split === false && left !== null;
-  return stands || (hasRoom(workspace, kind) && !fillsAll && !isWebsiteOpen);
+  const fillsAll = workspace.split === false && slots(workspace)[0] !== null;
+  return isPlaced(workspace, kind) || (hasRoom(workspace, kind) && !fillsAll && !isWebsiteOpen);
 }
 
 export function remove(workspace: WorkspaceRecord, kind: PaneKind): Slots {
