@@ -77,6 +77,8 @@ export interface Requests {
 
   // Browsers and extensions
   'follow-browser': { in: { readonly key: number }; out: Done };
+  /** Somebody has come back to what is shown: the app goes along with the next tab that they turn to. */
+  'stay-here': { in: undefined; out: Done };
   'browser-view': { in: unknown; out: Done };
   'tab-visibility': { in: unknown; out: Done };
   /** `legacy`: its extension can't update itself, and a download page opened. */
@@ -91,6 +93,8 @@ export interface Requests {
   // Workspace
   /** Somebody writes: in this pane, or elsewhere. What they asked for before doesn't take their place any more. */
   writing: { in: string | undefined; out: Done };
+  /** Whether somebody is in the middle of something in this window: as long as they are, nothing takes it away. */
+  'in-use': { in: boolean; out: Done };
   /** For a wish that takes several requests: the later ones carry its number. */
   'take-turn': { in: undefined; out: number };
   'open-page': {
@@ -298,6 +302,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'copy-invitation': 'main',
   'check-page': 'main',
   'follow-browser': 'main',
+  'stay-here': 'main',
   'browser-view': 'main',
   'tab-visibility': 'main',
   'update-extension': 'main',
@@ -308,6 +313,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'replace-pairing-token': 'main',
   'open-extension-folder': 'main',
   writing: 'both',
+  'in-use': 'main',
   'take-turn': 'main',
   'open-page': 'main',
   'add-page': 'both',

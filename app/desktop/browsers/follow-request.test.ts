@@ -40,7 +40,7 @@ test('while chats are off, following a tab closes the window of its own and leav
     follow,
     browsers,
     chat,
-    isInChatWindow: () => false,
+    isWriting: async () => false,
     redockChat: () => workspace.windows.close('websites', true),
     push() {},
   });

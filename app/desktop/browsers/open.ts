@@ -35,6 +35,9 @@ export function openBrowsers(app: App): Browsers {
     webLogin: account.webLogin,
     presenceVisible: () => app.layers.presenceVisible(),
     isQuitting: app.isQuitting,
+    isWriting: async () =>
+      (config.workspace.detached.websites === true && app.turns.isInUse('websites')) ||
+      (await app.website.isWrittenInView()),
     show(pane) {
       if (pane === 'websites') return app.front.chats();
       app.appWindows.send('show-pane', pane);

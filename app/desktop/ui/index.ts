@@ -27,6 +27,7 @@ import { holdInput } from './ground/hold-input.ts';
 import { openPreferences } from './ground/preferences.ts';
 import { usePanes } from './ground/show-pane.ts';
 import { appState, followState, onState, takeState } from './ground/state.ts';
+import { tellInUse } from './ground/tell-in-use.ts';
 import { tellWrittenAsGuest } from './ground/tell-unsent.ts';
 import { tellWriting } from './ground/tell-writing.ts';
 import { createFrameHost } from './layers/frame-host.ts';
@@ -77,6 +78,7 @@ async function boot(): Promise<void> {
   letPicturesTravel();
   keepFocus();
   tellWriting();
+  if (surface === 'websites') tellInUse();
   sounds.update(first);
   onState(sounds.update);
   keepDraftsSafe();

@@ -17,6 +17,8 @@ export interface Website {
   readonly isOpen: SiteView['isOpen'];
   /** Somebody would lose what they have typed in the website. */
   isWritten(): Promise<boolean>;
+  /** The same, where they still see it. */
+  isWrittenInView(): Promise<boolean>;
   /** Before the page in the window loads anew. Asks whoever would lose what they have typed in the website. */
   mayClose(): Promise<boolean>;
   readonly reopenSoon: SiteView['reopenSoon'];
@@ -70,6 +72,7 @@ export function openWebsite(app: App): Website {
     confirmPage,
     isOpen: view.isOpen,
     isWritten: async () => (await view.writtenAt()) !== undefined,
+    isWrittenInView: async () => view.isInView() && (await view.writtenAt()) !== undefined,
     async mayClose() {
       const title = await view.writtenAt();
       const { main, shell } = app.appWindows;

@@ -25,6 +25,8 @@ export interface SiteBrowser {
   /** Answers at once: what takes its time is told by the state. */
   handle(command: unknown): SiteViewReply;
   state(): SiteViewState;
+  /** Our panes leave some of it free. */
+  isInView(): boolean;
   /** Somebody would lose what they have typed there. */
   isWritten(): Promise<boolean>;
   /** Until nothing is left of the view. */
@@ -148,6 +150,7 @@ export function createSiteBrowser(parts: SiteBrowserParts): SiteBrowser {
 
   return {
     state: () => ({ ...state }),
+    isInView: () => current !== undefined && place.cover !== 'both',
     isWritten: async () => current?.view.isWritten() ?? false,
     dispose,
     handle(command) {

@@ -24,6 +24,8 @@ export interface SiteViewParts {
 export interface SiteView {
   readonly requests: HandlersOf<'site-view' | 'site-view-start'>;
   isOpen(): boolean;
+  /** Not behind our panes. */
+  isInView(): boolean;
   /** The website's host, when somebody would lose what they have typed there. */
   writtenAt(): Promise<string | undefined>;
   /** The window's page is about to load anew, and then shows the same website. */
@@ -114,6 +116,7 @@ export function createSiteView({ main, create, profile, turns, confirmPage, send
       },
     },
     isOpen: () => browserOfWindow?.browser.state().open === true,
+    isInView: () => browserOfWindow?.browser.isInView() === true,
     async writtenAt() {
       const browser = browserOfWindow?.browser;
       return browser && (await browser.isWritten()) ? URL.parse(browser.state().url)?.host : undefined;

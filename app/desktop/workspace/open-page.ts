@@ -29,7 +29,7 @@ export interface OpenPageParts {
   readonly rooms: ChatRooms;
   readonly layers: EmbeddedLayers;
   readonly windows: WorkspaceWindows;
-  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten' | 'isInUse'>;
   readonly context: NavigationContext;
   confirmPage: ConfirmPage;
   profile(): string;
@@ -102,13 +102,9 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
     const next = wentOn ? alongside(value, address) : navigation(value, context, address);
     if (!next.openLayer && !next.openChat) return openedReply(next, pageCheck);
     // Anyone who writes in a pane that would go along stays with its page until they are done there.
-    if (
-      wentOn &&
-      turns.hasWritten(
-        turn,
-        PANES.filter((pane) => (pane === 'layer' ? next.openLayer : next.openChat)),
-      )
-    ) {
+    const panes = PANES.filter((pane) => (pane === 'layer' ? next.openLayer : next.openChat));
+    const isInOwnWindow = next.openChat && workspace.detached.websites === true && turns.isInUse('websites');
+    if (wentOn && (isInOwnWindow || turns.hasWritten(turn, panes))) {
       return { ...openedReply(next, pageCheck), behind: true as const };
     }
     const isLate = turn < lastOpenedTurn || (next.openLayer && layers.isLate(turn));

@@ -33,7 +33,7 @@ export interface WorkspaceParts {
   };
   readonly layers: EmbeddedLayers;
   readonly layerWindows: LayerWindows;
-  readonly turns: Pick<Turns, 'take' | 'hasWritten'>;
+  readonly turns: Pick<Turns, 'take' | 'hasWritten' | 'isInUse'>;
   main(): ShellWindow | undefined;
   /** Once the main window shows. */
   whenShown(): Promise<void>;

@@ -28,7 +28,8 @@ let rests = false;
 const observedDocuments = new WeakSet<Document>();
 
 /** A website's picture lies beside our page, and what is typed there comes from it. */
-const isWebsite = (target: Element) => target.parentElement === target.ownerDocument.documentElement;
+export const isWebsite = (target: Element): boolean =>
+  target.parentElement === target.ownerDocument.documentElement && target !== target.ownerDocument.body;
 
 /** Whether somebody begins to write with this, or goes on. */
 function isWriting(event: Event): boolean {

@@ -32,7 +32,7 @@ let shownPage = (): WrittenAt | undefined => undefined;
 export function writeAbout(shown: typeof shownPage): void {
   shownPage = shown;
 }
-export const hostWrittenAbout = (): string | undefined => URL.parse(shownPage()?.url ?? '')?.hostname;
+export const pageWrittenAbout = (): string | undefined => shownPage()?.url;
 
 const EDITORS = 'dialog[data-editor]:not([data-own-draft]) textarea:not([readonly], :disabled)';
 

@@ -1,14 +1,19 @@
 // Goes along when the user looks at another tab of a browser, but never pulls the window away from what is being written.
+import { isWebsite } from '../../../page/kit/cursor.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { request } from '../ground/bridge.ts';
 import { addressBar } from '../ground/current-bar.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState, onState } from '../ground/state.ts';
-import { isWritingOutside } from '../ground/writing-outside.ts';
 
 const RETRY_INTERVAL = 1000;
 
-const targetOf = ({ browserFollowTarget: target, paused }: AppState) => (paused ? undefined : target?.key);
+const targetOf = (state: AppState | undefined) => (state?.paused ? undefined : state?.browserFollowTarget?.key);
+
+/** Somebody presses in what is shown. If a tab still waits for them to finish writing, they have come back from it. */
+export function stayHere(): void {
+  if (targetOf(appState()) !== undefined) void request('stay-here').catch(() => {});
+}
 
 /** `followed`: the window shows another page now. */
 export function followBrowser(followed: () => void): void {
@@ -19,9 +24,8 @@ export function followBrowser(followed: () => void): void {
 
   async function follow(): Promise<void> {
     clearTimeout(timer);
-    const state = appState();
-    const key = state && targetOf(state);
-    if (asking || !state || key === undefined || document.hidden) return;
+    const key = targetOf(appState());
+    if (asking || key === undefined || document.hidden) return;
     // The same wish at most once a second: its refusal brings a snapshot, and that would ask again.
     const early = key === lastKey ? askedAt + RETRY_INTERVAL - performance.now() : 0;
     if (early > 0 || isEditing()) {
@@ -31,8 +35,7 @@ export function followBrowser(followed: () => void): void {
     asking = true;
     lastKey = key;
     askedAt = performance.now();
-    const waits = await isWritingOutside(state);
-    const reply = waits ? undefined : await request('follow-browser', { key }).catch(() => undefined);
+    const reply = await request('follow-browser', { key }).catch(() => undefined);
     if (reply?.ok) {
       addressBar()?.goAlong();
       followed();
@@ -42,5 +45,6 @@ export function followBrowser(followed: () => void): void {
   }
   onState(() => void follow());
   document.addEventListener('visibilitychange', () => void follow());
+  document.addEventListener('pointerdown', ({ target }) => isWebsite(target as Element) && stayHere(), true);
   void follow();
 }

@@ -16,7 +16,7 @@ import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { type ChangeSince, changeSince } from '../ground/change-since.ts';
 import { closeForOthers } from '../ground/close-for-others.ts';
-import { committed, hostWrittenAbout, sentFrom } from '../ground/drafts.ts';
+import { committed, pageWrittenAbout, sentFrom } from '../ground/drafts.ts';
 import { keepWords } from '../ground/kept-words.ts';
 import { requireAccount } from '../ground/sign-in-prompt.ts';
 import { contentMenu } from '../sharing/content-menu.ts';
@@ -115,12 +115,18 @@ export async function openRating({ kind, target }: RatedThing, title: string): P
           onDelete: withdraw,
         })
       : nothing;
-  const host = kind === 'website' && hostWrittenAbout();
+  /** It stays the one that the words are about, whatever the window shows by then. */
+  const page = kind === 'website' ? URL.parse(pageWrittenAbout() ?? '') : null;
   const form = openForm({
     className: kind === 'website' ? 'in-place rating-form with-words' : 'rating-form',
     heading: title,
     intro: () =>
-      html`${host ? html`<span class="placed" ${placed(host)}>${mark(host, 'l here')}</span>` : nothing}${
+      html`${
+        page
+          ? html`<span class="placed" ${placed(page.hostname)}>${mark(page.hostname, 'l here')}</span>
+            <p class="cut" title=${page.href}>${page.href}</p>`
+          : nothing
+      }${
         loaded
           ? html`<p class="note summed">${stars(loaded.rating.average)}${ratingWords(loaded.rating)}${ownMenu(loaded)}</p>`
           : nothing

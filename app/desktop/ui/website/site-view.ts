@@ -10,7 +10,6 @@ import { request } from '../ground/bridge.ts';
 import { capture, drafts } from '../ground/drafts.ts';
 import { isEditing } from '../ground/editing.ts';
 import { appState } from '../ground/state.ts';
-import { isWritingOutside } from '../ground/writing-outside.ts';
 import { isOccluded } from './overlays.ts';
 import { createSitePlace, type Panes } from './site-place.ts';
 import { createPreviewTask, type Preview, type PreviewTask } from './site-preview.ts';
@@ -170,10 +169,8 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
       window.dispatchEvent(new Event('tivora-save-drafts'));
       const saved = await drafts.flush();
       if (!saved.ok) throw UserError.of(tAny(saved.error || 'Der Entwurf konnte nicht gesichert werden.'));
-      const state = appState();
-      const isWriting = state !== undefined && (await isWritingOutside(state));
       if (isStale() || siteState.address !== address) return undefined;
-      if (isWriting || isEditing()) return wait();
+      if (isEditing()) return wait();
     }
     const replaced = previous === undefined ? {} : ({ replaceURL: previous, preservePanes: true } as const);
     const reply = await request('open-page', { url: address, mode, ...replaced });
