@@ -330,17 +330,12 @@ test('the app follows the browser, but never while somebody writes', async () =>
   assert.deepEqual(requestsOf('follow-browser')[0], { key: 3 });
   assert.ok(requestsOf('follow-browser').length <= 1 + (Date.now() - left) / 1000, 'at most once a second');
 
-  // In a window of its own, the chat would close.
-  const listed = (...items: object[]) => ({ ok: true, profile: 'guest', items });
-  alone.answers.drafts = () => listed({ key: 'chat:two', value: { text: 'Ich schreibe ger' }, at: 0 });
-  const workspace = { ...someState().workspace, detached: { websites: true } };
-  const looks = requestsOf('drafts').length;
-  await alone.push(withList([], { browserFollowTarget: { ...target, key: 4 }, workspace, selected: 'two' }));
-  await until(() => requestsOf('drafts').length > looks + 1);
-  const hasFollowed = () => requestsOf('follow-browser').some((wish) => (wish as typeof target).key === 4);
-  assert.ok(!hasFollowed());
-  alone.answers.drafts = () => listed();
-  await until(hasFollowed);
+  // In the chats' own window, or in a website, somebody is in the middle of a sentence: it asks until they are done.
+  const wishes = () => requestsOf('follow-browser').filter((wish) => (wish as typeof target).key === 4).length;
+  alone.answers['follow-browser'] = () => ({ ok: wishes() > 2 });
+  await alone.push(withList([], { browserFollowTarget: { ...target, key: 4 } }));
+  await until(() => wishes() > 2);
+  delete alone.answers['follow-browser'];
 
   // Among many, the row of the page where one is comes into sight, unless somebody uses the list.
   const far = (id: string) => row(99, `${SHOES}/${id}`, { pageId: id });
