@@ -35,21 +35,29 @@ test('while chats are off, following a tab closes the window of its own and leav
   });
   browsers.refresh();
   const follow = createBrowserFollow();
-  const { 'follow-browser': request } = createFollowRequest({
+  let isWriting = true;
+  const { 'follow-browser': request, 'stay-here': stay } = createFollowRequest({
     config,
     follow,
     browsers,
     chat,
-    isWriting: async () => false,
+    isWriting: async () => isWriting,
     redockChat: () => workspace.windows.close('websites', true),
     push() {},
   });
+  // It waits for whoever writes outside the main window's page, unless they come back to what is shown.
+  follow.observe('brave', { tabs }, true);
+  assert.deepEqual(await request.run({ key: 1 }, 'main'), { ok: false });
+  assert.equal(follow.pending()?.key, 1);
+  await stay.run(undefined, 'main');
+  assert.equal(follow.pending(), null);
+  isWriting = false;
   // A tab that is closed by now is asked for once.
   follow.observe('brave', { tabs: [{ ...tabs[0], id: 2 }] }, true);
-  assert.deepEqual(await request.run({ key: 1 }, 'main'), { ok: false });
+  assert.deepEqual(await request.run({ key: 2 }, 'main'), { ok: false });
   assert.equal(follow.pending(), null);
   follow.observe('brave', { tabs }, true);
-  assert.deepEqual(await request.run({ key: 2 }, 'main'), { ok: true });
+  assert.deepEqual(await request.run({ key: 3 }, 'main'), { ok: true });
   await settled();
   await settled();
   assert.equal(window.closed, true);

@@ -59,6 +59,8 @@ export interface ChatRooms {
   readonly sessionPages: RoomSources['sessionPages'];
   readonly manualPages: RoomSources['manualPages'];
   rebuild(): void;
+  /** Another board stands beside the chat, or none. */
+  boardChanged(): void;
   /** The same, when only browsers have told something new. */
   tabsChanged(): void;
   selectRoom(id: string): void;
@@ -127,13 +129,12 @@ export function createRooms(parts: RoomParts): ChatRooms {
   }
 
   function rebuild(browsers = parts.browsers.tabs()): void {
-    if (parts.isQuitting()) return;
     given = sources.collect(browsers);
     arrange();
   }
 
   function withStaying(): Rooms {
-    for (const page of stayingPages(given, catalogue, config.workspace)) {
+    for (const page of stayingPages(given, config.workspace, shown, catalogue)) {
       const rooms = sources.roomsOf(page);
       if (rooms.size > 0) return new Map([...given, ...[...rooms].filter(([id]) => !given.has(id))]);
     }
@@ -142,6 +143,7 @@ export function createRooms(parts: RoomParts): ChatRooms {
 
   /** What follows from the rooms and from what somebody turned to. To ask thousands of tabs again takes longer. */
   function arrange(): void {
+    if (parts.isQuitting()) return;
     const before = catalogue;
     catalogue = withStaying();
     forgetGone(before);
@@ -240,6 +242,7 @@ export function createRooms(parts: RoomParts): ChatRooms {
     sessionPages,
     manualPages,
     rebuild: () => rebuild(),
+    boardChanged: arrange,
     tabsChanged,
     selectRoom(id) {
       parts.browsers.dropFollowProposal();

@@ -108,6 +108,7 @@ export function createEmbeddedLayers(parts: {
     }
     workspace.lastLayerTarget = workspace.layerTarget;
     place(workspace, 'layer', position);
+    rooms.boardChanged();
     parts.errors.forgetError(problem);
     parts.save();
     parts.push();
@@ -175,6 +176,7 @@ export function createEmbeddedLayers(parts: {
     if (!tabs.close(workspace, key)) return;
     if (!workspace.layerTarget) remove(workspace, 'layer');
     if (key === undefined || key === active) parts.closeView();
+    rooms.boardChanged();
     rooms.pruneSession();
   }
 

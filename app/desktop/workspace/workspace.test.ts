@@ -203,6 +203,15 @@ test('a website that goes on takes its panes along, but for the one in which som
     assert.equal((await slow).ok, true);
     assert.equal(config.workspace.layerTarget?.page?.url, goesAlong ? next : SHOES, pane);
   }
+  // Half a sentence from before holds the chats' own window.
+  const { config, call, act } = await open();
+  await call('open-page', { url: SHOES }, 'main');
+  await act({ detach: 'websites', enabled: true });
+  for (const isInUse of [true, false]) {
+    await call('in-use', isInUse, 'websites');
+    await call('open-page', { url: next, replaceURL: SHOES, preservePanes: true }, 'main');
+    assert.equal(config.workspace.layerTarget?.page?.url, isInUse ? SHOES : next);
+  }
 });
 
 test('the board that stands beside the chat goes along to a page that is added by hand', async () => {

@@ -337,6 +337,19 @@ test('the app follows the browser, but never while somebody writes', async () =>
   await until(() => wishes() > 2);
   delete alone.answers['follow-browser'];
 
+  // They look something up while they write, come back and press in the website beside it: there they stay.
+  await alone.page.click('#message');
+  await alone.push(withList([], { browserFollowTarget: { ...target, key: 5 } }));
+  await alone.page.evaluate(() => {
+    const website = Object.assign(document.createElement('div'), { id: 'website' });
+    website.style.cssText = 'position: fixed; inset: 300px auto auto 500px; width: 99px; height: 99px; z-index: 9';
+    document.documentElement.append(website);
+  });
+  await alone.page.click('#website');
+  await until(() => requestsOf('stay-here').length === 1);
+  assert.ok(!requestsOf('follow-browser').some((wish) => (wish as typeof target).key === 5));
+  await alone.page.evaluate(() => document.getElementById('website')?.remove());
+
   // Among many, the row of the page where one is comes into sight, unless somebody uses the list.
   const far = (id: string) => row(99, `${SHOES}/${id}`, { pageId: id });
   const tabs = Array.from({ length: 60 }, (_, id) => row(id, `${SHOES}/${id}`, { pageId: null }));
@@ -347,11 +360,11 @@ test('the app follows the browser, but never while somebody writes', async () =>
     await until(() => requestsOf('follow-browser').some((wish) => (wish as typeof target).key === key));
   };
   await alone.page.mouse.move(900, 300);
-  await goes(5, 'two');
+  await goes(6, 'two');
   await until(async () => (await top()) > 0);
   await alone.page.hover('#rooms');
   const before = await top();
-  await goes(6, 'one');
+  await goes(7, 'one');
   await new Promise((done) => setTimeout(done, 400));
   assert.equal(await top(), before);
   await alone.push(withList([]));
