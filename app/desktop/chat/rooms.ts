@@ -51,6 +51,8 @@ export interface RoomParts {
 
 export interface ChatRooms {
   readonly catalogue: Rooms;
+  /** The page has its chat wherever somebody turns, and not only as long as that is shown. */
+  isGiven(page: string): boolean;
   readonly selected: string | null;
   readonly selectedPage: string | null;
   readonly tabs: ChatTabs;
@@ -226,6 +228,7 @@ export function createRooms(parts: RoomParts): ChatRooms {
     get catalogue() {
       return catalogue;
     },
+    isGiven: (page) => given.has(page),
     get selected() {
       return shown.selected;
     },

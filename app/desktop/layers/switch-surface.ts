@@ -47,7 +47,7 @@ export function createSwitchSurface(parts: {
       throw new UserError('Der Webseiten-Chat ist pausiert, unsichtbar oder gerade nicht verbunden.');
     }
     const { page, site } = chat;
-    if (!rooms.catalogue.has(page.id)) {
+    if (!rooms.isGiven(page.id)) {
       rooms.sessionPages.set(page.id, { url: page.url, title: page.host, chatEnabled: true });
       rooms.rebuild();
     }

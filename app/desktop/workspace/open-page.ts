@@ -76,7 +76,7 @@ export function createOpenPage(parts: OpenPageParts): HandlersOf<'open-page'> {
   function rememberPage(next: Navigation): void {
     const { id } = next.chats.page;
     const known = rooms.sessionPages.get(id);
-    if (rooms.catalogue.has(id) && !known) return;
+    if (rooms.isGiven(id) && !known) return;
     const chatEnabled = next.openChat || known?.chatEnabled === true;
     rooms.sessionPages.set(id, { url: next.url, title: next.title, chatEnabled });
   }
