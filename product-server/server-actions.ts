@@ -4,8 +4,8 @@ import { SERVER_ACTIONS, type ServerActions } from '../app/shared/server-actions
 import { type Answers, answerActions, callerIn, SIGNED_OUT } from './actions.ts';
 import { consoleAnswers } from './console/console-answers.ts';
 import { conversationAnswers } from './conversations/conversation-answers.ts';
-import { createRights } from './conversations/rights.ts';
-import { type OpenEndpoint, Refused } from './endpoint.ts';
+import { type ConversationRights, createRights } from './conversations/rights.ts';
+import { type Ground, type OpenEndpoint, Refused } from './endpoint.ts';
 import { layerAnswers } from './layers/actions.ts';
 import { sendFile } from './layers/send-file.ts';
 import { createUploads } from './layers/uploads.ts';
@@ -21,22 +21,25 @@ import { messageAnswers } from './support/message-answers.ts';
 
 const HOUR = 3_600_000;
 
+export const serverAnswers = (
+  ground: Ground,
+  rights: ConversationRights,
+): Answers<ServerActions, typeof SERVER_ACTIONS> => ({
+  ...layerAnswers(ground),
+  ...conversationAnswers(ground, rights),
+  ...peopleAnswers(ground, rights, createSharedItems(ground)),
+  ...levelAnswers(ground),
+  ...shareAnswers(ground),
+  ...moderationAnswers(ground),
+  ...pagesAnswers(ground),
+  ...messageAnswers(ground),
+  ...consoleAnswers(ground),
+});
+
 export const openLayers: OpenEndpoint = (ground) => {
   const { files } = ground.layers;
   const rights = createRights(ground, ground.people.consent);
-
-  const answers: Answers<ServerActions, typeof SERVER_ACTIONS> = {
-    ...layerAnswers(ground),
-    ...conversationAnswers(ground, rights),
-    ...peopleAnswers(ground, rights, createSharedItems(ground)),
-    ...levelAnswers(ground),
-    ...shareAnswers(ground),
-    ...moderationAnswers(ground),
-    ...pagesAnswers(ground),
-    ...messageAnswers(ground),
-    ...consoleAnswers(ground),
-  };
-  const act = answerActions(SERVER_ACTIONS, behindGates(ground, answers), ground);
+  const act = answerActions(SERVER_ACTIONS, behindGates(ground, serverAnswers(ground, rights)), ground);
   const upload = createUploads(ground, rights);
   const cleanUpFiles = () => void files.cleanUp().catch(console.error);
   const cleanUpTimer = setInterval(cleanUpFiles, HOUR).unref();

@@ -6,7 +6,7 @@ import { recordIn } from '../../app/shared/is-record.ts';
 import { LONGEST_RECORDING } from '../../app/shared/support/help.ts';
 import { type Answers, answerActions, bearerToken, refuseLong, SIGNED_OUT, textOf } from '../actions.ts';
 import { guestOf } from '../chat/guests.ts';
-import { type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
+import { type Ground, type OpenEndpoint, Refused, type Request } from '../endpoint.ts';
 import { institutionAnswers } from '../membership/institution-answers.ts';
 import { membershipAnswers } from '../membership/membership-answers.ts';
 import { createOwnersRateLimit } from '../rate-limits.ts';
@@ -26,9 +26,9 @@ export type AccountAnswers = Answers<AccountActions, typeof ACCOUNT_ACTIONS>;
 const MAILS = { fromOne: 10, fromAll: 50 };
 const HOUR = 3_600_000;
 
-export const openAccount: OpenEndpoint = (ground) => {
+export function accountAnswers(ground: Ground): AccountAnswers {
   const mails = createOwnersRateLimit(ground.clock, MAILS, HOUR);
-  const answers = {
+  return {
     ...signInAnswers(ground, mails),
     ...ownAccountAnswers(ground, mails),
     ...invitationAnswers(ground),
@@ -40,7 +40,10 @@ export const openAccount: OpenEndpoint = (ground) => {
     ...passkeyAnswers(ground),
     ...appealAnswers(ground),
   };
-  const answer = answerActions(ACCOUNT_ACTIONS, answers, ground);
+}
+
+export const openAccount: OpenEndpoint = (ground) => {
+  const answer = answerActions(ACCOUNT_ACTIONS, accountAnswers(ground), ground);
   /** Their apps know the refusal by its text. What became of the account stands beside it. */
   function explained(error: unknown, { headers }: Request, fields: ReturnType<typeof recordIn>): unknown {
     const isOver = error instanceof Refused && error.message === SIGNED_OUT;

@@ -37,6 +37,7 @@ const name = exactOptional(fallback(string(), ''));
 
 const modules = pipe(
   array(picklist(MODULES)),
+  maxLength(MODULES.length),
   check((all) => new Set(all).size === all.length),
 );
 const size = exactOptional(object({ span: whole(3, 12), height: whole(220, 1600) }));

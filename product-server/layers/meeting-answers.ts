@@ -1,4 +1,16 @@
-import { boolean, exactOptional, literal, maxLength, object, picklist, pipe, record, string, union } from 'valibot';
+import {
+  boolean,
+  exactOptional,
+  literal,
+  maxEntries,
+  maxLength,
+  object,
+  picklist,
+  pipe,
+  record,
+  string,
+  union,
+} from 'valibot';
 import { CHANGED_ELSEWHERE } from '../../app/shared/changed-elsewhere.ts';
 import type { MEETING_ACTIONS, MeetingActions } from '../../app/shared/layers/meeting-actions.ts';
 import { CRITERIA, type RatingSummary, reviewHash, type WrittenReview } from '../../app/shared/layers/ratings.ts';
@@ -12,6 +24,8 @@ import { contentGone } from './contents.ts';
 import { type RatedTarget, summariesOf } from './ratings.ts';
 import { createSearching } from './searching.ts';
 
+/** By criterion. */
+const stars = pipe(record(string(), whole(1, 5)), maxEntries(20));
 const rated = { kind: picklist(['website', 'content', 'user', 'profile-post']), target: string() } as const;
 
 /** What is there now, with all that differs between the other two. Anyone who saves stars means to leave some. */
@@ -150,8 +164,8 @@ export function meetingAnswers(ground: Ground, board: Board): Answers<MeetingAct
     'rating-set': {
       takes: object({
         ...rated,
-        values: record(string(), whole(1, 5)),
-        before: exactOptional(record(string(), whole(1, 5))),
+        values: stars,
+        before: exactOptional(stars),
         review: exactOptional(object({ title: string(), body: pipe(string(), maxLength(BODY_LENGTH)) })),
         since: exactOptional(string()),
       }),

@@ -61,9 +61,14 @@ export function levelAnswers(ground: Ground): Answers<LevelActions, typeof LEVEL
         title: exactOptional(level),
         mail: exactOptional(boolean()),
         publicMilestones: exactOptional(boolean()),
-        collections: exactOptional(array(object({ label, members: array(string()) }))),
+        collections: exactOptional(
+          pipe(array(object({ label, members: pipe(array(string()), maxLength(1000)) })), maxLength(100)),
+        ),
         showcase: exactOptional(
-          array(object({ label, url, note: pipe(string(), maxLength(SHOWCASE_NOTE_LENGTH)), audience })),
+          pipe(
+            array(object({ label, url, note: pipe(string(), maxLength(SHOWCASE_NOTE_LENGTH)), audience })),
+            maxLength(100),
+          ),
         ),
         since: exactOptional(string()),
       }),

@@ -71,7 +71,7 @@ export function peopleAnswers(
         id: exactOptional(id),
         body: postText,
         audience,
-        files: array(id),
+        files: pipe(array(id), maxLength(100)),
         requestId: exactOptional(id),
         since: exactOptional(string()),
       }),

@@ -4,6 +4,7 @@ import {
   check,
   type GenericSchema,
   literal,
+  maxLength,
   object,
   picklist,
   pipe,
@@ -61,6 +62,7 @@ export const profileSchema: GenericSchema<unknown, ProfileSettings> = object({
   fields: each(fieldSchema),
   contacts: pipe(
     array(contact),
+    maxLength(100),
     check(
       (all) =>
         (['email', 'link'] as const).every(
