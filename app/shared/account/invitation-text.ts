@@ -47,7 +47,7 @@ Gratis y sin registrarte, con la app de Tivora para Windows. Chats públicos de 
 Ces mots sont de {from}, pas de Tivora.
 
 Pour commencer : {page}
-Gratuit et sans inscription, avec l’application Tivora pour Windows. Les chats publics des sites et les Second Layers au même endroit. Pour les conversations privées et de groupe, il te faut un compte gratuit. L’extension de navigateur est facultative.`,
+Gratuit et sans inscription, avec l’app Tivora pour Windows. Les chats publics des sites et les Second Layers au même endroit. Pour les conversations privées et de groupe, il te faut un compte gratuit. L’extension du navigateur est facultative.`,
 };
 
 const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/;
