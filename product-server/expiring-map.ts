@@ -1,4 +1,5 @@
 // An expiring map (TTL cache): what the server remembers for a while only, and nowhere but in its memory.
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Clock } from '../platform/time/clock.ts';
 
 /** The oldest make room for new ones. */
@@ -48,10 +49,12 @@ export function createExpiringMap<Value>(clock: Clock, lifetime: number): Expiri
 
 /** Gives the same answer for a while: however many ask, it is looked up only so often. */
 export function cachedFor<Value>(clock: Clock, lifetime: number, look: () => Promise<Value>): () => Promise<Value> {
+  // For everybody: nobody's turn comes too late for the others.
+  const forAll = AsyncLocalStorage.snapshot();
   let last: { readonly value: Promise<Value>; readonly until: number } | undefined;
   return () => {
     if (last && clock.steady() < last.until) return last.value;
-    const value = look();
+    const value = forAll(look);
     last = { value, until: clock.steady() + lifetime };
     value.catch(() => (last = undefined));
     return value;

@@ -1,6 +1,7 @@
 // A fair queue for work that takes long, and of which only so much is done at once. Those who wait stand in a line, and
 // the lines take turns: one that somebody fills holds up nobody in another. All networks of one IPv6 line stand in the
 // same.
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { Refused } from './endpoint.ts';
 import { LINE_HAS, lineOf } from './networks.ts';
 
@@ -9,6 +10,8 @@ export type FairQueue = <Result>(owner: string, work: () => Promise<Result>) => 
 export function createFairQueue(places: number, longest: number): FairQueue {
   const lines = new Map<string, { readonly owner: string; go(): void }[]>();
   let free = places;
+  // Whoever has a place doesn't wait for their turn on the main thread as well: all others wait for the place.
+  const atOnce = AsyncLocalStorage.snapshot();
   function next(): void {
     const [first] = lines;
     if (!first) return void free++;
@@ -32,7 +35,7 @@ export function createFairQueue(places: number, longest: number): FairQueue {
       });
     }
     try {
-      return await work();
+      return await atOnce(work);
     } finally {
       next();
     }

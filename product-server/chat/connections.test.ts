@@ -47,6 +47,21 @@ test('one network’s long histories wait for each other, and nobody else’s fo
   assert.deepEqual([first + (await listen()), await listen()], [300, 0]);
 });
 
+test('guests of one network share their open chats, and each has a few in any case', async (t) => {
+  const connections = createConnections();
+  t.after(connections.close);
+  const come = (network: string, person?: string) => connections.open(person, '', '', network);
+  const [first, ...others] = Array.from({ length: 100 }, () => come('a school'));
+  for (const guest of [first, ...others]) {
+    for (let number = 0; guest && number < 400; number++) connections.join(guest, `room ${number}`);
+  }
+  const late = [come('a school'), come('a home'), come('a school', 'u:mira')].map(connections.mostChats);
+  assert.deepEqual(late, [20, 400, 400]);
+  assert.equal(first && connections.mostChats(first), 400, 'it keeps what it has');
+  if (first) connections.end(first);
+  assert.equal(connections.mostChats(come('a school')), 400);
+});
+
 test('somebody with two devices is one person in a room, until the last of them has left', async (t) => {
   const connections = createConnections();
   t.after(connections.close);

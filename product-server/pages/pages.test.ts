@@ -64,6 +64,22 @@ test('favourites are known by one form of their address, the newest first, and h
   assert.equal(await set('page', 'https://shop.example/2'), 200);
   assert.equal((await items()).length, 1000);
 
+  const reader = await openMember();
+  const setLong = (number: number) => {
+    const url = `https://shop.example/${number}/${'schuhe/'.repeat(1100)}`;
+    return reader('favorite-set', { kind: 'page', url, title: '', value: true });
+  };
+  const answers = await Promise.all(Array.from({ length: 150 }, (_, number) => setLong(number)));
+  const refusals = new Set(answers.flatMap(({ error }) => error ?? []));
+  assert.deepEqual(
+    [answers.filter(({ status }) => status === 200).length, [...refusals].map((text) => /zu lang/.test(String(text)))],
+    [129, [true]],
+  );
+  // From before each was kept with the name of its layer.
+  const before = (await reader('favorites')).items;
+  reader.database.exec('UPDATE favourites SET layer = NULL');
+  assert.deepEqual((await reader('favorites')).items, before);
+
   await ask('saved-pages-save', { document: {}, expectedRevision: '' });
   ask.accounts.remove(ask.id);
   for (const table of ['favourites', 'saved_pages']) {
