@@ -8,6 +8,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { t } from '../texts.ts';
+import { tryAgain } from '../try-again.ts';
 import { failureText } from './failure.ts';
 import { failed, loading } from './states.ts';
 import { statusLine } from './status.ts';
@@ -65,6 +66,8 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
   let generation = 0;
   /** What was asked before a change may tell of the time before it: only the last answer counts. */
   let refreshes = 0;
+  const askAgain = options.again ?? (() => next());
+  const retry = tryAgain(() => (items.length ? next() : askAgain()), signal);
 
   async function next(list?: Element | null): Promise<void> {
     if (busy) return;
@@ -77,8 +80,10 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     busy = false;
     if (answer instanceof Error) {
       problem = failureText(answer) || t('Bitte erneut versuchen.');
+      retry.after(answer);
       return redraw();
     }
+    retry.stop();
     const known = new Set(items.map(key));
     // Something new at the top has pushed others on to this page: they stand there already.
     const added = answer.items.filter((item) => !known.has(key(item)));
@@ -116,6 +121,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
     };
     items = [...fresh.values()].map(same);
     [offset, hasMore, problem] = [place, further, ''];
+    retry.stop();
     isLoaded = true;
     redraw();
     return true;
@@ -145,7 +151,7 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       redraw();
     },
     draw() {
-      if (!items.length && problem) return failed(problem, options.again ?? (() => next()));
+      if (!items.length && problem) return failed(problem, askAgain);
       // What was today is yesterday's after midnight.
       const today = calendar();
       const depends = options.depends?.();

@@ -1,4 +1,5 @@
 // The latest snapshot of the app, for everything on the page that draws from it.
+import { connectedAgain } from '../../../page/try-again.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { listen } from './bridge.ts';
 
@@ -20,8 +21,10 @@ export const readerOf = ({ account, anonymous, config }: Pick<AppState, 'account
 /** A push without a change brings the very same snapshot, and nobody is woken for it. */
 export function takeState(state: AppState): void {
   if (state === latest) return;
+  const isBack = state.connected && latest?.connected === false;
   latest = state;
   for (const listener of listeners) listener(state);
+  if (isBack) connectedAgain();
 }
 
 /** Runs for every new snapshot, until the signal ends it. */

@@ -181,7 +181,7 @@ export function openBoard(context: ViewContext): View {
         back.querySelector<HTMLElement>('h3 button, .first button')?.focus({ preventScroll: true });
     },
     get lacks() {
-      return shownModules().some((module) => behind.has(module) || listOf(module).failed);
+      return shownModules().some((module) => behind.has(module));
     },
     async refresh() {
       let all = true;

@@ -13,6 +13,7 @@ import { CHANGED_ELSEWHERE, versionOf } from '../../../shared/changed-elsewhere.
 import type { LayerLayout } from '../../../shared/layers/layer-contents.ts';
 import type { LayerChatState } from '../../../shared/layers/layer-state.ts';
 import { reviewHash, type WrittenReview } from '../../../shared/layers/ratings.ts';
+import { NO_ANSWER } from '../../../shared/user-error.ts';
 
 const MIRA = { id: id(999), username: 'mira' } as AppState['account'];
 
@@ -755,7 +756,7 @@ test('posts that could not be loaded come by themselves once the server answers,
   const { list } = server.answers;
   await open();
   await rows().first().waitFor();
-  server.answers.list = () => ({ ok: false, error: 'Second Layer ist momentan nicht erreichbar.' });
+  server.answers.list = () => ({ ok: false, status: NO_ANSWER, error: 'Second Layer ist momentan nicht erreichbar.' });
   const order = frame.locator('[data-module=posts] select');
   await order.selectOption('activity');
   await frame.getByText('momentan nicht erreichbar', { exact: false }).waitFor();

@@ -10,6 +10,7 @@ import { statusLine } from '../../../page/kit/status.ts';
 import { calendar } from '../../../page/kit/time.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { ContentMarks, Discussion, LayerComment } from '../../../shared/layers/layer-contents.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { askServer } from '../ground/ask-server.ts';
@@ -59,6 +60,7 @@ export function openDetail(context: ViewContext): View {
     owner: () => shownPart,
     signal,
     draw(next) {
+      retry.stop();
       content = next;
       [problem, whyGone] = ['', ''];
       shownPart = { offset: next.commentsOffset, least: next.comments.length };
@@ -77,9 +79,11 @@ export function openDetail(context: ViewContext): View {
         return;
       }
       problem = failureText(error, t('Die Diskussion konnte nicht geladen werden.'));
+      retry.after(error);
       calmly();
     },
   });
+  const retry = tryAgain(discussion.refresh, signal);
   void discussion.refresh();
 
   function calmly(): void {

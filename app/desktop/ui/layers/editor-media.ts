@@ -56,6 +56,8 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const { context, draft, keep, check, redraw, published } = parts;
   const most = MOST_MEDIA - published.length;
   let busy = false;
+  /** The one that was dropped last, while it is on its way. */
+  let coming: File | undefined;
   let status: { text: string; tone?: 'bad' } = { text: '' };
 
   const say = (text: string, tone?: 'bad') => {
@@ -86,6 +88,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       failed(error);
     } finally {
       busy = false;
+      coming = undefined;
       parts.element().ariaBusy = null;
       redraw();
     }
@@ -117,6 +120,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
   const add = (file?: File) =>
     alone(
       () => {
+        coming = file;
         say(t('Datei wird vorbereitet …'));
         return attach(file);
       },
@@ -202,7 +206,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
                     removal(file.name, () => waiting?.remove(file)),
                   ),
                 ),
-                busy ? html`<li>${underWay}</li>` : nothing,
+                busy ? (coming ? row(underWay, coming.name) : html`<li>${underWay}</li>`) : nothing,
               ]}</ul>`
             : nothing
         }

@@ -7,10 +7,10 @@
 
 import { failureText } from '../../../page/kit/failure.ts';
 import { live } from '../../../page/live.ts';
+import { onConnected, tryAgain } from '../../../page/try-again.ts';
 import type { OpenedLayer } from '../../../shared/layers/layer-actions.ts';
 import type { LayerTarget } from '../../../shared/workspace/workspace.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { onConnected, tryAgain } from '../ground/try-again.ts';
 
 /** The page, or the id of its layer. */
 export type RequestedLayer = { readonly url: string; readonly title: string } | { readonly layer: string };

@@ -9,6 +9,7 @@ import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import { versionOf } from '../../../shared/changed-elsewhere.ts';
 import type { LevelActions } from '../../../shared/levels/level-actions.ts';
 import type { XpState } from '../../../shared/levels/level-state.ts';
@@ -118,14 +119,17 @@ export async function openAwards(changed = () => {}): Promise<string> {
   });
   closeWithAccount(dialog);
 
+  const retry = tryAgain(load, dialog.signal);
   async function load(): Promise<void> {
     problem = '';
     dialog.redraw();
     try {
       state = await askLevels('xp-state', {});
       versions = [choicesIn(state)];
+      retry.stop();
     } catch (error) {
       problem = failureText(error);
+      retry.after(error);
     }
     dialog.redraw();
   }

@@ -4,6 +4,7 @@ import { tellFailure } from '../../../page/kit/failure.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { live } from '../../../page/live.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { Favourite } from '../../../shared/addresses/home.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import {
@@ -14,7 +15,6 @@ import {
 } from '../../../shared/pages/account-favourites.ts';
 import type { PagesActions } from '../../../shared/pages/pages-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
-import { tryAgain } from '../ground/try-again.ts';
 import { displayOf } from './list-model.ts';
 
 export interface SidebarFavorite extends AccountFavorite {

@@ -1,11 +1,11 @@
 // Saved pages and favourites in the main window. The detached ones have no list of pages.
 
 import { t } from '../../../page/texts.ts';
+import { onConnected } from '../../../page/try-again.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { request } from '../ground/bridge.ts';
 import { appState, onState } from '../ground/state.ts';
-import { onConnected } from '../ground/try-again.ts';
 import { type Favourites, ownerOfFavourites } from './favourites.ts';
 import { favourites, hearOtherWindows } from './own-favourites.ts';
 import { createSavedPages, type SavedPages } from './saved-pages.ts';

@@ -9,6 +9,7 @@ import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { ProfileTarget } from '../../../shared/people/people-actions.ts';
 import type { BlockedProfile, OpenProfile, ProfileRecord } from '../../../shared/people/profile.ts';
 import { askPeople, canonicalTarget } from '../faces/ask-people.ts';
@@ -105,6 +106,7 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
     if (isAbout || ('mine' in profile && profile.mine)) void load().catch(() => {});
   }, dialog.signal);
 
+  const retry = tryAgain(load, dialog.signal);
   async function load(): Promise<void> {
     if (dialog.signal.aborted) return;
     const own = ++loads;
@@ -116,9 +118,11 @@ export function openProfile(target: ProfileTarget & ProfileFocus, preview = fals
       if (own !== loads) return;
       profile = latest;
       problem = '';
+      retry.stop();
     } catch (error) {
       if (!first) throw error;
       problem = failureText(error);
+      retry.after(error);
       return dialog.redraw();
     }
     if (dialog.signal.aborted) return;

@@ -7,6 +7,7 @@ import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import { ownChanges } from '../../../shared/own-changes.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { closeWithAccount } from '../ground/close-with-account.ts';
@@ -43,14 +44,17 @@ export async function openReleaseMail(): Promise<void> {
   });
   closeWithAccount(dialog);
 
+  const retry = tryAgain(load, dialog.signal);
   async function load(): Promise<void> {
     problem = '';
     dialog.redraw();
     try {
       ({ enabled } = await askPeople('release-mail-get', {}));
       versions = [{ enabled }];
+      retry.stop();
     } catch (error) {
       problem = failureText(error);
+      retry.after(error);
     }
     dialog.redraw();
     dialog.element.querySelector('input')?.focus();

@@ -1,5 +1,5 @@
 // Dropped files that got no answer. They stay in their form, can be removed there, and go once more by themselves.
-import { tryAgain } from '../ground/try-again.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 
 export interface WaitingFiles {
   readonly files: readonly File[];

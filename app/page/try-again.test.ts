@@ -1,9 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { someState } from '../../../../tests/page.ts';
-import { NO_ANSWER, UserError } from '../../../shared/user-error.ts';
-import { takeState } from './state.ts';
-import { tryAgain } from './try-again.ts';
+import { NO_ANSWER, UserError } from '../shared/user-error.ts';
+import { connectedAgain, tryAgain } from './try-again.ts';
 
 const unanswered = UserError.of('Nobody answers', { status: NO_ANSWER });
 const refused = UserError.of('No', { status: 403 });
@@ -54,19 +52,14 @@ test('what got no answer runs again after a pause that grows, until there is an 
 
 test('the connection’s return ends the pause, and nothing runs once its view has closed', () => {
   const { retry, runs, pause, end } = begin();
-  takeState(someState({ connected: false }));
   for (let time = 0; time < 4; time++) retry.after(unanswered);
-  takeState(someState({ connected: false, unreadTotal: 1 }));
-  assert.equal(runs(), 0);
-  takeState(someState({ connected: true }));
-  takeState(someState({ connected: false }));
-  takeState(someState({ connected: true }));
+  connectedAgain();
+  connectedAgain();
   assert.deepEqual([runs(), pause()], [1, undefined]);
 
   retry.after(unanswered);
   assert.equal(pause(), 2000);
   end();
-  takeState(someState({ connected: false }));
-  takeState(someState({ connected: true }));
+  connectedAgain();
   assert.deepEqual([retry.after(unanswered), runs(), pause()], [false, 1, undefined]);
 });
