@@ -72,6 +72,10 @@ test('a pointer that passes 300 names asks nothing; one that rests opens a card,
   const name = page.locator('#messages .who-is').last();
   await name.hover();
   await card().getByText('Bad Tannau · Deutschland').waitFor();
+  await page.mouse.move(0, 0);
+  await card().waitFor({ state: 'detached' });
+  // Nobody has pressed anything: the next space is for the page.
+  assert.equal(await name.evaluate((button) => button === document.activeElement), false);
   await name.click();
   await page.mouse.move(0, 0);
   await page.waitForTimeout(200);
