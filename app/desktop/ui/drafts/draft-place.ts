@@ -12,7 +12,7 @@ import { showPane } from '../ground/show-pane.ts';
 
 export interface DraftPlace {
   readonly name: string;
-  /** Where one writes on. */
+  /** The id of the field in which one writes on. */
   readonly field?: string;
   go(): Promise<Reply>;
 }
@@ -55,7 +55,8 @@ export function draftPlace(
   if (room === undefined || key.startsWith('layer-')) {
     const post = typeof content === 'string' ? { content } : {};
     const open = () => request('open-layer', { url, title: host, ...post });
-    return { name, go: () => show('layer', () => pastEditor(url, open)) };
+    const field = inChat === undefined ? {} : { field: 'sl-message' };
+    return { name, ...field, go: () => show('layer', () => pastEditor(url, open)) };
   }
   const beside = { mode: 'chat', preservePanes: true, fromSidebar: true } as const;
   return {

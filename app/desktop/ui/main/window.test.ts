@@ -660,6 +660,12 @@ test('each saved text names its page, and leads there', async () => {
     await draft.locator('.btn.soft').click();
     await page.locator('.saved-drafts').waitFor({ state: 'detached' });
     seen.push([name, ...(asked.find(([request]) => request.startsWith('open-')) ?? [])]);
+    if (place > 0) continue;
+    // The next letters go there, and not to the chat before, nor to the button that opened the dialogue.
+    assert.equal(await page.locator('#message:focus').count(), 0);
+    await alone.push(someState({ selected: 'two', selectedPage: 'two' }));
+    await page.waitForSelector('#message:focus');
+    assert.equal(await page.inputValue('#message'), 'Und?');
   }
   const beside = { mode: 'chat', preservePanes: true, fromSidebar: true };
   assert.deepEqual(seen, [
