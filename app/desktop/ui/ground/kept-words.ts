@@ -3,6 +3,7 @@
 //   keepWords(form, 'feedback', (field) => field === 'text')      the rest begins anew
 //   keptWords(name)                            for a form that isn't a dialogue of the kit
 import { DISMISSED, type OpenDialog } from '../../../page/kit/dialog.ts';
+import { makeWayBy } from './around-frame.ts';
 import { draftKeptAs, letGo } from './drafts.ts';
 import { controlsOf, fieldsIn, fill } from './form-fields.ts';
 import { profileNow } from './state.ts';
@@ -71,15 +72,19 @@ function takeBackWiderChoices(form: Element): void {
   }
 }
 
-/** Dismissed by Escape, a dialogue finds its words again. What is on its way by then comes back if it is refused. */
+/**
+ * Dismissed by Escape, or because somebody turned to another Second Layer, a dialogue finds its words again. What is on its
+ * way by then comes back if it is refused.
+ */
 export function keepWords(
-  { element, signal }: Pick<OpenDialog, 'element' | 'signal'>,
+  { element, signal, dismiss }: Pick<OpenDialog, 'element' | 'signal' | 'dismiss'>,
   name: string,
   isKept?: (field: string) => boolean,
 ): void {
   const words = keptWords(name);
   const untouched = fieldsIn(element);
   words.bring(element);
+  element.addEventListener('make-way', makeWayBy(dismiss), { signal });
   signal.addEventListener('abort', () => {
     const isSent = element.querySelector('[data-held]') !== null;
     if (!isSent) takeBackWiderChoices(element);

@@ -148,6 +148,17 @@ test('somebody who turns to another Second Layer, or closes the last one, finds 
   await frame.waitForSelector('.answer');
   await otherLayer.click();
   await frame.waitForSelector('.answer', { state: 'detached' });
+  for (const name of ['Kommentar schreiben', 'Melden']) {
+    const words = frame.locator('dialog[open]:not(#second-layer-dialog) textarea');
+    await button(name).click();
+    await words.fill('Wer hat den');
+    await otherLayer.click();
+    await words.waitFor({ state: 'detached' });
+    await button(name).click();
+    assert.equal(await words.inputValue(), 'Wer hat den');
+    await alone.page.keyboard.press('Escape');
+    await words.waitFor({ state: 'detached' });
+  }
   await button('Zur Übersicht').click();
   await write();
   await frame.getByLabel('Titel').fill('Steg');

@@ -269,9 +269,11 @@ const complaint = (field: 'text' | 'quote', isReview: boolean): string =>
 
 /** Only its buttons close it, and it keeps its words itself. */
 function prepare(dialog: OpenDialog): void {
-  const { element } = dialog;
+  const { element, signal } = dialog;
   element.dataset.explicitClose = 'true';
   element.dataset.editor = '';
   element.dataset.ownDraft = '';
+  // Its own button knows whether something is on its way.
+  element.addEventListener('make-way', () => element.querySelector<HTMLElement>('.out')?.click(), { signal });
   staysWhileBusy(dialog);
 }
