@@ -28,8 +28,8 @@ export interface ShownMessages<Message extends ListedMessage> {
   readonly place: string;
   /** Oldest first. */
   readonly messages: readonly Message[];
-  /** Changes whenever the same messages look different: somebody is hidden, or oneself became known. */
-  readonly revision?: number;
+  /** Changes whenever the same messages look different: somebody is hidden, or another one reads. */
+  readonly revision?: number | string;
   /** Scrolls with them, above the first. */
   readonly above?: unknown;
 }
