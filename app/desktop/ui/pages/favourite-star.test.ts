@@ -64,6 +64,17 @@ test('a press on a star keeps the chat or the Second Layer, and the next press l
     [`layer ${LAYER.url}`, 'page https://shop.example/schuhe'],
   );
 
+  // Favourites go in other places, too, such as the list of saved pages.
+  const change = (value: boolean) =>
+    page.evaluate((detail) => void window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail })), {
+      favorite: { kind: 'layer', url: LAYER.url, title: '' } as const,
+      value,
+    });
+  await change(false);
+  await frame.locator('.layer-head [aria-label=Favorit]').waitFor();
+  await change(true);
+  await frame.locator('.layer-head [aria-label=Gespeichert]').waitFor();
+
   // Another page's star is another one; this page's comes back as it was.
   await alone.push({ ...signedIn, selected: 'two', selectedPage: 'two' });
   await page.locator('#chat-favorite[aria-pressed=false]').waitFor();

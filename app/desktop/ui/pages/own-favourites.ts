@@ -15,6 +15,15 @@ declare global {
 export const announceFavourite = (detail: FavoriteChange): void =>
   void window.dispatchEvent(new CustomEvent('tivora-favorites-changed', { detail }));
 
+/** Also of those in the window around this frame: its list of saved pages takes them away. */
+export function onFavouriteChange(run: (change: FavoriteChange) => void): void {
+  const pageEnd = new AbortController();
+  window.addEventListener('pagehide', () => pageEnd.abort(), { once: true });
+  for (const place of new Set([window, globalThis.frameElement ? window.parent : window])) {
+    place.addEventListener('tivora-favorites-changed', ({ detail }) => run(detail), { signal: pageEnd.signal });
+  }
+}
+
 /** The list stands in the main window. A chat or a Second Layer in a window of its own has a star, too. */
 const betweenWindows = () => new BroadcastChannel('favourites');
 
