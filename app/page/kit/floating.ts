@@ -2,6 +2,7 @@
 //   floatAt(card, name)                    under the name, or above it where there is more room
 //   floatAt(menu, button, { end: true })   under the button, their right edges in line
 //   floatAt(tip, row, { beside: list })    beside the list, at the row's height
+//   floatAt(names, field, { outside: dialogue })    the same, and in a narrow window below the whole dialogue
 // Never over what it belongs to, always inside the window: in a low one, or at 200 %, it scrolls. It stays placed
 // when it grows, and closes when what it belongs to is scrolled away.
 
@@ -22,6 +23,8 @@ interface Place {
 export interface Floating {
   readonly end?: boolean;
   readonly beside?: Element;
+  /** Covers nothing of it. */
+  readonly outside?: Element;
 }
 
 type Side = 'below' | 'above' | 'right' | 'left';
@@ -32,13 +35,14 @@ const ORDER: Readonly<Record<'under' | 'beside', readonly Side[]>> = {
 
 const within = (value: number, size: number, room: number) => Math.max(MARGIN, Math.min(value, room - size - MARGIN));
 
-/** The first side with room for all of it, else the one that shows most of it. */
+/** The first side with room for all of it, else the one that shows most of it. Beside the anchor, it begins at `top`. */
 export function placeAt(
   anchor: Box,
   { width, height }: Size,
   window: Size,
   how: 'under' | 'beside',
   end = false,
+  top = anchor.top,
 ): Place {
   const rooms: Readonly<Record<Side, number>> = {
     below: window.height - anchor.bottom - GAP - MARGIN,
@@ -61,13 +65,13 @@ export function placeAt(
   const shown = Math.min(width, room);
   return {
     left: side === 'right' ? anchor.right + GAP : anchor.left - GAP - shown,
-    top: within(anchor.top, height, window.height),
+    top: within(top, height, window.height),
     ...(shown < width ? { width: shown } : {}),
   };
 }
 
 /** Shows the element, which is a popover, and keeps it in place until it closes. */
-export function floatAt(element: HTMLElement, anchor: Element, { end = false, beside }: Floating = {}): void {
+export function floatAt(element: HTMLElement, anchor: Element, { end = false, beside, outside }: Floating = {}): void {
   element.classList.add('floating');
   element.popover ??= 'manual';
   // What lies outside an open dialogue can't be pressed; what a card opens belongs to the card.
@@ -93,11 +97,13 @@ export function floatAt(element: HTMLElement, anchor: Element, { end = false, be
     if (anchor.isConnected) anchorBox = boxOf(anchor);
     const { top, bottom } = anchorBox;
     const { left, right } = beside ? boxOf(beside) : anchorBox;
+    const box = outside ? boxOf(outside) : { left, top, right, bottom };
     const { scrollTop } = element;
     style.maxHeight = style.maxWidth = '';
     const { offsetWidth: width, offsetHeight: height } = element;
     const window = { ...windowSize(), width: document.documentElement.clientWidth / pageZoom() };
-    const place = placeAt({ left, top, right, bottom }, { width, height }, window, beside ? 'beside' : 'under', end);
+    const size = { width, height };
+    const place = placeAt(box, size, window, beside || outside ? 'beside' : 'under', end, top);
     style.left = `${place.left}px`;
     style.top = `${place.top}px`;
     if (place.width !== undefined) style.maxWidth = `${place.width}px`;
