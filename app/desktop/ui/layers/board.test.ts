@@ -485,7 +485,7 @@ test('somebody who changed their comment on another device meanwhile decides whi
 });
 
 test('a page’s new stars stand everywhere, also for who was reading a post meanwhile', async () => {
-  server.items.push(post(1), post(2, { type: 'review', rating: 4 }));
+  server.items.push(post(1));
   let rating = unrated();
   const { 'layer-surface': surface } = alone.answers;
   alone.answers['layer-surface'] = (asked: { value?: { action?: string } }) => {
@@ -494,12 +494,12 @@ test('a page’s new stars stand everywhere, also for who was reading a post mea
   };
   Object.assign(server.answers, { 'rating-get': () => ({ rating, canRate: true, review: null, public: true }) });
   await open();
-  await frame.locator('[data-module=reviews]').getByText('Noch keine Bewertungen').first().waitFor();
   await frame.getByRole('button', { name: 'Beitrag 1', exact: true }).click();
   rating = { ...rating, count: 3, average: 4 };
   server.changed();
   await frame.locator('.layer-head').getByText('4 / 5 · 3 Bewertungen').waitFor();
   await frame.getByRole('button', { name: 'Zur Übersicht' }).click();
+  // Nobody has written why.
   await frame.locator('[data-module=reviews]').getByText('4 / 5 · 3 Bewertungen').waitFor();
 });
 

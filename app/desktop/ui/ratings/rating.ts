@@ -22,6 +22,8 @@ const figure = ({ count: people, average }: Pick<RatingSummary, 'count' | 'avera
 
 /** By what the server said first: what it has said since. A place that is drawn anew still has the earlier word. */
 const since = new WeakMap<RatingSummary, RatingSummary>();
+export const ratingNow = (first: RatingSummary | undefined): RatingSummary | undefined =>
+  first && (since.get(first) ?? first);
 
 class Rating extends AsyncDirective {
   #key = '';
@@ -31,8 +33,7 @@ class Rating extends AsyncDirective {
 
   render(what: RatedThing, summary: RatingSummary | undefined, look: Look): unknown {
     // What the server says now counts more than what was seen at an earlier repaint.
-    if (summary !== this.#given || keyOf(what) !== this.#key)
-      this.#summary = summary && (since.get(summary) ?? summary);
+    if (summary !== this.#given || keyOf(what) !== this.#key) this.#summary = ratingNow(summary);
     this.#given = summary;
     if (keyOf(what) !== this.#key) {
       this.disconnected();
