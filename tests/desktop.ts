@@ -39,6 +39,10 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
   } as unknown as ChatLink;
   const nothing = () => {};
   const website = { open: false };
+  /** What stood among the conversations each time that the window came for a message. */
+  const revealed: string[] = [];
+  const revealForMessage = () =>
+    void revealed.push(config.workspace.slots.includes('inbox') ? config.workspace.conversation || 'community' : '');
   /** In the user's browser. */
   const opened: string[] = [];
   const isWebsiteOpen = () => website.open;
@@ -57,7 +61,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     websitesWindow: () => workspace.windowOf(config.workspace.detached.websites ? 'websites' : 'main'),
     inboxWindow: () => workspace.windowOf(config.workspace.detached.inbox ? 'inbox' : 'main'),
     showInbox: nothing,
-    revealForMessage: nothing,
+    revealForMessage,
     onCommunityMessage,
     openAddress: async (url) => void opened.push(url),
     save: nothing,
@@ -115,7 +119,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     isWebsiteOpen,
     closeView: nothing,
     profile: () => 'mira',
-    revealForMessage: nothing,
+    revealForMessage,
     showMain: () => void main.show(),
     showInbox: nothing,
     showChats: () => main.send('show-pane', 'websites'),
@@ -141,6 +145,7 @@ export async function openDesktop(pages: readonly string[] = [], onCommunityMess
     website,
     browser,
     opened,
+    revealed,
     beside,
     call,
     act: (action: object) => call('workspace', action, 'main'),

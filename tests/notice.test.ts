@@ -1,10 +1,13 @@
 // Somebody writes in the community chat while the window is hidden: a notification says so, and its click leads there.
 import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type {} from '../app/desktop/ui/ground/bridge.ts';
 import { OFFICIAL_CHAT } from '../app/shared/build-settings.ts';
+import { createShell } from '../platform/shell/chromium.ts';
 import { openTestScreen } from '../platform/shell/test-screen.ts';
 import { startApp, state } from './app.ts';
 import { openApp, openServer } from './memory-app.ts';
@@ -75,4 +78,62 @@ test('a notice of the community chat brings back the hidden window, with that ch
   await field.click();
   screen.control('xdotool', 'type', 'hier');
   await until(async () => (await field.inputValue()) === 'Ich bin hier');
+});
+
+test('a message brings the window only to stand in it, and takes no letter from who types elsewhere', async (t) => {
+  const screen = await openTestScreen();
+  if (!screen) return t.skip('needs Xvfb, openbox and xdotool');
+  const server = await openServer(t);
+  const mira = await startApp({ dataDir: temporary(), mapping: server.mapping, screen: true });
+  // Another program, in which she writes a letter.
+  const editor = await createShell({
+    dataDir: temporary(),
+    preload: '',
+    serve: () => ({
+      body: '<!doctype html><textarea autofocus oninput="shell.invoke(`letter`, value)"></textarea>',
+      headers: { 'Content-Type': 'text/html' },
+    }),
+  });
+  t.after(async () => {
+    await editor.quit();
+    await mira.quit();
+    screen.close();
+  });
+  let letter = '';
+  editor.handle('letter', (_, value) => {
+    letter = String(value);
+  });
+  const letterWindow = await editor.open({ path: '/', place: () => ({ x: 100, y: 100, width: 700, height: 500 }) });
+  const jonas = await openApp(t, { server, name: 'Jonas' });
+  await jonas.until(({ connected }) => connected);
+  await until(async () => (await state(mira.page)).globalChat.count > 0);
+  const [id = ''] = screen.control('xdotool', 'search', '--onlyvisible', '--name', 'Tivora').trim().split('\n');
+  const isMinimised = () => screen.control('xprop', '-id', id, 'WM_STATE').includes('Iconic');
+
+  for (const { hasPlace, layout, text } of [
+    // A board has the whole dock.
+    { hasPlace: false, layout: { place: 'layer', position: 'full' }, text: 'Ist jemand da?' },
+    { hasPlace: true, layout: { close: 'layer' }, text: 'Hallo zusammen!' },
+  ]) {
+    await mira.page.evaluate((action) => window.Tivora.call('workspace', action as never), layout);
+    screen.control('xdotool', 'windowminimize', '--sync', id);
+    // Until the app knows of it, it takes its window for one that is seen.
+    await until(async () => !(await state(mira.page)).dashboardVisible);
+    await letterWindow.load('/');
+    await letterWindow.focus();
+    letter = '';
+    await until(() => {
+      screen.control('xdotool', 'type', '-');
+      return letter;
+    });
+    const words = `${'abcdefghij'.repeat(14)}.`;
+    const typed = once(spawn('xdotool', ['type', '--delay', '40', words], { stdio: 'ignore' }), 'exit');
+    assert.deepEqual(await jonas.call('send-community-message', text), { ok: true });
+    await until(async () => (await state(mira.page)).globalChat.messages.some((message) => message.text === text));
+    if (hasPlace) await until(() => !isMinimised());
+    await typed;
+    await until(() => letter.endsWith('.'));
+    assert.equal(letter.replace(/^-+/, ''), words);
+    assert.equal(isMinimised(), !hasPlace);
+  }
 });

@@ -105,7 +105,7 @@ test('with more chats than fit, the server hears first of those that are open', 
 });
 
 test('a message to everybody opens the community chat in a free place, and closes nobody’s own', async () => {
-  const { chat, config, website, call, act } = await openDesktop([SHOES]);
+  const { chat, config, website, call, act, revealed } = await openDesktop([SHOES]);
   await call('open-page', { url: SHOES }, 'main');
   chat.rooms.openGlobal(true);
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', 'websites'], false]);
@@ -123,6 +123,7 @@ test('a message to everybody opens the community chat in a free place, and close
   website.open = true;
   chat.rooms.openGlobal(true);
   assert.deepEqual([config.workspace.slots, chat.rooms.communityOpen], [['layer', null], false]);
+  assert.deepEqual(revealed, ['community'], 'the window comes only where the chat stands');
 });
 
 test('a page whose title never rests keeps no other out of its room', async () => {

@@ -32,7 +32,6 @@ export function createCommunity(parts: {
         push();
         return;
       }
-      parts.revealForMessage();
     } else if (config.chatDisabled) {
       // It has no place then: another pane would go for nothing.
       parts.showInbox();
@@ -48,6 +47,7 @@ export function createCommunity(parts: {
     const wasOpen = open;
     open = true;
     if (!automatic || !wasOpen) parts.shown(automatic);
+    if (automatic) parts.revealForMessage();
     push();
   }
 

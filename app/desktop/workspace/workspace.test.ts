@@ -283,8 +283,8 @@ test('somebody who looks for a message finds it in the window that shows its con
   assert.deepEqual(own.sent.at(-1), { channel: 'layer-target', payload: { type: 'messages', id, item: '' } });
 });
 
-test('a message that comes takes nobody’s place', async () => {
-  const { config, workspace, chat } = await open();
+test('a message that comes takes nobody’s place, and brings the window only where it stands', async () => {
+  const { config, workspace, chat, revealed } = await open();
   const [mira, jonas] = ['a'.repeat(32), 'b'.repeat(32)];
   config.workspace.slots = ['layer', 'websites'];
   workspace.openInbox(mira, true);
@@ -295,6 +295,7 @@ test('a message that comes takes nobody’s place', async () => {
   // Somebody may be writing there.
   workspace.openInbox(jonas, true);
   assert.equal(config.workspace.conversation, mira);
+  assert.deepEqual(revealed, [mira]);
   workspace.openInbox(jonas, false);
   assert.equal(config.workspace.conversation, jonas);
   assert.equal(chat.rooms.mainView, 'messages');

@@ -95,6 +95,26 @@ test('whoever signed in to send what they wrote as a guest hears once where it i
   await hasAsked('save-draft', { key: 'chat:three', value: told });
 });
 
+test('a guest who calls themselves as a member does is told apart by a word, also for screen readers', async () => {
+  const { page } = alone;
+  const [guest, member] = ['1'.repeat(32), '2'.repeat(32)];
+  const written = [
+    { ...message(1, member), accountId: member },
+    { ...message(2, guest), guestId: `g:${guest}` },
+    { ...message(3, guest), guestId: `g:${guest}`, name: 'Gast-23cb' },
+    { ...message(4, guest), guestId: `g:${guest}`, guestState: 'inactive' },
+    // A server without accounts has no members, either.
+    message(5, 'b2f1a6de-0000-4000-8000-000000000000'),
+  ];
+  await alone.push(someState({ messages: written as never }));
+  await page.getByText('Nachricht 5').waitFor();
+  const titles = await page.locator('#messages .msg .by').allInnerTexts();
+  assert.deepEqual(
+    titles.map((title) => title.replace(/\s*\d\d:\d\d$/, '').replace(/\s+/g, ' ')),
+    ['Mira', 'Mira Gast', 'Gast-23cb', 'Inaktiver Gast', 'Mira'],
+  );
+});
+
 test('a refused text stays, with the reason, until it goes through', async () => {
   const { page, answers } = alone;
   const undo = await keepMessages(page);
