@@ -69,6 +69,8 @@ export interface Requests {
   'open-in-browser': { in: undefined; out: Done };
   'hide-page': { in: { readonly url: string; readonly hidden: boolean }; out: Done };
   'set-preference': { in: { readonly profile: string; readonly key: string; readonly value: string }; out: Done };
+  /** Asks whoever would lose what they have typed in the window's website. */
+  'may-reload': { in: undefined; out: Done };
   'reload-language': { in: undefined; out: Done };
   'copy-invitation': { in: string; out: Done };
 
@@ -298,6 +300,7 @@ const WINDOWS: Readonly<Record<RequestName, Windows>> = {
   'open-in-browser': 'main',
   'hide-page': 'main',
   'set-preference': 'both',
+  'may-reload': 'main',
   'reload-language': 'main',
   'copy-invitation': 'main',
   'check-page': 'main',

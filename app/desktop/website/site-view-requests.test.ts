@@ -30,6 +30,7 @@ test('an address opens once it is checked, unless its window or its reader went 
           handled.push(command);
           return { ok: true, native: true, state };
         },
+        state: () => ({ ...state, open: true, url: 'https://shop.example/' }),
         dispose: async () => {},
       }) as unknown as SiteBrowser,
     profile: () => profile,
@@ -73,5 +74,11 @@ test('an address opens once it is checked, unless its window or its reader went 
   assert.deepEqual(
     [start('inbox'), start(), start()],
     [{ ok: false }, { ok: true, url: 'https://shop.example/start', mode: 'website' }, { ok: false }],
+  );
+  // In another language, the window's page loads anew, and the website stands there again.
+  view.reopenSoon();
+  assert.deepEqual(
+    [start('inbox'), start(), start()],
+    [{ ok: false }, { ok: true, url: 'https://shop.example/' }, { ok: false }],
   );
 });

@@ -19,6 +19,7 @@ type Names =
   | 'ui-ready'
   | 'hide-window'
   | 'dismiss-error'
+  | 'may-reload'
   | 'reload-language'
   | 'copy-invitation'
   | 'check-page'
@@ -30,6 +31,8 @@ export interface AppRequestParts {
   state(key: WindowKey): AppState;
   /** The main window, or a detached one; not the Second Layer's. */
   windowOf(key: WindowKey): ShellWindow | undefined;
+  /** The website in the window goes along with its page. */
+  mayCloseWebsite(): Promise<boolean>;
   /** Once all that was typed is safe; false where something can't be saved. */
   reloadWindows(): Promise<boolean>;
   confirmReady(): void;
@@ -71,6 +74,7 @@ export function createAppRequests(parts: AppRequestParts): HandlersOf<Names> {
       },
     },
     'dismiss-error': { check: nothing, run: () => void parts.dismissError() },
+    'may-reload': { check: nothing, run: async () => ({ ok: await parts.mayCloseWebsite() }) },
     'reload-language': {
       check: nothing,
       run: async () => ({ ok: !parts.isQuitting() && (await parts.reloadWindows()) }),

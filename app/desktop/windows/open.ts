@@ -177,8 +177,9 @@ export const appRequests = (app: App): ReturnType<typeof createAppRequests> =>
     openUpdates: app.updates.openView,
     openAddress: app.openAddress,
     windowOf: app.workspace.windowOf,
+    mayCloseWebsite: app.website.mayClose,
     async reloadWindows() {
-      if (!(await app.website.mayClose()) || !(await app.saveDrafts.beforeRestart())) return false;
+      if (!(await app.saveDrafts.beforeRestart())) return false;
       app.website.reopenSoon();
       afterAnswer(() => {
         const all = [app.appWindows.main, app.workspace.windows, app.layers.windows];
