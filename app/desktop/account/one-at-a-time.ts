@@ -1,9 +1,10 @@
 // Signing in and out and changing the account: one of them at a time, whichever window asks. What only looks waits for
 // them, and none of them for it.
 import type { Reply } from '../../shared/requests.ts';
+import { isUnanswered } from '../../shared/user-error.ts';
 import { failure } from '../windows/handlers.ts';
 
-/** Expected failures become the reply. Of their statuses the page learns only the one in `passedStatus`. */
+/** Expected failures become the reply. Of their statuses the page learns whether nobody answered, and `passedStatus`. */
 type Answer = <Data extends object>(act: () => Promise<Data>, passedStatus?: 401) => Promise<Reply<Data>>;
 
 export interface OneAtATime {
@@ -21,7 +22,8 @@ const replyOf: Answer = async (act, passedStatus) => {
     return { ok: true, ...(await act()) };
   } catch (error) {
     const { status, ...refused } = failure(error);
-    return passedStatus && status === passedStatus ? { ...refused, status } : refused;
+    const isTold = status !== undefined && (status === passedStatus || isUnanswered(error));
+    return isTold ? { ...refused, status } : refused;
   }
 };
 

@@ -7,6 +7,7 @@ import { sendingIn } from '../../../page/kit/sending.ts';
 import { failed, loading } from '../../../page/kit/states.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { locale, t } from '../../../page/texts.ts';
+import { tryAgain } from '../../../page/try-again.ts';
 import type { ModeratorApplication } from '../../../shared/account/account-actions.ts';
 import { isMotivation } from '../../../shared/account/account-limits.ts';
 import { timeText } from '../../../shared/formats.ts';
@@ -83,6 +84,7 @@ export async function openModeratorApplication(): Promise<void> {
     dialog.element.querySelector<HTMLElement>(known ? '.out' : 'textarea')?.focus();
   }
 
+  const retry = tryAgain(load, dialog.signal);
   async function load(): Promise<void> {
     problem = '';
     dialog.redraw();
@@ -91,9 +93,11 @@ export async function openModeratorApplication(): Promise<void> {
       if (known !== null && known?.status !== 'submitted') {
         throw new UserError('Dein Bewerbungsstand konnte nicht geladen werden.');
       }
+      retry.stop();
       show(known);
     } catch (error) {
       problem = failureText(error);
+      retry.after(error);
       dialog.redraw();
     }
   }
