@@ -2,6 +2,7 @@
 // Beyond a limit, the connection ends that has waited longest, so nobody fills the memory, or keeps new requests out.
 
 interface Waiting {
+  readonly destroyed: boolean;
   once(event: 'close', hear: () => void): unknown;
   destroy(): unknown;
 }
@@ -19,6 +20,7 @@ export function limitWaitingBytes(most: number): HoldBytes {
     if (own.held.size === 0) senders.delete(sender);
   }
   return (sender, waiting, bytes) => {
+    if (waiting.destroyed) return;
     const own = senders.get(sender) ?? { held: new Map(), sum: 0 };
     senders.set(sender, own);
     own.held.set(waiting, bytes);
