@@ -69,11 +69,14 @@ export function callerIn(
   return { token: member ? token : '', member };
 }
 
-/** Making something of a long text takes a while. So it is refused unless it begins with an action that may be long. */
-export function refuseLong(text: string, mayBeLong: (action: string) => boolean): void {
+/** Where a request names its action: before all else in apps, at the end in pages. */
+const NAMED = 200;
+const ACTION = /"action":"([\w-]+)"/g;
+/** Making something of a long text takes a while. So it is refused unless it names an action that may be long. */
+export function refuseLong(text: string, isLong: (action: string) => boolean): void {
   if (text.length <= USUAL_LENGTH) return;
-  const [, action = ''] = /^\{"action":"([\w-]+)"/.exec(text) ?? [];
-  if (!mayBeLong(action)) throw tooLong();
+  const named = `${text.slice(0, NAMED)} ${text.slice(-NAMED)}`.matchAll(ACTION);
+  if (![...named].some(([, action = '']) => isLong(action))) throw tooLong();
 }
 
 const mayBeLong = ({ length }: Trait) => length !== undefined;
