@@ -97,15 +97,26 @@ test('whoever writes beside their browser keeps chat, cursor and words, whatever
   await app.page.locator('#message').blur();
   await isBeside('drei');
 
-  // In a window of its own, the chat is as safe.
+  // She looks something up while she writes, comes back, and presses in the board: there she stays.
+  const waits = (name: string) => until(async () => (await state(app.page)).browserFollowTarget?.url === film(name));
   await tab.goto(film('eins'));
   await isBeside('eins');
+  await app.page.locator('#message:enabled').click();
+  await write(app.page, 'Moment');
+  await tab.goto(film('boot'));
+  await waits('boot');
+  await send(app.page);
+  await app.page.frameLocator('.layer-frame').locator('h1').first().click();
+  await until(async () => (await state(app.page)).browserFollowTarget === null);
+  await isBeside('eins');
+
+  // In a window of its own, the chat is as safe.
   await call(app.page, 'workspace', { detach: 'websites', enabled: true });
   const own = await app.window('websites');
   await own.locator('#message:enabled').click();
   await write(own, 'Jetzt');
   await tab.goto(film('vier'));
-  await until(async () => (await state(app.page)).browserFollowTarget?.url === film('vier'));
+  await waits('vier');
   await write(own, ' kommt’s!');
   await send(own);
   await own.locator('#message').blur();

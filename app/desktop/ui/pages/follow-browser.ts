@@ -10,9 +10,13 @@ const RETRY_INTERVAL = 1000;
 
 const targetOf = (state: AppState | undefined) => (state?.paused ? undefined : state?.browserFollowTarget?.key);
 
+/** To send what stands there, or to close it, is still a part of writing: afterwards the app goes along. */
+const FORM = 'form, dialog:not(#second-layer-dialog)';
+
 /** Somebody presses in what is shown. If a tab still waits for them to finish writing, they have come back from it. */
-export function stayHere(): void {
-  if (targetOf(appState()) !== undefined) void request('stay-here').catch(() => {});
+export function stayHere({ target }: Event): void {
+  if (targetOf(appState()) === undefined || (target as Element).closest(FORM)) return;
+  void request('stay-here').catch(() => {});
 }
 
 /** `followed`: the window shows another page now. */
@@ -45,6 +49,6 @@ export function followBrowser(followed: () => void): void {
   }
   onState(() => void follow());
   document.addEventListener('visibilitychange', () => void follow());
-  document.addEventListener('pointerdown', ({ target }) => isWebsite(target as Element) && stayHere(), true);
+  document.addEventListener('pointerdown', (event) => isWebsite(event.target as Element) && stayHere(event), true);
   void follow();
 }
