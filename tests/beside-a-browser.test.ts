@@ -99,6 +99,7 @@ test('whoever writes beside their browser keeps chat, cursor and words, whatever
 
   // She looks something up while she writes, comes back, and presses in the board: there she stays.
   const waits = (name: string) => until(async () => (await state(app.page)).browserFollowTarget?.url === film(name));
+  await app.page.setViewportSize({ width: 1440, height: 900 });
   await tab.goto(film('eins'));
   await isBeside('eins');
   await app.page.locator('#message:enabled').click();
