@@ -212,6 +212,9 @@ test('an upload that stood still ends once the app is connected again, and its p
   time = 6000;
   uploads.reconnected();
   assert.equal((await asked).status, NO_ANSWER);
+  assert.equal(uploads.busy(), true, 'no restart comes in between');
+  time = 60_000;
+  assert.equal(uploads.busy(), false);
 });
 
 test('one upload at a time, for whoever was signed in when it began', async () => {
