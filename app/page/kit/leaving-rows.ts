@@ -9,7 +9,6 @@ export interface LeavingRows {
   remove(key: string, step: () => Promise<unknown>): Promise<void>;
 }
 
-/** `redraw` follows somebody's own press: it is no news that would have to spare the next one. */
 export function createLeavingRows(redraw: () => void): LeavingRows {
   const keys = new Set<string>();
   return {

@@ -25,6 +25,8 @@ export interface PagedListOptions<Item> {
   /** The content of one list item. */
   row(item: Item): unknown;
   nothing(): TemplateResult;
+  /** Such as one that is just being removed. */
+  isHidden?(item: Item): boolean;
   /** Until the first page is there. */
   waiting?(): string;
   /** The words of the button that loads more. */
@@ -155,8 +157,9 @@ export function createPagedList<Item>(options: PagedListOptions<Item>): PagedLis
       // What was today is yesterday's after midnight.
       const today = calendar();
       const depends = options.depends?.();
+      const visible = items.filter((item) => !options.isHidden?.(item));
       if (!items.length) return hasMore ? loading(options.waiting?.()) : nothing();
-      return html`<div class="paged"><ol>${repeat(items, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today, depends], () => row(item))}</li>`)}</ol>${
+      return html`<div class="paged"><ol>${repeat(visible, key, (item) => html`<li tabindex="-1" data-share-id=${key(item)}>${guard([item, today, depends], () => row(item))}</li>`)}</ol>${
         hasMore ? further() : ''
       }</div>`;
     },

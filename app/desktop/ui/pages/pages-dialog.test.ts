@@ -121,10 +121,12 @@ test('two pages are removed one after the other while the first is still being s
   const replies = [saving, refusing];
   answers['keep-saved-copy'] = () => replies.shift()?.promise ?? { ok: true };
   const { x, y, width, height } = (await rows.first().getByText('Entfernen').boundingBox()) ?? assert.fail();
-  // Each press stands for itself, and the next row has come up by then.
+  // The next row comes up under the pointer; a press that is too quick for it doesn't count.
   for (const left of [1, 0]) {
-    await page.mouse.click(x + width / 2, y + height / 2);
-    await until(async () => (await rows.count()) === left);
+    await until(async () => {
+      await page.mouse.click(x + width / 2, y + height / 2);
+      return (await rows.count()) === left;
+    });
   }
   saving.resolve({ ok: true });
   refusing.resolve({ ok: false });

@@ -81,7 +81,7 @@ export function openPagesDialog({ pages, changes, guest, chosen }: PagesDialogPa
     }
   }
   const press = (step: () => Promise<void>) => (event: Event) => run(event.currentTarget as Control, step);
-  const leaving = createLeavingRows(() => dialog.redraw());
+  const leaving = createLeavingRows(redraw);
 
   async function createFolder(event: SubmitEvent): Promise<void> {
     event.preventDefault();

@@ -66,7 +66,7 @@ function openFavourites(): void {
     dialog.close();
   }
 
-  const leaving = createLeavingRows(() => dialog.redraw());
+  const leaving = createLeavingRows(redraw);
   const removed = new Set<AccountFavorite>();
   const remove = (favourite: AccountFavorite) =>
     leaving.remove(favouriteKey(favourite), async () => {

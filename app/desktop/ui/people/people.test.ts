@@ -279,6 +279,21 @@ test('a press just after somebody else has come asks nobody else to be friends',
   await page.locator('.friends').getByText('user3').waitFor({ state: 'detached' });
   await press();
   assert.deepEqual(invited(), [idOf(3)]);
+  // Anyone who has seen that needn't wait for the answer.
+  const { 'layer-request': answer } = answers;
+  const late = Promise.withResolvers<void>();
+  answers['layer-request'] = async (value: Asked) => {
+    const reply = answer?.(value as never);
+    if (value.action === 'friendship') await late.promise;
+    return reply;
+  };
+  for (const number of [1, 2]) {
+    await press();
+    await page.locator('.friends').getByText(`user${number}`).waitFor({ state: 'detached' });
+    await page.clock.runFor(400);
+  }
+  late.resolve();
+  await until(() => invited().join() === [3, 1, 2].map(idOf).join());
 });
 
 test('the tool bar counts the friends online, and leads to where they are', async () => {

@@ -4,12 +4,14 @@ import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
+import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
 import { createSending } from '../../../page/kit/sending.ts';
 import { statusLine } from '../../../page/kit/status.ts';
 import { t } from '../../../page/texts.ts';
 import { NAME_LENGTH } from '../../../shared/chat/chat-protocol.ts';
 import type { Friendship, FriendshipOperation } from '../../../shared/people/people-actions.ts';
+import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { askPeople } from '../faces/ask-people.ts';
 import { face } from '../faces/avatars.ts';
 import { markedMember, nameLink } from '../faces/name-link.ts';
@@ -22,6 +24,9 @@ import { appState, onState } from '../ground/state.ts';
 
 /** Somebody who was answered leaves their place, under the pointer, to the next one. */
 const firstClickOnly = ignoreDoubleClicks('button');
+
+/** Anyone who was answered goes to another place, and the keyboard on to the next one. */
+const keyOf = ({ id, relationship }: Friendship) => `${relationship} ${id}`;
 
 /** It is about somebody in the list, and not about the name in the field above. */
 const refused = (error: unknown) => ({ ok: false, error: failureText(error), field: null });
@@ -43,8 +48,8 @@ export function openFriends(): void {
 
   const list = createPagedList<Friendship>({
     load: (offset) => askPeople('friendships', { offset }),
-    // Anyone who was answered goes to another place, and the keyboard on to the next one.
-    key: ({ id, relationship }) => `${relationship} ${id}`,
+    key: keyOf,
+    isHidden: (friend) => leaving.has(keyOf(friend)),
     row,
     nothing: () => html`<p class="note">${t('Öffne ein Profil, um die erste Freundschaft anzufragen.')}</p>`,
     further: () => t('Weitere laden'),
@@ -58,25 +63,36 @@ export function openFriends(): void {
     gone: () => ended.signal.aborted,
   });
 
+  const leaving = createLeavingRows(redraw);
+  const inTurn = createSerialQueue();
+  /** So many answers are on their way. */
+  let answering = 0;
+  /** The next one may be answered meanwhile. */
+  async function answer(friend: Friendship, operation: FriendshipOperation): Promise<void> {
+    answering++;
+    sending.say('');
+    await leaving
+      .remove(keyOf(friend), () =>
+        inTurn(async () => {
+          await befriend(friend.id, operation);
+          // Anyone who was answered stands among others that wait, maybe far down.
+          if (!(await list.refresh())) await list.reload();
+        }),
+      )
+      .catch(async (error) => {
+        // Because the other one was quicker: that shows, too.
+        await list.refresh();
+        sending.say(failureText(error), 'bad');
+      });
+    answering--;
+  }
+
   function row(friend: Friendship): TemplateResult {
     const { id, username, relationship } = friend;
     const member = markedMember(id, friend);
-    const change = (operation: FriendshipOperation) =>
-      sending.run(async () => {
-        try {
-          await befriend(id, operation);
-        } catch (error) {
-          // Because the other one was quicker: that shows, too.
-          await list.refresh();
-          return refused(error);
-        }
-        // Anyone who was answered stands among others that wait, maybe far down.
-        if (!(await list.refresh())) await list.reload();
-        return { ok: true };
-      });
     const write = () => sending.run(() => openPrivateTalk(username).then(() => ({ ok: true }), refused));
     const button = (look: string, words: string, operation: FriendshipOperation) =>
-      html`<button type="button" class="btn small ${look}" aria-disabled=${sending.busy} @click=${() => change(operation)}>${words}</button>`;
+      html`<button type="button" class="btn small ${look}" @click=${() => answer(friend, operation)}>${words}</button>`;
     const acts = {
       incoming: () => html`${button('soft', t('Annehmen'), 'accept')}${button('quiet', t('Ablehnen'), 'decline')}`,
       outgoing: () => button('quiet', t('Zurückziehen'), 'cancel'),
@@ -105,7 +121,7 @@ export function openFriends(): void {
   });
   dialog.signal.addEventListener('abort', () => ended.abort(), { once: true });
   async function follow(): Promise<void> {
-    if (!sending.busy) await list.refresh();
+    if (!sending.busy && !answering) await list.refresh();
   }
   // In a profile that opened from here.
   whenRelationsChange(() => void follow(), ended.signal);
