@@ -61,7 +61,12 @@ export function createDockState(
   let owner = '';
   let slots: Slots = [null, null];
 
-  const keep = () => storage?.setItem(KEPT, JSON.stringify({ owner, paneToShow, minimized: [...minimized] }));
+  let keptText = '';
+  function keep(): void {
+    const text = JSON.stringify({ owner, paneToShow, minimized: [...minimized] });
+    if (text !== keptText) storage?.setItem(KEPT, text);
+    keptText = text;
+  }
   function takeUp(): void {
     const kept = recordIn(storage?.getItem(KEPT) ?? '');
     if (kept?.owner !== owner) return;
@@ -124,6 +129,7 @@ export function createDockState(
     clear() {
       paneToShow = undefined;
       minimized.clear();
+      keep();
     },
   };
 }
