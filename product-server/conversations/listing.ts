@@ -24,13 +24,16 @@ const HEARD = `(type = 'dm' OR ${UNBLOCKED})`;
 /** As the notification of it: out of sight, until its sender is heard again. */
 const BLOCKED_INVITATION = "(status = 'invited' AND owner IN (SELECT value FROM json_each(?2)))";
 
-const PAGE_OF_ALL = `SELECT talk.id, type, name, owner, activity, status, muted, (
+const PAGE_OF_ALL = `SELECT talk.*, (
     SELECT count(*) FROM conversation_messages AS message
       WHERE status = 'active' AND message.conversation = talk.id AND sequence > read AND author <> ?1 AND ${UNBLOCKED}
   ) AS unread
-  FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
-  WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION} ORDER BY activity DESC, talk.id
-  LIMIT ${PAGE} OFFSET ?3`;
+  FROM (
+    SELECT talk.id, type, name, owner, activity, status, muted, read
+      FROM conversation_members JOIN conversations AS talk ON talk.id = conversation
+      WHERE account = ?1 AND status <> 'waiting' AND NOT ${BLOCKED_INVITATION}
+      ORDER BY activity DESC, talk.id LIMIT ${PAGE} OFFSET ?3
+  ) AS talk ORDER BY activity DESC, id`;
 const MEMBERS_OF_PAGE = `${MEMBERS} WHERE conversation IN (SELECT value FROM json_each(?)) ORDER BY number`;
 
 const FOUND = `SELECT message.id, message.conversation, author, username,

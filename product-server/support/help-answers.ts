@@ -74,7 +74,7 @@ export type AnswerHelp = (
 ) => Promise<Reply> | undefined;
 
 export function openHelp(ground: Ground): AnswerHelp {
-  const { clock, database, memberOf, networkOf } = ground;
+  const { clock, database, memberOf, networkOf, searchInLine } = ground;
   const outside = openHelpOutside(ground);
   const posts = openPosts(ground);
   const inConversation = createRateLimit(clock, QUESTIONS, MINUTE);
@@ -95,8 +95,10 @@ export function openHelp(ground: Ground): AnswerHelp {
     member: Member | undefined,
   ): Promise<HelpAnswer> {
     const say = (german: string) => translate(german, language, catalogue);
+    const findPosts = (offset: number) =>
+      searchInLine(member?.id ?? visitor.network, () => posts.find(question, language, offset, member));
     if (communityCursor) {
-      const more = await posts.find(question, language, Number(communityCursor), member);
+      const more = await findPosts(Number(communityCursor));
       return more ?? { answer: say('Mehr gibt es dazu nicht.'), mode: 'clarification', links: [], localOnly: true };
     }
     const sections = findSections(question, language);
@@ -111,7 +113,7 @@ export function openHelp(ground: Ground): AnswerHelp {
       return { answer: member ? afterName(steps) : steps, mode: 'guide', links, sourceWatch: null };
     }
     return (
-      (await posts.find(question, language, 0, member)) ?? {
+      (await findPosts(0)) ?? {
         answer: say(
           'Dazu finde ich nichts. Frag mich nach etwas, das du in Tivora tun möchtest, oder mit anderen Worten.',
         ),
