@@ -31,10 +31,12 @@ test('hides the new window of another process, and brings it back also when it w
   await window.show();
   assert.ok(isVisible(id));
 
-  show(id, MAXIMISE);
-  show(id, MINIMISE);
-  await window.hide();
-  await until(() => !isVisible(id));
-  await window.show();
-  assert.ok(isVisible(id) && !isMinimised(id));
+  for (const how of [undefined, 'unasked'] as const) {
+    show(id, MAXIMISE);
+    show(id, MINIMISE);
+    await window.hide();
+    await until(() => !isVisible(id));
+    await window.show(how);
+    assert.ok(isVisible(id) && !isMinimised(id), how);
+  }
 });

@@ -88,6 +88,14 @@ test('what no account can have is refused', async () => {
   }
 });
 
+test('no new account speaks for the service by its name', async () => {
+  const { ask } = openEndpoint();
+  const statuses = ['Tivora-Team37', 'mein.T-i.vora', 'Viktoria'].map(
+    async (name) => (await ask('register-code', registration(name, 'mira@post.example'))).status,
+  );
+  assert.deepEqual(await Promise.all(statuses), [409, 409, 200]);
+});
+
 test('nobody learns who has an account', async () => {
   const endpoint = openEndpoint();
   const { ask, letters, pass } = endpoint;

@@ -348,7 +348,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       notes: [
         'Ganze Websites lässt du weg, indem du sie in den [Einstellungen] unter [Diese Domains ausschließen] einträgst.',
-        'Willst du kurz überall weg sein? [Ⅱ Pausieren] oben rechts macht dich auf allen Seiten unsichtbar.',
+        'Willst du kurz überall weg sein? [Ⅱ Pausieren] oben rechts macht dich auf diesem Gerät auf allen Seiten unsichtbar.',
       ],
     },
     en: {
@@ -368,7 +368,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       notes: [
         'To leave out whole websites, list them in the [Einstellungen] under [Diese Domains ausschließen].',
-        'Want to be away everywhere for a moment? [Ⅱ Pausieren] at the top right makes you invisible on all pages.',
+        'Want to be away everywhere for a moment? [Ⅱ Pausieren] at the top right makes you invisible on all pages on this device.',
       ],
     },
     es: {
@@ -388,7 +388,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       notes: [
         'Para dejar fuera sitios enteros, anótalos en los [Einstellungen], en [Diese Domains ausschließen].',
-        '¿Quieres desaparecer un momento de todas partes? [Ⅱ Pausieren], arriba a la derecha, te hace invisible en todas las páginas.',
+        '¿Quieres desaparecer un momento de todas partes? [Ⅱ Pausieren], arriba a la derecha, te hace invisible en todas las páginas de este dispositivo.',
       ],
     },
     fr: {
@@ -408,7 +408,7 @@ export const BROWSER: readonly GuideSection[] = [
       ],
       notes: [
         'Pour exclure des sites entiers, inscris-les dans les [Einstellungen], sous [Diese Domains ausschließen].',
-        'Tu veux disparaître partout un instant ? [Ⅱ Pausieren], en haut à droite, te rend invisible sur toutes les pages.',
+        'Tu veux disparaître partout un instant ? [Ⅱ Pausieren], en haut à droite, te rend invisible sur toutes les pages de cet appareil.',
       ],
     },
   },
