@@ -264,12 +264,12 @@ test('a browser comes, is hidden, followed, sleeps and wakes', async (t) => {
 
   // Hidden in the app: the browser learns of it, and the room is gone.
   await page.hover('[data-tab="2"]');
-  await page.click('[data-tab="2"] [aria-pressed=true]');
+  await page.click('[data-tab="2"] [aria-label^="Unsichtbar machen"]');
   const { tabId, visible, requestId } = await browser.next('tab-visibility');
   assert.deepEqual([tabId, visible], [2, false]);
   browser.send({ type: 'control-result', requestId, ok: true });
   browser.report([SHOES, { ...SOCKS, visible: false }, MAIL]);
-  await page.waitForSelector('[data-tab="2"] [aria-pressed=false]:enabled');
+  await page.waitForSelector('[data-tab="2"] [aria-label^="Sichtbar machen"]:enabled');
   await until(async () => (await rooms()).length === 2);
 
   // The user turns to a tab, and the app goes along.

@@ -28,7 +28,7 @@ export function createEye({ i18n, done, feedback, render }: Popup) {
     write(element('tab-state', HTMLElement), i18n.t(stateOf(tab, sharing)));
     element('tab-dot', HTMLElement).classList.toggle('on', sharing && visible);
     eye.disabled = busy || !tab || isProtected;
-    eye.setAttribute('aria-pressed', String(visible));
+    eye.dataset.on = String(visible);
     const name = i18n.t(isProtected ? 'protectedStatus' : visible ? 'hideTab' : 'showTab');
     eye.title = name;
     eye.removeAttribute('data-i18n-aria-label');

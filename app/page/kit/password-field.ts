@@ -27,18 +27,18 @@ function reveal(button: HTMLButtonElement, shown: boolean): void {
   const input = button.previousElementSibling as HTMLInputElement;
   input.type = shown ? 'text' : 'password';
   const name = shown ? t('Passwort verbergen') : t('Passwort anzeigen');
-  button.ariaPressed = String(shown);
+  button.dataset.on = String(shown);
   button.ariaLabel = name;
   button.title = name;
 }
 
 const press = ({ currentTarget }: Event) => {
   const button = currentTarget as HTMLButtonElement;
-  reveal(button, button.ariaPressed !== 'true');
+  reveal(button, button.dataset.on !== 'true');
 };
 
 const toggle = (id: string): TemplateResult =>
-  html`<button type="button" class="password-toggle" aria-controls=${id} aria-pressed="false"
+  html`<button type="button" class="password-toggle" aria-controls=${id} data-on="false"
     title=${t('Passwort anzeigen')} aria-label=${t('Passwort anzeigen')} @click=${press}>${icon('eye')}${icon('eyeoff')}</button>`;
 
 export function passwordField(field: PasswordField): TemplateResult {

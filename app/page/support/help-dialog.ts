@@ -206,7 +206,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
         <form novalidate @submit=${submit}>
           <textarea class="input" rows="3" required maxlength=${LONGEST_QUESTION} autocomplete="off" dir="auto" ?disabled=${talk.busy}
             placeholder=${text('placeholder')} aria-label=${text('placeholder')} @keydown=${enterToSend}></textarea>
-          <div class="acts"><button type="button" class="btn quiet speak" aria-pressed=${recording} title=${text(speaks ? 'recordingPrivacy' : 'noVoice')}
+          <div class="acts"><button type="button" class="btn quiet speak" data-on=${recording} title=${text(speaks ? 'recordingPrivacy' : 'noVoice')}
               ?disabled=${!speaks || (waits && !recording)} @click=${voice.press}>${icon('mic', 's')}${text(recording ? 'stop' : 'speak')}</button>
             <button class="btn main" ?disabled=${waits}>${text('send')}</button></div>
         </form>

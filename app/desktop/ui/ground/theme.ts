@@ -33,5 +33,5 @@ export function themeButton(redraw: () => void): TemplateResult {
   const title = dark ? t('Zum hellen Design wechseln') : t('Zum dunklen Design wechseln');
   const name = wordsOf(dark ? t('☀ Hell') : t('☾ Dunkel'));
   return html`<button type="button" id="workspace-theme" class="btn icon" title=${title} aria-label=${name}
-    aria-pressed=${dark} @click=${() => toggleTheme(redraw)}>${icon(dark ? 'sun' : 'moon')}</button>`;
+    data-on=${dark} @click=${() => toggleTheme(redraw)}>${icon(dark ? 'sun' : 'moon')}</button>`;
 }

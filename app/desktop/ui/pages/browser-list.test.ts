@@ -109,7 +109,7 @@ test('the row’s buttons say what they do, and the eye turns with the next snap
   const hidden = [group('Brave', [row(7, SHOES, { visible: false })])];
   await alone.push(withList(hidden));
   const eye = page.locator('[data-tab="7"] [aria-label="Sichtbar machen: Tab 7"]');
-  assert.equal(await eye.getAttribute('aria-pressed'), 'false');
+  assert.equal(await eye.getAttribute('aria-pressed'), null, 'beside this name, it would say the opposite');
   const says = (text: string) => page.getByText(text, { exact: true }).count();
   assert.deepEqual([await says('Anderswo noch sichtbar'), await says('Unsichtbar')], [1, 0], 'its chat is still open');
   await alone.push(withList(hidden, { rooms: [] }));

@@ -29,7 +29,7 @@ function eye({ visible }: BrowserTabRow, { manualIds }: SavedPageView, name: str
     button.disabled = false;
   };
   return html`<button type="button" class="btn icon small" title=${title} aria-label=${`${title}: ${name}`}
-    aria-pressed=${visible} @mousedown=${keepCursor} @click=${toggle}>${icon(visible ? 'eye' : 'eyeoff')}</button>`;
+    data-on=${visible} @mousedown=${keepCursor} @click=${toggle}>${icon(visible ? 'eye' : 'eyeoff')}</button>`;
 }
 
 function buttons(page: SavedPageView, tab: BrowserTabRow | undefined, rows: SavedRows): TemplateResult {

@@ -83,7 +83,7 @@ function buttons(group: ListedGroup, tab: BrowserTabRow, rows: TabRows): Templat
   };
   return html`
       ${rows.panes.draw(source)}
-      <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} aria-pressed=${tab.visible && !closed}
+      <button type="button" class="btn icon small" title=${eye} aria-label=${`${eye}: ${name}`} data-on=${tab.visible && !closed}
         ?disabled=${closed} @mousedown=${keepCursor} @click=${toggle}>${icon(tab.visible ? 'eye' : 'eyeoff')}</button>
       <button type="button" class="btn icon small" title=${more} aria-label=${`${more}: ${name}`} aria-haspopup="menu" ?disabled=${closed}
         @click=${(event: Event) => openMenu(event.currentTarget as HTMLElement, options(tab, rows))}>${icon('more')}</button>`;

@@ -111,7 +111,7 @@ export class Cockpit {
     const selected = signals.find(({ id }) => id === memory.selected);
     render(
       html`<header><b>Live-Cockpit · ${title}</b><span>${this.#times()}</span>
-          <button type="button" class="btn small quiet" aria-pressed=${isMoving()} @click=${move}>${
+          <button type="button" class="btn small quiet" data-on=${isMoving()} @click=${move}>${
             isMoving() ? 'Bewegung anhalten' : 'Bewegung einschalten'
           }</button></header>
         <div class="signals">${repeat(
