@@ -37,6 +37,7 @@ const enabled = (element: Element, timeout?: number) =>
 
 /** Anyone who points goes on with the pointer: a neighbour with the focus would only look as if it were meant. */
 let pointing = false;
+export const isPointing = (): boolean => pointing;
 
 /** What stood near the control at which each dialogue was opened. */
 const openedNear = new WeakMap<Element, readonly Element[]>();

@@ -1,6 +1,7 @@
 // The people that the user doesn't want to read. The chat server keeps them; here is a copy.
 
 import { tellFailure } from '../../../page/kit/failure.ts';
+import { placesOfLastCard } from '../../../page/kit/name-card.ts';
 import { toast } from '../../../page/kit/toast.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import type { AppState } from '../../../shared/app-state.ts';
@@ -42,7 +43,9 @@ export async function blockPeer(peer: string, value: boolean): Promise<void> {
 /** With the way back: anyone who is blocked leaves no name on the page at which one could take it back. */
 export function tellBlocked(name: string, unblock: () => Promise<unknown>): void {
   const undo = () => unblock().catch(tellFailure);
-  toast(t('{name} ist blockiert.', { name }), { action: { label: t('Rückgängig'), run: undo } });
+  toast(t('{name} ist blockiert.', { name }), {
+    action: { label: t('Rückgängig'), run: undo, from: placesOfLastCard() },
+  });
 }
 
 export function createBlockList(changed: () => void): BlockList {

@@ -20,6 +20,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
 
   /** One at a time. It ends with the card, or with the reason why not. */
   async function act({ run }: MenuEntry): Promise<void> {
+    if (busy) return;
     busy = true;
     show({});
     try {
@@ -35,7 +36,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
     content = { ...content, ...change };
     card.draw(html`<div class="who">${face}
         <div><b dir="auto">${content.name}</b><small role="status">${content.status}</small></div>${content.menu}</div>
-      <div class="menu" ?inert=${busy}>${menuRows(content.entries, act)}</div>`);
+      <div class="menu" aria-busy=${busy}>${menuRows(content.entries, act)}</div>`);
   }
   return show;
 }
