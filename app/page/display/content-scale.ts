@@ -61,13 +61,10 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
   control.addEventListener('toggle', place);
   window.addEventListener('resize', place);
   window.addEventListener('scroll', place, { passive: true });
-  document.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      if (!control.contains(target as Node)) control.open = false;
-    },
-    true,
-  );
+  const leave = ({ target }: Event) => {
+    if (!control.contains(target as Node)) control.open = false;
+  };
+  for (const type of ['pointerdown', 'focusin']) document.addEventListener(type, leave, true);
   control.addEventListener('keydown', ({ key }) => {
     if (key !== 'Escape' || !control.open) return;
     control.open = false;

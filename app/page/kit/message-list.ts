@@ -18,6 +18,8 @@ export interface MessageListParts<Message extends ListedMessage> extends Message
   /** What screen readers call the list. */
   label(): string;
   isHidden?(message: Message): boolean;
+  /** The same messages are read out from another list that one sees beside this one. */
+  isHeardElsewhere?(place: string): boolean;
   redraw(): void;
   /** Ends its timers; the page may as well end with them. */
   readonly signal?: AbortSignal;
@@ -114,8 +116,9 @@ export function createMessageList<Message extends ListedMessage>(
       });
       // Also an empty one stays: the first message is heard only in a log that is there before it.
       const blank = !shown.messages.length;
+      const speaks = readsAloud && !parts.isHeardElsewhere?.(shown.place);
       return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}
-        aria-label=${parts.label()} aria-live=${readsAloud ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
+        aria-label=${parts.label()} aria-live=${speaks ? 'polite' : 'off'} @keydown=${moveInside}>${rows}${shown.above ?? ''}</div>`;
     },
     settle() {
       const element = document.getElementById(log);

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live as current } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { announceFoundSoon } from '../../../page/kit/announce.ts';
 import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { openForm } from '../../../page/kit/form.ts';
@@ -251,6 +252,7 @@ export function createConversationList({
             @input=${({ target }: Event) => {
               query = (target as HTMLInputElement).value;
               redraw();
+              announceFoundSoon(() => lastDrawn.ids.length);
             }}>
           <button class="btn icon" title=${t('Chats und Nachrichten durchsuchen')} aria-label=${t('Chats und Nachrichten durchsuchen')}>${icon('search')}</button>
         </form>

@@ -25,6 +25,7 @@ import { createOpenConversation } from './open-conversation.ts';
 import { createTalkComposer } from './talk-composer.ts';
 import { createTalkPane } from './talk-pane.ts';
 import { createTalkWriting, keyOf } from './talk-writing.ts';
+import { createWriterNews } from './tell-writers.ts';
 import { dispose } from './voice.ts';
 
 const REFRESH = 8000;
@@ -96,6 +97,7 @@ export function createConversations(parts: {
       if (conversation === talk.id) void talk.toNewest();
     },
   });
+  const tellWriters = createWriterNews();
   const composer = createTalkComposer(writing, redraw);
   const list = createConversationList({
     preferences,
@@ -104,6 +106,7 @@ export function createConversations(parts: {
     left,
     redraw,
     loaded(items) {
+      tellWriters(items, ownAccount(), pane.isVisible() ? talk.id : '');
       // An invitation to it may be answered by now.
       if (talk.problem) void talk.refresh();
       parts.tabs().sync(

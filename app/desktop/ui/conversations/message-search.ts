@@ -1,5 +1,6 @@
 // Finds conversations by their name, and what was said in them.
 import { html } from 'lit-html';
+import { announceFound } from '../../../page/kit/announce.ts';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
 import { crew } from '../../../page/kit/person.ts';
@@ -87,6 +88,7 @@ export function openMessageSearch({
     matchingConversations = items.filter((item) => namesOf(item).some((name) => small(name).includes(words)));
     [hits, fetched] = [[], 0];
     await load();
+    if (!problem && !form.signal.aborted) announceFound(matchingConversations.length + hits.length, more);
   }
   const form = openDialog({
     heading: t('Chats & Nachrichten durchsuchen'),

@@ -33,6 +33,12 @@ export function pageGuests(): Guests {
   return guests;
 }
 
+/** The window around this frame shows the same chat, in a pane of its own. */
+function isHeardAround(room: string): boolean {
+  const log = globalThis.frameElement ? window.parent.document.getElementById('messages') : null;
+  return appState()?.selected === room && log?.checkVisibility() === true;
+}
+
 export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, redraw: () => void): Contents {
   redrawShown = redraw;
   const guests = pageGuests();
@@ -50,6 +56,7 @@ export function createChatModule({ layer, say, mayWrite, signal }: ViewContext, 
     label: () => t('Webseiten-Chat'),
     ...guests.inList,
     ...linksInList,
+    isHeardElsewhere: isHeardAround,
     redraw,
     signal,
   });

@@ -1,6 +1,8 @@
 // What was found or kept in Second Layers, as rows: where it stands, and how it begins.
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { announceFound } from '../../../page/kit/announce.ts';
 import { icon } from '../../../page/kit/icon.ts';
+import type { PagedList } from '../../../page/kit/paged-list.ts';
 import { timeTag } from '../../../page/kit/time.ts';
 import { linkWithin } from '../../../shared/addresses/share-target.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
@@ -16,6 +18,11 @@ export function foundRow(hit: SearchHit, open: (hit: SearchHit) => void): Templa
     <span class="where titled" dir="auto"><span>${layerTitle} · </span><b>${title}</b></span>${timeTag(created * 1000)}
     ${words && words !== title ? html`<span class="said" dir="auto">${words}</span>` : nothing}
   </button>`;
+}
+
+/** Who only hears the page is told that something has come. A failure speaks for itself. */
+export function tellFound({ failed, shown }: PagedList<SearchHit>): void {
+  if (!failed) announceFound(shown.items.length, shown.more);
 }
 
 /** As a tab of the main window, wherever it was asked for. */

@@ -5,7 +5,7 @@ import { createPagedList, type PagedList } from '../../../page/kit/paged-list.ts
 import { t } from '../../../page/texts.ts';
 import type { SearchHit } from '../../../shared/layers/meeting-actions.ts';
 import { askServer } from '../ground/ask-server.ts';
-import { foundRow, openElsewhere } from './found-rows.ts';
+import { foundRow, openElsewhere, tellFound } from './found-rows.ts';
 
 const QUERY_LENGTH = 200;
 
@@ -13,7 +13,7 @@ export function searchAll(words: string): void {
   let hits: PagedList<SearchHit> | undefined;
   function search(query: string): void {
     if (!query) return;
-    hits = createPagedList<SearchHit>({
+    const list = createPagedList<SearchHit>({
       load: (offset) => askServer('search', { query, type: 'all', sort: 'new', offset }),
       key: ({ id, comment }) => comment ?? id,
       row: (hit) => foundRow(hit, open),
@@ -22,7 +22,8 @@ export function searchAll(words: string): void {
       redraw: dialog.redraw,
       signal: dialog.signal,
     });
-    void hits.reload();
+    hits = list;
+    void list.reload().then(() => hits === list && tellFound(list));
   }
   function open(hit: SearchHit): void {
     dialog.close();

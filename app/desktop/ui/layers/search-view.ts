@@ -7,7 +7,7 @@ import type { MeetingActions, SearchHit } from '../../../shared/layers/meeting-a
 import { askServer } from '../ground/ask-server.ts';
 import { profileNow } from '../ground/state.ts';
 import { backToBoard } from './back-to-board.ts';
-import { foundRow, openElsewhere } from './found-rows.ts';
+import { foundRow, openElsewhere, tellFound } from './found-rows.ts';
 import type { View, ViewContext } from './views.ts';
 
 type SearchQuery = Omit<MeetingActions['search']['in'], 'offset'>;
@@ -85,8 +85,9 @@ export function openSearch({ layer: { layer }, signal, redraw, navigate }: ViewC
     const wanted = wantedIn(form, layer.id);
     if (!wanted.query.trim()) return;
     opened = '';
-    hits = look(wanted, Object.fromEntries(form));
-    void hits.reload();
+    const list = look(wanted, Object.fromEntries(form));
+    hits = list;
+    void list.reload().then(() => hits === list && tellFound(list));
   }
   if (before) {
     hits = look(before.wanted, before.fields, before.page);

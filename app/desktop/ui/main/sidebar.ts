@@ -1,5 +1,7 @@
 // The left side: the product, the list of pages, the browsers, and the user.
+
 import { html, type TemplateResult } from 'lit-html';
+import { announceFoundSoon } from '../../../page/kit/announce.ts';
 import { count, counted } from '../../../page/kit/count.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { label, wordsOf } from '../../../page/kit/label.ts';
@@ -67,6 +69,8 @@ function accountLabel({ account, accountSessionExpired }: AppState): string {
   return account ? t('Konto · {name}', { name: account.username }) : t('Anmelden / Konto erstellen');
 }
 
+const countRows = () => document.querySelectorAll('#rooms .room').length;
+
 /** Its words go on in the dialogue: left here, they would still filter the pages. */
 function search(event: Event, redraw: () => void): void {
   event.preventDefault();
@@ -82,7 +86,11 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
   const { config, rooms, browsers } = state;
   const account = state.accountSessionExpired ? null : state.account;
   const name = config.name === 'Gast' && !account ? t('Gast') : config.name;
-  const filter = (document.getElementById('search') as HTMLInputElement | null)?.value ?? '';
+  const words = (document.getElementById('search') as HTMLInputElement | null)?.value ?? '';
+  const filter = () => {
+    redraw();
+    announceFoundSoon(countRows);
+  };
   const pages = rooms.filter(({ scope }) => scope === 'page').length;
   return html`<aside class="sidebar" data-tips="beside" aria-label=${t('Webseiten & Browser')}>
     <div class="brand">
@@ -94,7 +102,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       @click=${() => requestOrTell('open-share-service', `https://${PRODUCT_HOST}/`)}>${label(t('↗ Tivora-Webseite aufrufen'))}</button>
     <form id="layer-search" class="find" role="search" aria-label=${t('Second Layer durchsuchen')} @submit=${(event: Event) => search(event, redraw)}>
       <input id="search" type="search" maxlength="200" placeholder=${t('Second Layer durchsuchen')} aria-label=${t('Second Layer durchsuchen')}
-        title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${redraw}>
+        title=${t('Titel und Adressen filtern; mit Enter öffentliche Second-Layer-Inhalte durchsuchen')} @input=${filter}>
       <button class="btn icon" title=${t('Öffentliche Second Layer durchsuchen')} aria-label=${t('Öffentliche Second Layer durchsuchen')}>${icon('search', 's')}</button>
     </form>
     <div id="list-caption" class="caption">
@@ -102,7 +110,7 @@ export function sidebar(state: AppState, frame: Frame, list: BrowserList, redraw
       <span class="eyebrow">${t('ALLE TABS')}</span>
       <div class="legend" aria-hidden="true"><span>${icon('layer', 'xs')}${t('Second Layer')}</span><span>${icon('chat', 'xs')}${t('Chat')}</span></div>
     </div>
-    ${list.draw(state, filter)}
+    ${list.draw(state, words)}
     <section class="plugin" aria-label=${t('Browser-Verwaltung')}>
       <h2>${t('Browser-Verwaltung')}</h2>
       ${browserCard(state)}

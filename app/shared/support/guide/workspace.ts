@@ -209,4 +209,68 @@ export const WORKSPACE: readonly GuideSection[] = [
       notes: ['Avec un compte, tu les retrouves sur tous tes appareils. En tant qu’invité, ils restent sur celui-ci.'],
     },
   },
+  {
+    id: 'tastatur',
+    under: 'arbeitsplatz',
+    de: {
+      title: 'Ohne Maus',
+      lead: 'Alles in der App lässt sich auch mit der Tastatur erreichen.',
+      questions: [
+        'Wie bediene ich die App mit der Tastatur?',
+        'Welche Tasten und Tastenkürzel gibt es?',
+        'Wie komme ich ohne Maus aus einer Webseite heraus?',
+      ],
+      steps: [
+        'F6 führt von überall in die Adresszeile, auch aus einer Webseite heraus.',
+        'Von dort geht es mit der Tabulatortaste weiter: zur Webseite, zum [Second Layer], zum Chat, so wie sie nebeneinanderstehen.',
+        'Durch Listen, Nachrichten und Reihen von Knöpfen gehst du mit den Pfeiltasten. Die Tabulatortaste führt an ihnen vorbei.',
+      ],
+      notes: ['Strg und + oder − macht alles größer oder kleiner, Strg und 0 wieder wie zuvor.'],
+    },
+    en: {
+      title: 'Without a mouse',
+      lead: 'Everything in the app can be reached by keyboard, too.',
+      questions: [
+        'How do I use the app with the keyboard?',
+        'Which keys and shortcuts are there?',
+        'How do I get out of a website without a mouse?',
+      ],
+      steps: [
+        'F6 takes you to the address bar from anywhere, even out of a website.',
+        'From there, Tab leads on: to the website, the [Second Layer] and the chat, in the order in which they stand side by side.',
+        'Lists, messages and rows of buttons are walked with the arrow keys. Tab passes them by.',
+      ],
+      notes: ['Ctrl and + or − makes everything larger or smaller, Ctrl and 0 brings back the usual size.'],
+    },
+    es: {
+      title: 'Sin ratón',
+      lead: 'A todo lo que hay en la aplicación se llega también con el teclado.',
+      questions: [
+        '¿Cómo uso la aplicación con el teclado?',
+        '¿Qué teclas y atajos hay?',
+        '¿Cómo salgo de un sitio web sin ratón?',
+      ],
+      steps: [
+        'F6 te lleva desde cualquier lugar a la barra de direcciones, también desde dentro de un sitio web.',
+        'Desde allí sigues con el tabulador: al sitio web, al [Second Layer] y al chat, en el orden en que están uno junto a otro.',
+        'Las listas, los mensajes y las filas de botones se recorren con las flechas. El tabulador pasa de largo.',
+      ],
+      notes: ['Ctrl y + o − lo hace todo más grande o más pequeño; Ctrl y 0 vuelve al tamaño habitual.'],
+    },
+    fr: {
+      title: 'Sans souris',
+      lead: 'Tout dans l’application est aussi accessible au clavier.',
+      questions: [
+        'Comment utiliser l’application au clavier ?',
+        'Quelles touches et quels raccourcis y a-t-il ?',
+        'Comment sortir d’un site sans souris ?',
+      ],
+      steps: [
+        'F6 te mène de partout à la barre d’adresse, même depuis l’intérieur d’un site.',
+        'De là, la touche Tab mène plus loin : au site, au [Second Layer], au chat, dans l’ordre où ils sont côte à côte.',
+        'Les listes, les messages et les rangées de boutons se parcourent avec les flèches. La touche Tab passe à côté.',
+      ],
+      notes: ['Ctrl et + ou − agrandit ou réduit tout, Ctrl et 0 rétablit la taille habituelle.'],
+    },
+  },
 ];
