@@ -93,6 +93,7 @@ export function openView(viewParts: {
     const ask = createQuestions((method, params) => site.page(method, params), options.texts, {
       ask: (question) => openedSurface.call('ask', question),
       dismiss: () => void openedSurface.call('dismiss').catch(() => {}),
+      emit,
     });
     const site: Site = await Promise.race([
       openSite(devtools, documents, options, {
@@ -129,7 +130,7 @@ export function openView(viewParts: {
       enlargement: () => metrics?.enlargement ?? 1,
       copy: around.copy,
       point: (shape) => void openedSurface.call('point', shape).catch(() => {}),
-      leave: (backwards) => void openedSurface.call('leave', backwards).catch(() => {}),
+      leave: (backwards) => void openedSurface.leave(backwards).catch(() => {}),
     });
     hear = (message) => {
       touched ||= message.kind === 'key' || (message.kind === 'mouse' && message.type === 'mousePressed');

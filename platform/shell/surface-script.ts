@@ -1,6 +1,7 @@
 // The place in our page where a website is seen, as a script that runs there: it is sent as text, so it may use nothing
 // from outside itself.
 import type { Message } from './devtools-pipe.ts';
+import type { installQuestions } from './question-script.ts';
 
 /** What somebody does in the website. Places count from 0 to 1. */
 export type FromSurface =
@@ -31,20 +32,6 @@ export type FromSurface =
   /** `composed` while an input method still changes it. */
   | { readonly kind: 'text' | 'composed'; readonly text: string };
 
-export interface SurfaceQuestion {
-  readonly says: string;
-  readonly message: string;
-  /** Absent, there is nothing to type. */
-  readonly text?: string | undefined;
-  readonly cancel?: string | undefined;
-  readonly silence?: string | undefined;
-}
-export interface SurfaceAnswer {
-  readonly accept: boolean;
-  readonly text?: string;
-  readonly silence?: boolean;
-}
-
 /** The main process knows no DOM. */
 type Page = Message;
 interface Size {
@@ -52,8 +39,11 @@ interface Size {
   readonly height: number;
 }
 
-/** `binding`: the name by which it tells us what happens there. */
-export function installSurface(binding: string) {
+/**
+ * `binding`: the name by which it tells us what happens there. Where our page names a place for it (`data-website`), it
+ * belongs there in the order of Tab, and in that of what is read out.
+ */
+export function installSurface(binding: string, questionsFor: typeof installQuestions) {
   const page = globalThis as Page;
   const { document } = page;
   const tell = (message: FromSurface) => page[binding](JSON.stringify(message));
@@ -64,7 +54,7 @@ export function installSurface(binding: string) {
   const root = host.attachShadow({ mode: 'closed' });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
-    :host { position: fixed; z-index: 2; display: none; overflow: clip; border-radius: var(--view-corners, 0); background: var(--paper); }
+    :host { position: fixed; z-index: 3; display: none; overflow: clip; border-radius: var(--view-corners, 0); background: var(--paper); }
     .scroll { position: absolute; inset: 0; overflow: auto hidden; }
     .scroll::-webkit-scrollbar { height: 10px; background: var(--frame); }
     .scroll::-webkit-scrollbar-thumb { border: 2px solid var(--frame); border-radius: 5px; background: var(--edge); }
@@ -74,19 +64,7 @@ export function installSurface(binding: string) {
     canvas { object-fit: cover; object-position: 0 0; }
     textarea { box-sizing: border-box; margin: 0; padding: 0; border: 0; resize: none; opacity: 0; }
     .keyed:focus-within::after { content: ''; position: absolute; inset: 0; pointer-events: none;
-      outline: 2px solid var(--live); outline-offset: -2px; }
-    .ask { position: absolute; inset: 12px 12px auto; max-width: 420px; max-height: calc(100% - 24px); margin: auto;
-      box-sizing: border-box; padding: 18px 20px; overflow: auto; border-radius: 10px; box-shadow: var(--shadow-3);
-      color: var(--ink); background: var(--paper); font-size: 14px; line-height: 20px; font-family: 'Hanken Grotesk', system-ui, sans-serif; overflow-wrap: anywhere; }
-    .ask h2 { margin: 0 0 6px; font-size: 15px; line-height: 20px; }
-    .ask p { margin: 0; white-space: pre-line; }
-    .ask input { box-sizing: border-box; width: 100%; height: 34px; margin-top: 10px; padding: 0 10px; font: inherit;
-      color: inherit; background: none; border: 1px solid var(--edge); border-radius: 6px; }
-    .ask div { display: flex; flex-wrap: wrap; gap: 8px; margin-top: 16px; }
-    .ask button { height: 34px; padding: 0 14px; font: inherit; font-weight: 500; color: inherit; cursor: pointer;
-      background: none; border: 1px solid var(--line-strong); border-radius: 6px; }
-    .ask button:first-child { color: var(--on-fill); background: var(--fill); border-color: transparent; }
-    .ask :focus-visible { outline: 2px solid var(--live); outline-offset: 1px; }`);
+      outline: 2px solid var(--live); outline-offset: -2px; }`);
   root.adoptedStyleSheets = [sheet];
   const scroll = make('div', 'scroll');
   const area = make('div', 'page');
@@ -98,8 +76,8 @@ export function installSurface(binding: string) {
   area.append(canvas, field);
   scroll.append(area);
   root.append(scroll);
-  document.documentElement.append(host);
-  let question: Page | undefined;
+  const home = document.querySelector('[data-website]') ?? document.documentElement;
+  home.append(host);
 
   const modifiers = ({ altKey, ctrlKey, metaKey, shiftKey }: Page) =>
     (altKey ? 1 : 0) + (ctrlKey ? 2 : 0) + (metaKey ? 4 : 0) + (shiftKey ? 8 : 0);
@@ -145,16 +123,16 @@ export function installSurface(binding: string) {
     { passive: false },
   );
 
-  /** On into our own page: from its beginning, or from its end. */
-  function leave(backwards: boolean): void {
-    const all = document.body.querySelectorAll('a[href], button, input, select, textarea, [tabindex="0"]');
-    const open = [...all].filter((each: Page) => !each.disabled && each.checkVisibility({ visibilityProperty: true }));
-    (backwards ? open.at(-1) : open[0])?.focus();
-  }
+  /** The next Tab is our page's own. */
+  let isLeaving = false;
   const key = (down: boolean) => (event: Page) => {
     const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
     // What is typed into a website is no order to our window, but for the way out of it, and its zoom.
     if (event.key === 'F6' || (command && /^[+=0-]$/.test(event.key))) return;
+    if (down && isLeaving && event.key === 'Tab') {
+      isLeaving = false;
+      return;
+    }
     event.stopPropagation();
     if (event.isComposing || event.key === 'Process' || event.key === 'Dead') return;
     if (command && event.key.toLowerCase() === 'v') return;
@@ -193,6 +171,7 @@ export function installSurface(binding: string) {
     if (found >= 0) places.splice(found + 1);
     return places[Math.max(0, found)];
   };
+  const questions = questionsFor({ home, host, field, pixels, rest: (on) => (area.inert = on) });
   return {
     place(clip: Record<string, number> | null, width: number, height: number, still: boolean) {
       host.style.display = clip ? 'block' : 'none';
@@ -201,6 +180,7 @@ export function installSurface(binding: string) {
       const isOther = width !== places[0]?.width || height !== places[0].height;
       if (clip && isOther) places = [{ width, height }, ...places.slice(0, 50)];
       host.inert = still;
+      questions.place();
     },
     async draw(data: string, type: string) {
       const bytes = (Uint8Array as Page).fromBase64(data);
@@ -219,51 +199,15 @@ export function installSurface(binding: string) {
     point(shape: string) {
       field.style.cursor = shape;
     },
-    leave,
-    ask({ says, message, text, cancel, silence }: SurfaceQuestion): Promise<SurfaceAnswer> {
-      question?.remove();
-      const box = make('section', 'ask');
-      box.setAttribute('role', 'alertdialog');
-      box.setAttribute('aria-label', says);
-      const entry = text === undefined ? undefined : Object.assign(make('input'), { value: text, ariaLabel: message });
-      const buttons = make('div');
-      box.append(make('h2', '', says), make('p', '', message), ...(entry ? [entry] : []), buttons);
-      const focusedBefore = root.activeElement ?? document.activeElement;
-      const isWriting =
-        focusedBefore !== field && focusedBefore?.matches('input, textarea, iframe, [contenteditable="true"]');
-      return new Promise((resolve) => {
-        const answer = (accept: boolean, more = {}) => {
-          box.remove();
-          question = undefined;
-          area.inert = false;
-          if (!isWriting) focusedBefore?.focus({ preventScroll: true });
-          resolve({ accept, ...(entry ? { text: entry.value } : {}), ...more });
-        };
-        const offer = (label: string, run: () => void) => {
-          const button = make('button', '', label);
-          button.addEventListener('click', run);
-          buttons.append(button);
-        };
-        offer('OK', () => answer(true));
-        if (cancel !== undefined) offer(cancel, () => answer(false));
-        if (silence !== undefined) offer(silence, () => answer(false, { silence: true }));
-        box.addEventListener('keydown', (event: Page) => {
-          event.stopPropagation();
-          if (event.key === 'Escape') answer(false);
-          if (event.key === 'Enter' && event.target === entry) answer(true);
-        });
-        question = box;
-        area.inert = true;
-        root.append(box);
-        // Somebody who writes elsewhere isn't interrupted.
-        if (!isWriting) (entry ?? buttons.firstChild).focus();
-      });
+    /** Behind its last element, and before its first, the browser's own order goes on with the next press. */
+    leave() {
+      isLeaving = true;
     },
-    dismiss() {
-      question?.remove();
-      question = undefined;
-      area.inert = false;
+    ask: questions.ask,
+    dismiss: questions.close,
+    remove() {
+      questions.end();
+      host.remove();
     },
-    remove: () => host.remove(),
   };
 }

@@ -1,8 +1,8 @@
 // What a page asks its reader: messages, questions, and whether it may be left. It stands still until it is answered.
 import type { Message } from './devtools-pipe.ts';
 import type { Command } from './page-objects.ts';
-import type { SurfaceAnswer, SurfaceQuestion } from './surface-script.ts';
-import type { ViewOptions } from './view.ts';
+import type { SurfaceAnswer, SurfaceQuestion } from './question-script.ts';
+import type { ViewEvent, ViewOptions } from './view.ts';
 
 export interface Questions {
   heard(dialog: Message): Promise<void>;
@@ -15,11 +15,20 @@ export interface Questions {
 export function createQuestions(
   page: Command,
   texts: ViewOptions['texts'],
-  surface: { ask(question: SurfaceQuestion): Promise<SurfaceAnswer>; dismiss(): void },
+  surface: {
+    ask(question: SurfaceQuestion): Promise<SurfaceAnswer>;
+    dismiss(): void;
+    emit(event: ViewEvent): void;
+  },
 ): Questions {
   let questionCount = 0;
   let silent = false;
   let currentQuestion = 0;
+  let openQuestion: { readonly leaving: boolean } | undefined;
+  function end(accept: boolean): void {
+    if (openQuestion) surface.emit({ kind: 'answered', stays: openQuestion.leaving && !accept });
+    openQuestion = undefined;
+  }
   const answer = (accept: boolean, promptText = '') =>
     page('Page.handleJavaScriptDialog', { accept, promptText }).then(
       () => {},
@@ -31,8 +40,11 @@ export function createQuestions(
       if (silent) return answer(leaving);
       const ownQuestion = ++currentQuestion;
       const { says, leave, cancel, silence } = texts(URL.parse(url)?.host || url);
+      openQuestion = { leaving };
+      surface.emit({ kind: 'asks' });
       const reply = await surface.ask({
         says,
+        leaves: leaving,
         message: leaving ? leave : message,
         ...(type === 'prompt' ? { text: defaultPrompt ?? '' } : {}),
         ...(type === 'alert' ? {} : { cancel }),
@@ -40,15 +52,18 @@ export function createQuestions(
       });
       if (ownQuestion !== currentQuestion) return;
       silent ||= reply.silence === true;
+      end(reply.accept);
       await answer(reply.accept, reply.text);
     },
     dismiss() {
       currentQuestion++;
+      end(false);
       surface.dismiss();
       void answer(false);
     },
     renew() {
       currentQuestion++;
+      end(true);
       surface.dismiss();
       questionCount = 0;
       silent = false;

@@ -3,6 +3,7 @@
 import { randomBytes } from 'node:crypto';
 import type { DevTools } from './devtools-pipe.ts';
 import { type Command, forget } from './page-objects.ts';
+import { installQuestions } from './question-script.ts';
 import { type FromSurface, installSurface } from './surface-script.ts';
 
 type SurfaceScript = ReturnType<typeof installSurface>;
@@ -11,6 +12,8 @@ export interface Surface {
     name: Name,
     ...values: Parameters<SurfaceScript[Name]>
   ): Promise<Awaited<ReturnType<SurfaceScript[Name]>>>;
+  /** On into our own page, as if Tab had been pressed there. */
+  leave(backwards: boolean): Promise<void>;
   close(): void;
 }
 
@@ -30,7 +33,7 @@ export async function openSurface(
     worldName: WORLD,
   });
   await page('Runtime.addBinding', { name, executionContextName: WORLD });
-  const expression = `(${installSurface})(${JSON.stringify(name)})`;
+  const expression = `(${installSurface})(${JSON.stringify(name)}, ${installQuestions})`;
   const { result } = await page('Runtime.evaluate', { expression, contextId });
   const call: Surface['call'] = async (method, ...values) => {
     const reply = await page('Runtime.callFunctionOn', {
@@ -44,6 +47,11 @@ export async function openSurface(
   };
   return {
     call,
+    async leave(backwards) {
+      await call('leave');
+      const tab = { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9, modifiers: backwards ? 8 : 0 };
+      for (const type of ['rawKeyDown', 'keyUp']) await page('Input.dispatchKeyEvent', { type, ...tab });
+    },
     close() {
       off();
       call('remove').catch(() => {});

@@ -152,6 +152,21 @@ test('each "open" is a page load of its own in the same view, and only the lates
   assert.deepEqual([window.views.length, view().closed, states.at(-1)?.open], [1, true, false]);
 });
 
+test('whoever stays on a page that has asked is where they were, and nothing loads any more', async () => {
+  const { run, view, browser } = await openBrowser();
+  await run({ action: 'open', url: SHOP });
+  view().arrive(SHOP);
+  await settled();
+  await run({ action: 'open', url: 'https://news.example/' });
+  view().fire({ kind: 'asks' });
+  assert.equal(browser.state().asks, true);
+  view().fire({ kind: 'answered', stays: true });
+  view().loading.reject(new Aborted());
+  await settled();
+  const { asks, loading, pageLoadStatus, url } = browser.state();
+  assert.deepEqual([asks, loading, pageLoadStatus, url], [false, false, 'stayed', SHOP]);
+});
+
 test('a question that a site asks first counts as the page behind it', async () => {
   const { run, view, browser } = await openBrowser();
   await run({ action: 'open', url: SHOP });

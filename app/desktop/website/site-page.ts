@@ -69,6 +69,8 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
   let navigation = navigationTo('');
   /** What the site asks before it shows a page, and that page. */
   let question = { url: '', page: '' };
+  /** Asked by the page that a load would replace, its reader has kept it. */
+  let hasStayed = false;
 
   /** Where the reader is. At a question, that is the page behind it. */
   function arrivedAt(): string | undefined {
@@ -81,6 +83,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
     const its: Load = { url, pageLoadId, forDesktop, pending: true, succeeded: false };
     const isCurrent = () => live && load === its;
     load = its;
+    hasStayed = false;
     layout();
     push({ url, loading: true, error: '', pageLoadId, pageLoadStatus: 'loading' });
     try {
@@ -94,7 +97,9 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       if (!isCurrent()) return;
       its.pending = false;
       const elsewhere = navigation.url !== '' && navigation.url !== url;
-      if (error instanceof Aborted || its.succeeded || elsewhere) {
+      if (hasStayed) {
+        push({ loading: false, pageLoadStatus: 'stayed' });
+      } else if (error instanceof Aborted || its.succeeded || elsewhere) {
         push({ pageLoadId, pageLoadStatus: 'failed' });
       } else {
         const text = parts.state().error || 'Die Webseite konnte nicht geladen werden.';
@@ -132,6 +137,7 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
       case 'starts': {
         const url = sanitizeSiteURL(event.url);
         if (!url) return;
+        hasStayed = false;
         navigation = navigationTo(url);
         push({ loading: true, error: '' });
         break;
@@ -173,6 +179,13 @@ export function createSitePage(view: () => WebView, parts: SitePageParts): SiteP
         push({ loading: false, error: parts.loadFailed(event.code) });
         break;
       }
+      case 'asks':
+        push({ asks: true });
+        break;
+      case 'answered':
+        hasStayed = event.stays;
+        push({ asks: false });
+        break;
       case 'refused':
         refuse(event.what, event.what === 'window' ? sanitizeSiteURL(event.url) : undefined);
         break;

@@ -27,9 +27,8 @@ let writings = 0;
 let rests = false;
 const observedDocuments = new WeakSet<Document>();
 
-/** A website's picture lies beside our page, and what is typed there comes from it. */
-export const isWebsite = (target: Element): boolean =>
-  target.parentElement === target.ownerDocument.documentElement && target !== target.ownerDocument.body;
+/** What is typed into a website comes from the place of its picture. */
+export const isWebsite = (target: Element): boolean => target.parentElement?.matches('[data-website]') === true;
 
 /** Whether somebody begins to write with this, or goes on. */
 function isWriting(event: Event): boolean {

@@ -465,9 +465,9 @@ test('the keyboard meets the list once; arrows lead from message to message, and
     });
   const links = { ...message(2, 'c'.repeat(32)), text: 'Hier: https://shop.example/' };
   await alone.push(someState({ messages: [message(1), links, message(3, 'me')] }));
-  await page.focus('#scope-site');
+  await page.focus('#message');
   const road: string[] = [];
-  for (const key of ['Tab', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Tab']) {
+  for (const key of ['Shift+Tab', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'Tab']) {
     await page.keyboard.press(key);
     road.push(await focused());
   }

@@ -176,7 +176,7 @@ export function createChatView(guests: Guests, redraw: () => void): ChatView {
             ${restricted ? '' : star(room.scope, at, titleOf(room), { id: 'chat-favorite' })}
           </div>
         </header>
-        <div class="lines scope" role="group" aria-label=${t('Chatbereich wählen')}>
+        <div class="lines scope" data-stop="row" role="group" aria-label=${t('Chatbereich wählen')}>
           ${scopeButton('page', { ...scope, target: page })} ${scopeButton('site', { ...scope, target: site })}
         </div>
         ${banners(state)} ${silent && (isRoomKnown || !connected) ? nothingYet(chat, isRoomKnown) : ''}

@@ -258,12 +258,16 @@ export function createDock(
 }
 
 /**
- * The keyboard reaches the left pane first, also after they changed sides. Only this way of moving takes along what
- * a pane holds, such as the place in its text; browsers without it leave the panes where they were.
+ * The keyboard reaches the left side first, also after panes changed sides, or when the website stands there. Only this way
+ * of moving takes along what a pane holds, such as the place in its text; browsers without it leave the panes where they
+ * were.
  */
 function followTheEye(dock: Element & { moveBefore?(node: Node, before: Node): void }): void {
-  const [left, right] = ['left', 'right'].map((slot) =>
-    dock.querySelector(`:scope > .dock-pane[data-slot="${slot}"]:not([hidden], [data-background])`),
+  const [left, right] = ['left', 'right'].map(
+    (slot) =>
+      dock.querySelector(`:scope > .dock-pane[data-slot="${slot}"]:not([hidden], [data-background])`) ??
+      // Where no pane lies over it, one sees the website.
+      dock.querySelector(':scope > [data-website]'),
   );
   if (!left || !right || left.compareDocumentPosition(right) & Node.DOCUMENT_POSITION_FOLLOWING) return;
   dock.moveBefore?.(left, right);

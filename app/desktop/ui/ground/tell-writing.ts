@@ -1,9 +1,9 @@
 // Wherever somebody writes, the main process hears of it: no page that they asked for before takes their place then.
-import { onWriting } from '../../../page/kit/cursor.ts';
+import { isWebsite, onWriting } from '../../../page/kit/cursor.ts';
 import { request } from './bridge.ts';
 
 const paneOf = (where: Element): string | undefined =>
-  document.body.contains(where) ? where.closest<HTMLElement>('.dock-pane')?.dataset.pane : 'website';
+  isWebsite(where) ? 'website' : where.closest<HTMLElement>('.dock-pane')?.dataset.pane;
 
 export function tellWriting(): void {
   // Each time: between two letters, another page may have been asked for elsewhere.

@@ -95,14 +95,14 @@ export function openBoard(context: ViewContext): View {
     const button = (sign: string, label: string, to: Change) => {
       const press = (event: Event) => void pressed(event, arrange(to));
       return html`<button type="button" class="btn icon small" title=${label} aria-label=${label}
-        aria-pressed=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;
+        data-on=${sign === 'full' ? focus === module : nothing} @click=${press}>${icon(sign)}</button>`;
     };
     /** Past those that stand there: hidden ones have no place that one could see. */
     const by = (steps: number) => (now: LayerLayout) => {
       const all = shownIn(now);
       return moved(now, module, all[all.indexOf(module) + steps]);
     };
-    return html`<span class="ways">
+    return html`<span class="ways" data-stop="row" role="toolbar" aria-label=${name}>
       ${button(
         'full',
         focus === module ? t('Zurück zu meiner Ansicht') : t('Nur {module} anzeigen', { module: name }),

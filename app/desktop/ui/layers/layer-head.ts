@@ -39,7 +39,7 @@ export function layerHead({ layer, stars }: OpenedLayer, write?: () => unknown):
     ${
       isBare
         ? ''
-        : html`<div class="do">
+        : html`<div class="do" data-stop="row">
             <button type="button" class="btn main small" ?disabled=${!write} @click=${write}
               ><span class="long">${t('Beitrag zu dieser Seite schreiben')}</span><span class="short">${t('Beitrag schreiben')}</span></button>
             <span class="grow"></span>

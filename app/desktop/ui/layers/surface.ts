@@ -214,7 +214,7 @@ export function createSurface(ownWindow: boolean): Surface {
     const entries = ways();
     const { context } = view;
     return html`${layerHead(stage.layer, now.anonymous ? undefined : () => openEditor(context))} ${readingNote(now)}
-      ${entries.length ? html`<nav class="layer-nav" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
+      ${entries.length ? html`<nav class="layer-nav" data-stop="row" aria-label=${t('Second Layer')}>${entries}${controls()}</nav>` : ''}
       <div class="said">${statusLine(status)}</div> ${view.content.draw()}`;
   }
 

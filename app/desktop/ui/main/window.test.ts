@@ -195,7 +195,7 @@ test('the keyboard passes lists by, moves inside them with arrows, and finds the
   assert.ok(await page.isVisible('.dock.same'), 'two views of one page have one roof');
   const stops = await road();
   assert.ok(stops.length < 21, stops.join(' > '));
-  assert.ok(stops.indexOf('Second Layer') < stops.indexOf('Webseiten-Chat'));
+  assert.deepEqual(stops.slice(-2), ['Second Layer', 'message'], 'a pane begins with what people write there');
   await alone.push(docked('websites', 'layer'));
   assert.ok(!(await road()).includes('Second Layer'));
 

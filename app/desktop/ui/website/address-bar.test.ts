@@ -72,6 +72,31 @@ test('Enter shows the website, then its conversations, and keeps the entered add
   await until(async () => (await address()) === 'https://mond.example/finsternis');
 });
 
+test('nothing covers a website that asks whether it may be left, and whoever stays finds all as it was', async () => {
+  const { page } = alone;
+  await page.clock.install();
+  const opens = () => commands('site-view').filter(({ action }: SiteViewCommand) => action === 'open').length;
+  const enter = async (address: string) => {
+    const before = opens();
+    await page.fill('#page-address', address);
+    await page.press('#page-address', 'Enter');
+    await until(() => opens() > before);
+  };
+  await enter(PAGE);
+  const there = { ...view, loading: false, pageLoadStatus: 'ready' } as const;
+  await alone.site(there);
+  await until(() => commands('open-page').length > 0);
+  await alone.push(docked('layer', 'websites'));
+
+  await enter('mond.example');
+  await alone.site({ ...view, asks: true });
+  // Long after it would have been given up.
+  await page.clock.fastForward(60_000);
+  await alone.site({ ...view, url: PAGE, loading: false, pageLoadStatus: 'stayed' });
+  await until(async () => (await address()) === PAGE);
+  assert.equal(commands('open-page').length, 1);
+});
+
 test('the way back takes the conversations along that lie all over the website', async () => {
   const { page } = alone;
   const before = 'https://shop.example/socken';

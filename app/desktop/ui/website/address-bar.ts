@@ -4,6 +4,7 @@ import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { t, tAny } from '../../../page/texts.ts';
 import { parseTarget } from '../../../shared/addresses/share-target.ts';
+import { format } from '../../../shared/addresses/site-presentation.ts';
 import type { AppState } from '../../../shared/app-state.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
@@ -250,6 +251,8 @@ export function createAddressBar(dock: Dock, site: SiteView | undefined, redrawW
     shown: () => ({ panes: keeper.paneMode(), website: Boolean(site?.currentURL()) }),
     /** The website that one sees is on its way to another page. */
     isLoading: () => siteState?.open === true && siteState.loading && keeper.isSiteSeen(),
+    /** The page that has come, for who only hears it. */
+    arrived: () => (siteState?.loading || siteState?.error ? '' : format(bar.current, '').name),
     isOpen: () => site !== undefined && siteState?.open !== false,
     canTurn: (by: -1 | 1) =>
       site

@@ -64,6 +64,7 @@ export function addressForm(address: AddressBar): TemplateResult {
     : t(
         '„Webseite“ öffnet einen Browser-Tab. Beim Drücken von Enter erscheint eine Vorschau, wenn die Webseite sie erlaubt.',
       );
+  const arrived = bar.current && address.arrived();
   const loads = !bar.busy && !bar.status && address.isLoading();
   return html`<form id="page-address-form" class="address ${bar.busy ? 'busy' : loads ? 'busy loads' : ''}" aria-label=${t('Webadresse öffnen')} @submit=${submit}>
     <span class="ways" data-stop="row">
@@ -84,5 +85,6 @@ export function addressForm(address: AddressBar): TemplateResult {
       ${button('close', 'close', t('Webseite schließen'), address.close)}
     </span>
     <p id="page-address-help" class="help" role="status" aria-live="polite">${loads ? t('Webseite wird geladen …') : bar.status}</p>
+    <p class="sr" role="status">${arrived && t('{page} ist geöffnet.', { page: arrived })}</p>
   </form>`;
 }

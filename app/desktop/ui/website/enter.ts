@@ -57,14 +57,15 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         );
   }
 
-  /** Where the website leads, and whether one can see it behind what comes. */
+  /** Where the website leads, and whether one can see it behind what comes. Nothing when its reader stays where they are. */
   async function look(
     address: string,
     signal: AbortSignal,
-  ): Promise<{ readonly url: string; readonly shown: boolean }> {
+  ): Promise<{ readonly url: string; readonly shown: boolean } | undefined> {
     const typed = { url: address.trim(), shown: false };
     if (site) {
       const seen = await site.preview(address, { signal });
+      if (!seen.shown && seen.stays) return undefined;
       return seen.shown ? seen : typed;
     }
     const checked = await request('check-page', { url: address, discussionPreview: true });
@@ -103,9 +104,19 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
     redraw();
     let paired = false;
     let visible = false;
+    /** The bar stands for what one sees. A website that goes on from here takes its conversations along again. */
+    const stay = () => {
+      if (bar.text === text) Object.assign(bar, { text: bar.current, draft: false });
+      bar.status = '';
+      site?.setMode(keeper.paneMode());
+    };
     const hasCome = () => publicForm(addressOf(appState()?.workspace.layerTarget) ?? '') === bar.current;
     try {
       const preview = await look(address, attempt.signal);
+      if (!preview) {
+        if (isCurrent()) stay();
+        return false;
+      }
       const target = preview.url;
       visible = preview.shown;
       // Long enough to see what the conversations are about.
@@ -119,10 +130,7 @@ export function createEnter({ keeper, dock, site, redraw, opened }: EnterParts) 
         );
       }
       if (reply.behind) {
-        // The bar stands for what one sees. A website that goes on from here takes its conversations along again.
-        if (bar.text === text) Object.assign(bar, { text: bar.current, draft: false });
-        bar.status = '';
-        site?.setMode(keeper.paneMode());
+        stay();
         return false;
       }
       paired = true;

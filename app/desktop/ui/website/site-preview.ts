@@ -1,4 +1,5 @@
-// Waits for one page load of the website view, but not for long.
+// Waits for one page load of the website view, but not for long, unless the website asks something: its reader has all
+// the time they want for an answer.
 
 import { t, tAny } from '../../../page/texts.ts';
 import type { SiteViewState } from '../../../shared/website/site-view.ts';
@@ -6,7 +7,9 @@ import type { SiteViewState } from '../../../shared/website/site-view.ts';
 const TIMEOUT = 2500;
 
 export type Preview =
-  { readonly shown: true; readonly url: string } | { readonly shown: false; readonly message?: string };
+  | { readonly shown: true; readonly url: string }
+  /** `stays`: its reader has kept the page that stood there. */
+  | { readonly shown: false; readonly stays?: boolean; readonly message?: string };
 
 export interface PreviewTask {
   readonly result: Promise<Preview>;
@@ -22,7 +25,8 @@ export function createPreviewTask(signal?: AbortSignal): PreviewTask {
   /** It may overtake the answer that names its load. */
   let early: SiteViewState | undefined;
   const giveUp = () => settle({ shown: false });
-  const timer = setTimeout(giveUp, TIMEOUT);
+  let timer = setTimeout(giveUp, TIMEOUT);
+  let asks = false;
   signal?.addEventListener('abort', giveUp);
 
   function settle(preview: Preview): void {
@@ -30,12 +34,20 @@ export function createPreviewTask(signal?: AbortSignal): PreviewTask {
     signal?.removeEventListener('abort', giveUp);
     resolve(preview);
   }
+  function follow(state: SiteViewState): void {
+    if (state.asks === asks) return;
+    asks = state.asks;
+    clearTimeout(timer);
+    if (!asks) timer = setTimeout(giveUp, TIMEOUT);
+  }
   function take(state: SiteViewState): void {
+    follow(state);
     if (state.pageLoadId <= 0) return;
     if (!pageLoad) early = state;
     if (state.pageLoadId !== pageLoad) return;
     const { pageLoadStatus, open, url, error } = state;
     if (pageLoadStatus === 'ready' && open && url) settle({ shown: true, url });
+    else if (pageLoadStatus === 'stayed') settle({ shown: false, stays: true });
     else if (pageLoadStatus === 'failed') {
       settle({ shown: false, message: error ? tAny(error) : t('Die Webseite konnte nicht geladen werden.') });
     }

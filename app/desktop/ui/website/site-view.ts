@@ -226,6 +226,11 @@ export function createSiteView(redraw: () => void, ratio: () => number): SiteVie
     const address = state.url ? websiteUrlOr(state.url, siteState.address) : siteState.address;
     if (address !== siteState.address) moved = true;
     siteState = { ...siteState, address, loading: state.loading };
+    if (state.pageLoadStatus === 'stayed' && siteState.mode === 'website') {
+      // Nothing has moved: what belongs to it stands beside it.
+      siteState = { ...siteState, paired: address };
+      moved = false;
+    }
     tell(state);
     say(noteOf(state));
     void follow();

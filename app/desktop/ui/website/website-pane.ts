@@ -5,12 +5,15 @@ import { placed } from '../../../page/kit/place.ts';
 import { t } from '../../../page/texts.ts';
 import type { SiteView } from './site-view.ts';
 
-/** The main process draws the website over it. */
+/**
+ * The main process draws the website over it, and puts what takes its keys beside it (`data-website`): there it is read out,
+ * and there Tab finds it.
+ */
 export function siteStage(site: SiteView): TemplateResult {
   const address = site.currentURL();
   const note = site.note();
-  return html`<section id="site-browser-stage" class="site-stage placed" ${placed(URL.parse(address)?.hostname ?? '')}
-    ?hidden=${!address} aria-label=${t('Webseite')}><p role="status" ?hidden=${!note}>${note}</p></section>`;
+  return html`<div class="contents" data-website><section id="site-browser-stage" class="site-stage placed" ${placed(URL.parse(address)?.hostname ?? '')}
+    ?hidden=${!address} aria-label=${t('Webseite')}><p role="status" ?hidden=${!note}>${note}</p></section></div>`;
 }
 
 export const websitePane = (native: boolean): TemplateResult =>
