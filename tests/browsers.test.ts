@@ -130,6 +130,26 @@ test('what somebody turned to doesn’t give way to the browser’s tab', async 
   }
 });
 
+test('a website in the window that holds somebody’s words stays, unless it lies behind the panes anyway', async (t) => {
+  const port = await freePort();
+  const app = await openApp(t, { server: await openServer(t, 'shop.example'), args: [`--bridge-port=${port}`] });
+  await app.until(({ bridgeReady }) => bridgeReady);
+  const browser = await dial({ port, token: (await app.call('pairing-code')).code });
+  await app.call('site-view', { action: 'open', url: SOCKS.url, cover: 'none' });
+  const view = await until(() => app.window.views.at(-1));
+  view.written = true;
+  browser.report([SHOES], { focus: { id: 1, revision: 1, at: Date.now(), windowActive: true } });
+  const key = await app.until(({ browserFollowTarget }) => browserFollowTarget?.key);
+  for (const [cover, ok] of [
+    ['none', false],
+    ['left', false],
+    ['both', true],
+  ] as const) {
+    await app.call('site-view', { action: 'layout', cover });
+    assert.deepEqual(await app.call('follow-browser', { key }), { ok }, cover);
+  }
+});
+
 test('a browser that comes back after the machine’s sleep finds its chats, and what is unread there', async (t) => {
   const server = await openServer(t, 'shop.example');
   const port = await freePort();

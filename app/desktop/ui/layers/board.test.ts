@@ -536,6 +536,7 @@ test('a heading without a review is given back, and stars alone leave a review a
   });
   await open();
   await frame.getByRole('button', { name: 'Sterne & Bewertung schreiben' }).click();
+  await frame.locator('.rating-form').getByText(LAYER.url, { exact: true }).waitFor();
   await frame.getByRole('radio', { name: 'Solide' }).check({ force: true });
   await frame.getByLabel('Überschrift').fill('Gut erklärt');
   await frame.getByRole('button', { name: 'Bewertung speichern' }).click();
