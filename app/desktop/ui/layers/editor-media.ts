@@ -5,6 +5,7 @@ import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { icon } from '../../../page/kit/icon.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { statusLine } from '../../../page/kit/status.ts';
+import { toast } from '../../../page/kit/toast.ts';
 import { newId } from '../../../page/new-id.ts';
 import { t } from '../../../page/texts.ts';
 import type { MediaFile } from '../../../shared/layers/layer-contents.ts';
@@ -131,6 +132,11 @@ export function createAttachments(parts: AttachmentParts): Attachments {
         }),
     );
 
+  function giveUp(file: File): void {
+    waiting?.remove(file);
+    if (!waiting?.files.length) say('');
+  }
+
   const discard = ({ file }: DraftFile) =>
     askServer('draft-media-discard', { draftId: draft().draftId, files: [file] });
 
@@ -203,7 +209,7 @@ export function createAttachments(parts: AttachmentParts): Attachments {
                   row(
                     underWay,
                     file.name,
-                    removal(file.name, () => waiting?.remove(file)),
+                    removal(file.name, () => giveUp(file)),
                   ),
                 ),
                 busy ? (coming ? row(underWay, coming.name) : html`<li>${underWay}</li>`) : nothing,
@@ -224,7 +230,12 @@ export function createAttachments(parts: AttachmentParts): Attachments {
       </section>`;
     },
     takeDrops(signal) {
-      waiting = createWaitingFiles({ send: attach, refused: tellAside, changed: redraw, signal });
+      const opened = createWaitingFiles({ send: attach, refused: tellAside, changed: redraw, signal });
+      waiting = opened;
+      signal.addEventListener('abort', () => {
+        const names = opened.files.map(({ name }) => name).join(', ');
+        if (names) toast(t('Nicht im Entwurf: {names}', { names }), { tone: 'bad' });
+      });
       const take = (file: File) => {
         // The buttons rest while another one is on its way, and a drop comes all the same.
         if (busy) throw new UserError('Bitte den laufenden Upload abwarten.');

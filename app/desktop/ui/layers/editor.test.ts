@@ -460,6 +460,20 @@ test('a dropped picture that got no answer stays in the post by its name, and go
   await button('Veröffentlichen').click();
   await until(() => sentPosts.length === 1);
   assert.deepEqual([uploads.length, sentPosts[0]?.draftFiles], [1, [id(701)]]);
+
+  // Who closes the form before that hears what their draft lacks.
+  await frame.locator('.post-editor').waitFor({ state: 'detached' });
+  await openBoard();
+  await write();
+  lostUploads = ['eiche.png'];
+  await frame.locator('.post-editor').evaluate((editor) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['eiche'], 'eiche.png'));
+    editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await button('Entfernen: eiche.png').waitFor();
+  await button('Schließen · Entwurf behalten').click();
+  await frame.locator('#toast').getByText('Nicht im Entwurf: eiche.png').waitFor({ state: 'attached' });
 });
 
 test('what somebody says about a picture is a draft only until that is published', async () => {
