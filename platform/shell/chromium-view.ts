@@ -176,9 +176,10 @@ export function openView(viewParts: {
     const { visible, device } = nextMetrics;
     await Promise.all([page('Emulation.setVisibleSize', visible), page('Emulation.setDeviceMetricsOverride', device)]);
   }
-  async function emulate({ page }: Up, wanted: Viewport): Promise<boolean> {
+  async function emulate({ page, pictures }: Up, wanted: Viewport): Promise<boolean> {
     const wantedMetrics = pageMetrics(wanted, scale, browserScale);
     if (isDeepStrictEqual(wantedMetrics, metrics)) return true;
+    await pictures.taken();
     nextMetrics = wantedMetrics;
     await resize(page);
     metrics = wantedMetrics;

@@ -50,7 +50,13 @@ test('a still page is drawn exactly, once, one exact picture after another, and 
     await sendFrames('three');
     for (const _ of [1, 2, 3]) await expose();
     assert.deepEqual([drawnPictures.slice(2), captures.length], [['two', 'three'], 2]);
+    // Another size waits for it, too.
+    let mayResize = false;
+    void pictures.taken().then(() => (mayResize = true));
+    await settled();
+    assert.equal(mayResize, false);
     await develop();
+    assert.equal(mayResize, true);
     await expose();
     assert.equal(captures.length, 3);
     await develop();
