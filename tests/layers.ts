@@ -49,13 +49,14 @@ export const layContent = (
     pageTitle,
   );
 
-/** Publishes a picture or a film there. */
+/** Publishes a picture or a film there. Its record may say that it is larger than it is. */
 export function layMedia(
   server: Server,
   account: { readonly id: string },
   url: string,
   bytes: Uint8Array,
   content: Partial<NewContent> = {},
+  size = bytes.length,
 ): Promise<{ readonly content: string; readonly file: string }> {
   const mime = mediaTypeOf(bytes);
   if (!mime) throw new Error('No Second Layer takes such a file');
@@ -65,7 +66,7 @@ export function layMedia(
     const type = mime.startsWith('image/') ? 'image' : 'video';
     const published = layContent(server, account, url, { type, title: 'Ein Bild', body: '', ...content });
     const rest = { owner: account.id, request: null, draft: null, name: 'Bild', width: null, height: null };
-    files.add({ ...rest, id, content: published, mime, size: bytes.length });
+    files.add({ ...rest, id, content: published, mime, size });
     return { content: published, file: id };
   });
 }

@@ -68,6 +68,7 @@ export function moderationAnswers(ground: Ground): Answers<ModerationActions, ty
   const removeContent = createRemoveContent(ground, createReportClosing(ground));
   const overview = createOverview(ground);
   ground.copies.files.checkPending().catch(console.error);
+  ground.copies.restorable.clearAll().catch(console.error);
   return {
     'content-report': {
       takes: object({ kind: picklist(SHARE_KINDS), target: string(), ...reportFields }),
