@@ -282,6 +282,39 @@ test('uploads end before the disk is full, also those that are under way', async
   assert.ok((await send(Readable.from([formOf({}, png)]))).file);
 });
 
+test('the accounts of one network upload a tenth of the free disk in a day, and nobody else has less for it', async () => {
+  const dataDir = temporary();
+  // Ten pictures are a tenth.
+  const disk = async () => ({ free: 100 * png.length, total: 200 * png.length, percent: 50 });
+  let now = Date.now();
+  const clock = { now: () => now, steady: () => now };
+  const small = await startProductServer({ dataDir, disk, clock });
+  try {
+    layLayer(small, 'https://shop.example/schuhe');
+    const people = await Promise.all(['Mira', 'Jonas', 'Tomek'].map((name) => layAccount(small, name)));
+    const tokens = people.map(({ id }) => small.accounts.signIn(id).token);
+    const send = (person: number, localAddress: string) =>
+      new Promise<number | undefined>((done, fail) => {
+        const headers = { Host: new URL(address).host, ...form, ...signedIn(tokens[person] ?? '') };
+        const place = { port: small.port, host: '127.0.0.1', localAddress, rejectUnauthorized: false };
+        https
+          .request({ ...place, path: '/layers.php', method: 'POST', headers }, (response) => {
+            response.resume().once('end', () => done(response.statusCode));
+          })
+          .on('error', fail)
+          .end(formOf({}, png));
+      });
+    const statuses = [];
+    for (let count = 0; count < 11; count++) statuses.push(await send(count % 2, '127.0.0.3'));
+    assert.deepEqual(statuses, [...Array(10).fill(200), 429]);
+    assert.equal(await send(2, '127.0.0.4'), 200);
+    now += 86_400_000;
+    assert.equal(await send(0, '127.0.0.3'), 200);
+  } finally {
+    await small.close();
+  }
+});
+
 test('nobody in a chat waits for an upload', async () => {
   const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(UPLOAD_BYTES - 12)]);
   const chat = { url: OFFICIAL_CHAT, method: 'POST', timeout: 60_000, limit: 1e5 } as const;

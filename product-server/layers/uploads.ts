@@ -10,8 +10,6 @@ import type { Text } from '../../app/shared/texts/sources.ts';
 import { type Caller, check, SIGNED_OUT } from '../actions.ts';
 import { attachmentType } from '../conversations/attachment-type.ts';
 import type { ConversationRights } from '../conversations/rights.ts';
-import { isNearlyFull } from '../disk.ts';
-import { cannotStore } from '../durable-writes.ts';
 import { type Ground, type Member, Refused, type Request } from '../endpoint.ts';
 import { openIdempotencyKeys } from '../idempotency.ts';
 import { featureOfFile } from '../levels/access.ts';
@@ -21,6 +19,7 @@ import { createRateLimit } from '../rate-limits.ts';
 import { id, layerId } from '../schemas.ts';
 import type { StoredFile } from './files.ts';
 import { pictureSize, type ReadAt } from './picture-size.ts';
+import { createUploadRoom } from './upload-room.ts';
 import { whyGone } from './why-gone.ts';
 
 const NAME_LENGTH = 255;
@@ -28,8 +27,6 @@ const NAME_LENGTH = 255;
 const MOST_A_DAY = 4_294_967_296;
 const LEAST = 1_048_576;
 const DAY = 86_400_000;
-/** After so many bytes it looks again how much room there is. */
-const STRIDE = 1_048_576;
 
 const place = object({ layer: layerId, requestId: exactOptional(id), draftId: exactOptional(id) });
 type Place = InferOutput<typeof place>;
@@ -53,19 +50,15 @@ const caption = object({
 });
 
 export function createUploads(
-  {
-    clock,
-    copies,
-    database,
-    disk,
-    layers,
-    levels,
-    memberOf,
-    writing,
-  }: Pick<Ground, 'clock' | 'copies' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'writing'>,
+  ground: Pick<
+    Ground,
+    'clock' | 'copies' | 'database' | 'disk' | 'layers' | 'levels' | 'memberOf' | 'networkOf' | 'writing'
+  >,
   talks: Pick<ConversationRights, 'active'>,
 ) {
+  const { clock, copies, database, layers, levels, memberOf, writing } = ground;
   const { contents, files, notifications, pages } = layers;
+  const whileThereIsRoom = createUploadRoom(ground);
   const reword = database.prepare(
     'UPDATE layer_contents SET title = ?1, body = ?2 WHERE id = ?3 AND (title <> ?1 OR body <> ?2)',
   );
@@ -147,23 +140,14 @@ export function createUploads(
     return { ...where, storeThere: () => store(form, where, member) };
   }
 
-  /**
-   * It may take minutes to come: anyone who is shut out meanwhile leaves nothing, and many at once may fill the disk.
-   */
+  /** It may take minutes to come: anyone who is shut out meanwhile leaves nothing. */
   async function* whileWelcome(parts: Form['file'], { member, token }: Sender): AsyncGenerator<Buffer> {
-    let since = STRIDE;
-    for await (const part of parts) {
-      if (since >= STRIDE) {
-        if (await isNearlyFull(disk)) throw cannotStore();
-        since = 0;
-      }
-      since += part.length;
-      yield part;
-    }
+    yield* parts;
     if (memberOf(token)?.id !== member.id) throw new Refused(SIGNED_OUT, 401);
   }
 
-  return async function upload({ body, headers }: Request, sender: Sender): Promise<UploadedFile> {
+  return async function upload(request: Request, sender: Sender): Promise<UploadedFile> {
+    const { body, headers } = request;
     const { member } = sender;
     writing.pass(member.id);
     if (bytes.isReached(member.id)) {
@@ -172,7 +156,7 @@ export function createUploads(
     // Before they come: many at once count all the same.
     bytes.count(member.id, Math.max(LEAST, Number(headers['content-length'] ?? UPLOAD_BYTES)));
     const sent = await readForm(body, headers['content-type'] ?? '');
-    const form = { ...sent, file: whileWelcome(sent.file, sender) };
+    const form = { ...sent, file: whileWelcome(whileThereIsRoom(sent.file, request), sender) };
     const { requestId, storeThere } = placeOf(form, member);
     if (requestId === undefined) return await storeThere();
     const key = `${member.id} ${requestId}`;

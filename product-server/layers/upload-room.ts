@@ -1,0 +1,52 @@
+// Whether there is room for what people upload. It is asked while a file comes in: that may take minutes, and many at once
+// could fill the disk.
+import type { Text } from '../../app/shared/texts/sources.ts';
+import { healthOfSpace } from '../disk.ts';
+import { cannotStore } from '../durable-writes.ts';
+import { type Ground, Refused, type Request } from '../endpoint.ts';
+import { createExpiringMap } from '../expiring-map.ts';
+import { lineOf } from '../networks.ts';
+
+const DAY = 86_400_000;
+/** Of the disk's free space, for all accounts of one network together: one machine can have any number of them. */
+const SHARE_A_DAY = 0.1;
+/** After so many bytes it looks again how much room there is. */
+const STRIDE = 1_048_576;
+const TOO_MUCH: Text = 'Über deinen Internetanschluss wurde heute sehr viel hochgeladen. Morgen geht es weiter.';
+
+/** Passes a file on, piece by piece, and refuses the first piece for which there is no room. */
+export type WhileThereIsRoom = (
+  pieces: AsyncIterable<Buffer>,
+  request: Pick<Request, 'sender'>,
+) => AsyncGenerator<Buffer>;
+
+export function createUploadRoom({
+  clock,
+  disk,
+  networkOf,
+}: Pick<Ground, 'clock' | 'disk' | 'networkOf'>): WhileThereIsRoom {
+  const uploads = createExpiringMap<{ bytes: number }>(clock, DAY);
+
+  function uploadsOf(network: string): { bytes: number } {
+    const own = uploads.get(network) ?? { bytes: 0 };
+    if (own.bytes === 0) uploads.set(network, own);
+    return own;
+  }
+  return async function* whileThereIsRoom(pieces, request) {
+    const own = uploadsOf(lineOf(networkOf(request)));
+    let most = 0;
+    let since = STRIDE;
+    for await (const piece of pieces) {
+      if (since >= STRIDE) {
+        const space = await disk();
+        if (space && healthOfSpace(space.percent) === 'critical') throw cannotStore();
+        most = space ? space.free * SHARE_A_DAY : Number.POSITIVE_INFINITY;
+        since = 0;
+      }
+      if (own.bytes + piece.length > most) throw new Refused(TOO_MUCH, 429);
+      own.bytes += piece.length;
+      since += piece.length;
+      yield piece;
+    }
+  };
+}
