@@ -65,6 +65,8 @@ export interface ActingOperator extends Operator {
   afterwards(run: () => void): void;
   /** The change goes on after the answer: its end writes this row of the log again, by the request it gives. */
   goesOn(): string;
+  /** Somebody had done it before: the answer may say so kindly, but the log has no second success. */
+  foundDone(): void;
 }
 
 interface Reading<In, Out> {
@@ -167,6 +169,9 @@ export function openOperators(
       goesOn() {
         end = 'unknown';
         return logStart.request;
+      },
+      foundDone() {
+        end = 'denied';
       },
     };
     let result: object;

@@ -167,13 +167,16 @@ export function billingArea(ground: Ground): Area<BillingActions, typeof BILLING
       },
       'admin-billing-refund': {
         takes: object({ ledger: id, reason: text(1, REFUND_REASON_LENGTH) }),
-        run({ ledger, reason }, { log }) {
+        run({ ledger, reason }, { log, foundDone }) {
           const target = { kind: 'payment', id: ledger };
           log(target);
           const booking = invoices.booking(ledger);
           if (!booking) throw Refused.of('Diese Zahlung gibt es nicht.', 404);
-          if (booking.isRefunded)
+          if (booking.isRefunded) {
+            log(target, { refunded: true }, { refunded: true });
+            foundDone();
             return { message: 'Diese Zahlung ist schon erstattet. Es wurde nichts noch einmal gezahlt.' };
+          }
           if (disputes.stateOf(ledger) === 'open') {
             throw Refused.of(
               'Diese Zahlung wurde beim Anbieter bestritten. Erstatte sie erst, wenn das beendet ist.',

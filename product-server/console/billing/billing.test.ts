@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import type { ActivityEntry } from '../../../app/shared/console/activity-actions.ts';
 import type { BillingOverview, BillingSegment, BillingSettings } from '../../../app/shared/console/billing-actions.ts';
 import type { OrganizationDirectory } from '../../../app/shared/console/organizations-actions.ts';
 import type { PageHealth } from '../../../app/shared/console/shell-actions.ts';
@@ -38,7 +39,7 @@ async function openOffice(more: Parameters<typeof openAlone>[2] = {}) {
 }
 
 test('a payment is given back once, with its mark, and all figures agree', async () => {
-  const { jonas, admin, page, membership, pass } = await openOffice();
+  const { jonas, admin, owner, page, membership, pass } = await openOffice();
   const ledger = pay({ membership }, jonas.id);
   const health = async () => {
     const { pages } = (await admin('admin-nav-health')) as unknown as { pages: { memberships: PageHealth } };
@@ -71,11 +72,18 @@ test('a payment is given back once, with its mark, and all figures agree', async
   membership.disputes.end(ledger);
   assert.deepEqual([(await resolve()).status, (await page()).attention], [200, []]);
 
-  for (const said of [/Der Vertrag ist damit sofort beendet/, /schon erstattet/]) {
-    const { status, message } = await refund();
-    assert.equal(status, 200);
-    assert.match(String(message), said);
-  }
+  const paidBack = [await refund(), await owner('admin-billing-refund', { ledger, reason: 'Kulanz' })];
+  assert.deepEqual([paidBack[0]?.status, paidBack[1]?.status], [200, 200]);
+  assert.match(String(paidBack[0]?.message), /Der Vertrag ist damit sofort beendet/);
+  assert.match(String(paidBack[1]?.message), /schon erstattet/);
+  const log = await owner('admin-activity', { eventAction: 'admin-billing-refund', limit: 2 });
+  assert.deepEqual(
+    (log.items as ActivityEntry[]).map(({ outcome, before, after }) => [outcome, before, after]),
+    [
+      ['denied', { refunded: true }, { refunded: true }],
+      ['ok', { refunded: false }, { refunded: true, cents: 138, ended: true }],
+    ],
+  );
   const { counts, invoices, subscriptions } = await page();
   assert.deepEqual(
     invoices.map(({ number, kind, grossCents, ledger }) => [number, kind, grossCents, ledger]),
