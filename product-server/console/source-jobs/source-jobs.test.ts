@@ -22,11 +22,13 @@ let requests = 0;
 
 async function open(service?: Partial<DevelopService>) {
   const source = temporary();
-  for (const folder of ['app', 'app/.secret']) mkdirSync(join(source, folder), { recursive: true });
+  for (const folder of ['app/.secret', 'tools/bench/node_modules/theirs'])
+    mkdirSync(join(source, folder), { recursive: true });
   const write = (path: string, content: string) => writeFileSync(join(source, path), content);
   write(FILE, 'guide');
   write('app/large.ts', 'x'.repeat(196_608));
-  for (const path of ['key.json', 'app/guide.test.ts', 'app/key.pem']) write(path, 'secret');
+  const strange = ['key.json', 'app/guide.test.ts', 'app/key.pem', 'tools/bench/node_modules/theirs/index.ts'];
+  for (const path of strange) write(path, 'secret');
 
   const develop: DevelopService | undefined = service && {
     model: 'groß-5',

@@ -6,6 +6,8 @@ import { extname, join, relative, sep } from 'node:path';
 
 const FOLDERS = ['app', 'platform', 'product-server', 'tools'];
 const KINDS = ['.ts', '.mjs', '.css', '.html', '.json', '.svg'];
+/** Installed packages are others' work. */
+const PACKAGES = 'node_modules';
 /** Milliseconds after which somebody looks again. */
 const HOLDS = 60_000;
 /** Everybody else is answered in between. */
@@ -30,6 +32,7 @@ async function pathsIn(root: string, folder: string): Promise<string[]> {
   return found
     .filter((entry) => entry.isFile() && KINDS.includes(extname(entry.name)) && !entry.name.includes('.test.'))
     .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => !relative(root, path).split(sep).includes(PACKAGES))
     .sort();
 }
 
