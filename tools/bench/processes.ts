@@ -6,10 +6,10 @@ import { once } from 'node:events';
 export const start = (module: string, args: readonly string[] = [], execPath = process.execPath): ChildProcess =>
   fork(new URL(module, import.meta.url), args, { execPath, stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
 
-/** Its next message. */
+/** Its next message. A process may be seen to end before its last message is read, but disconnects only after that. */
 export async function reply(from: ChildProcess): Promise<unknown> {
-  const ended = once(from, 'exit').then(([code]) => {
-    throw new Error(`A process of the benchmark ended with ${code}`);
+  const ended = once(from, 'disconnect').then(() => {
+    throw new Error('A process of the benchmark ended without an answer');
   });
   const [message] = await Promise.race([once(from, 'message'), ended]);
   return message;

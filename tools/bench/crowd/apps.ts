@@ -56,7 +56,9 @@ async function live({ mapping, tokens, first, warmUp, seconds }: Crowd): Promise
   async function be(token: string, number: number): Promise<void> {
     // They come one after another.
     await pause(((number - first) / tokens.length) * warmUp * 500);
-    const agent = new https.Agent({ keepAlive: true, maxSockets: 2 });
+    // They live in different places: from a single one, the server keeps fewer connections.
+    const localAddress = `127.2.${Math.floor(number / 250)}.${(number % 250) + 1}`;
+    const agent = new https.Agent({ keepAlive: true, maxSockets: 2, localAddress });
     const url = (page: number) => `https://www.seite${page % 97}.example/artikel/${page}`;
     const pages = [Math.floor(number / TOGETHER), ...Array.from({ length: 7 }, (_, index) => number * 7 + index + 1e6)];
     const layers = pages.map((page) => layerFor(url(page))?.id ?? '');
