@@ -56,7 +56,8 @@ export function installQuestions({ home, host, field, rest, pixels }: AskingWebs
 
   let open: (Record<'close' | 'place' | 'enter', () => void> & { from(): Page }) | undefined;
   /** The one-line field that its owner has just sent with Enter, such as the address. */
-  let sent: Page | undefined;
+  // The website was asked for a moment ago, maybe from there.
+  let sent: Page | undefined = document.activeElement?.matches('input') ? document.activeElement : undefined;
   const ended = new page.AbortController();
   const press = ({ key, target }: Page) => {
     sent = key === 'Enter' && target.matches('input') ? target : undefined;
