@@ -338,6 +338,8 @@ test('a page that comes back while the server is away is there after the next st
   });
   assert.ok(elsewhere.snapshot().removed.includes(tee));
   await until(async () => (await copy()).includes('"added":[]'));
+  // The first list is still trying, too.
+  await pages.load();
 });
 
 test('an app that starts before the network has its account’s list as soon as it is connected', async (t) => {
