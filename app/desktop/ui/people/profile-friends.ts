@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guardPresses } from '../../../page/kit/blind-press.ts';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
-import { failureText } from '../../../page/kit/failure.ts';
+import { failureText, tellFailure } from '../../../page/kit/failure.ts';
 import { ignoreDoubleClicks } from '../../../page/kit/ignore-double-click.ts';
 import { createLeavingRows } from '../../../page/kit/leaving-rows.ts';
 import { createPagedList } from '../../../page/kit/paged-list.ts';
@@ -80,6 +80,8 @@ export function openFriends(): void {
         }),
       )
       .catch(async (error) => {
+        // Anyone who has closed the list believes it done.
+        if (ended.signal.aborted) return tellFailure(error);
         // Because the other one was quicker: that shows, too.
         await list.refresh();
         sending.say(failureText(error), 'bad');
