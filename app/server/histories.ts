@@ -2,9 +2,9 @@ import type { Output } from './output.ts';
 import type { Room } from './rooms.ts';
 
 export interface Histories {
-  /** A room that was joined. */
+  /** Sends the history of a room that was joined. */
   joined(room: Room): void;
-  /** A room whose history the client wants again. */
+  /** Sends the history of a room once more, as the client wants. */
   asked(room: Room): void;
   left(room: Room): void;
 }

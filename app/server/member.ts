@@ -101,7 +101,7 @@ export function createMember(output: Output, rooms: Rooms, clock: Clock): Member
     if (typeof rawText !== 'string' || rawText.length > TEXT_LENGTH) {
       throw new UserError('Maximal 2.000 Zeichen pro Nachricht.');
     }
-    // Without the ends of its lines, words would grow together.
+    // Tabs and line ends stay: without them, words would grow together.
     const text = rawText.replace(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '').trim();
     if (!text) return;
     if (!messages.take()) throw new UserError('Bitte kurz warten, bevor du weiterschreibst.');

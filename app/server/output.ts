@@ -3,7 +3,7 @@ import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { ServerMessage } from '../shared/chat/chat-protocol.ts';
 
-/** Bytes that may wait for a reader before it counts as too slow. */
+/** How many bytes may wait for a reader before it counts as too slow. */
 const MOST_WAITING = 1024 * 1024;
 
 /** A server's frames carry no mask, so one frame serves every member of a room. */
@@ -48,7 +48,7 @@ export class Output {
     if (this.keepsUp()) this.#socket.write(textFrame(JSON.stringify(message)));
   }
 
-  /** `sent` is called when nothing of it waits any more; never, when the connection ends before. */
+  /** `sent` is called when nothing of the history waits any more; never, when the connection ends before. */
   sendHistory(text: string, sent: () => void): void {
     if (!this.keepsUp()) return;
     const frame = textFrame(text);
@@ -59,7 +59,7 @@ export class Output {
     });
   }
 
-  /** Collects what is written until `release`, and sends it as one. Only after `keepsUp`. */
+  /** Collects what is written until `release`, and sends it as one. May only be called after `keepsUp`. */
   hold(): void {
     this.#socket.cork();
   }

@@ -206,7 +206,7 @@ test('long histories reach a slow reader one after another', async () => {
   const rooms = Array.from({ length: 20 }, (_, index) => room(index));
   const writer = await connect(relay);
   writer.send({ type: 'sync', rooms });
-  /** In small portions: somebody who hears a megabyte of their own words at once is a slow reader, too. */
+  /** Writes in small portions: somebody who hears a megabyte of their own words at once is a slow reader, too. */
   async function write(to: string, messages: number): Promise<void> {
     for (let from = 0; from < messages; from += 100) {
       const texts = Array.from({ length: Math.min(100, messages - from) }, (_, index) => from + index);

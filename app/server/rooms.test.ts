@@ -6,7 +6,7 @@ import { createRooms } from './rooms.ts';
 test('a full memory takes from rooms that everybody has left, and refuses where people are', () => {
   const rooms = createRooms(100, { message() {}, presence() {}, flush() {} });
   const member = () => ({ rooms: new Map(), histories: { joined() {}, left() {} } }) as unknown as Member;
-  /** 64 MiB hold 67 of them. */
+  /** The relay's 64 MiB hold 67 of these texts. */
   const text = Buffer.alloc(1_000_000, 'x').toString();
   const fill = (id: string, by: Member) => {
     rooms.join(id, by);

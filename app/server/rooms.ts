@@ -4,7 +4,7 @@ import { UserError } from '../shared/user-error.ts';
 import type { FanOut } from './fan-out.ts';
 import type { Member } from './member.ts';
 
-/** Bytes of all messages together. */
+/** How many bytes all messages may take together. */
 const MOST_BYTES = 64 * 1024 * 1024;
 
 export interface Room {
