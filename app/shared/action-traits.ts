@@ -8,9 +8,9 @@ export interface Exchange {
 }
 
 interface Common {
-  /** Others see who did it: refused while a member reads anonymously. */
+  /** Others see who did it, so it is refused while a member reads anonymously. */
   readonly openly?: true;
-  /** It only reads. Asked twice it does no harm: the app asks again while the server is busy. */
+  /** The action only reads. Asked twice it does no harm, so the app asks again while the server is busy. */
   readonly again?: true;
   /** `app`: only the main process may ask for it, and no window. `page`: only our pages in people's own browsers. */
   readonly by?: 'app' | 'page';
@@ -18,12 +18,15 @@ interface Common {
   readonly length?: number;
 }
 
-/** For anybody, for everyone who is signed in, or only for those with a role, from moderators on. */
+/** An action for anybody, for everyone who is signed in, or only for those with a role, from moderators on. */
 interface PublicTrait extends Common {
   readonly for: 'anybody' | 'member' | 'moderator';
 }
 
-/** Only for accounts that have the right which the row itself describes. What isn't `again` is written into the log. */
+/**
+ * An action for accounts with the right that the row itself describes. What isn't marked `again` is written into the
+ * log.
+ */
 interface OperatorTrait extends Common, Right {
   readonly for: 'operator';
   /** Answered also while the second factor is due: always, or by what is sent and whether there is one yet. */

@@ -16,23 +16,23 @@ export interface ChatRoom {
   readonly url: string;
   readonly host: string;
   readonly scope: 'page' | 'site';
-  /** Of page rooms: the room of their whole site. */
+  /** The room of the whole site, for a page's room. */
   readonly siteId?: string;
   readonly title: string;
-  /** Of page rooms: the addresses that lead here, for the Second Layer. */
+  /** The addresses that lead to a page's room, for the Second Layer. */
   readonly layerPages: readonly { readonly url: string; readonly title: string }[];
   readonly tabs: number;
   readonly active: boolean;
-  /** Browsers by name, "Manuell" or "Diese Sitzung". */
+  /** Names of browsers, "Manuell" or "Diese Sitzung". */
   readonly sources: readonly string[];
   readonly manual: boolean;
 }
 
 export interface ListedRoom extends ChatRoom {
-  /** Who is there. */
+  /** How many people are in the room. */
   readonly count: number;
   readonly unread: number;
-  /** Something is written there. What stood there before one came counts as read, so `unread` doesn't tell. */
+  /** Somebody has written in the room. `unread` doesn't tell that: what stood there before one came counts as read. */
   readonly words: boolean;
 }
 
@@ -84,7 +84,7 @@ export interface BrowserGroup {
 
 /** The tab that the user turned to in a browser; the app may go along. */
 export interface FollowTarget {
-  /** Grows with every new one. */
+  /** Grows with every new target. */
   readonly key: number;
   readonly browser: string;
   readonly tab: string | number;
@@ -103,10 +103,10 @@ export interface ConnectedPlugin {
   readonly id: string;
   /** It can open its own update view. */
   readonly updateControl: boolean;
-  /** Empty when it doesn't say. */
+  /** Empty when the extension doesn't say. */
   readonly version: string;
   readonly platform: 'chromium' | 'firefox';
-  /** The browser's. */
+  /** The browser's name. */
   readonly name: string;
 }
 
@@ -154,7 +154,7 @@ export interface UpdateState {
     | 'ready'
     | 'deferred'
     | 'installing';
-  /** German, or translated already. */
+  /** A German text, or one that is translated already. */
   readonly message: string;
   /** "handoff-failed" after an installation that didn't begin. */
   readonly phase?: string;
@@ -164,11 +164,11 @@ export interface UpdateState {
   readonly startedAt?: number;
   readonly progressAt?: number;
   readonly elapsedSeconds?: number;
-  /** Since the last bytes came. */
+  /** How long no more bytes have come. */
   readonly waitingSeconds?: number;
   /** When the app restarts by itself. */
   readonly restartAt?: number;
-  /** Of a failure: "UPDATE_…", and the step that failed. */
+  /** A failure's code, "UPDATE_…", and the step that failed. */
   readonly code?: string;
   readonly failedPhase?: string;
   /** The label of a newer release. */
@@ -180,15 +180,18 @@ export interface UpdateState {
 /** A post that its author wanted to write before they had signed in, or had begun earlier. */
 export interface FirstPost {
   readonly id: string;
-  /** Of the page's Second Layer. */
+  /** The page in whose Second Layer the post shall stand. */
   readonly url: string;
-  /** The post that goes on, where it is no new one. */
+  /** The post that is being changed, where it is no new one. */
   readonly editPost?: string;
 }
 
 export interface LayerWish {
   readonly number: number;
-  /** Whose stars to show, or which part of the board: once, and not whenever its layer comes in front again. */
+  /**
+   * Whose stars to show, or which part of the board. That happens once, and not whenever the layer comes in front
+   * again.
+   */
   readonly rating?: LayerTarget['rating'];
   readonly section?: string;
 }
@@ -208,11 +211,11 @@ export interface AppState {
   readonly workspaceFavorites: readonly Favourite[];
   readonly chatIdentity: 'account' | 'guest';
   readonly chatDisabled: boolean;
-  /** What the main window's frame shows: it gets no snapshot of its own. */
+  /** What the main window's frame shows: the frame gets no snapshot of its own. */
   readonly embeddedLayer: LayerViewState;
   /**
-   * Somebody came for one thing in it, or followed a link to it from another one. Each time has its own number, also
-   * when it is shown already.
+   * Somebody came for one thing in a Second Layer, or followed a link to it from another one. Each time has its own
+   * number, also when the thing is shown already.
    */
   readonly layerWish: LayerWish | null;
   readonly version: string;
@@ -241,7 +244,7 @@ export interface AppState {
   /** The open Second Layers: tabs of the main window, and windows of their own. */
   readonly layerWindows: readonly OpenLayer[];
   readonly anonymous: boolean;
-  /** Of the operators: what was confirmed in any window. */
+  /** The operators' messages that were confirmed in any window. */
   readonly confirmedMessages: readonly ConfirmedMessage[];
   readonly chatTabs: readonly ListedChatTab[];
   readonly globalChat: {

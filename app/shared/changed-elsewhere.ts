@@ -3,7 +3,10 @@
 import { sha256 } from './sha256.ts';
 import type { Text } from './texts/sources.ts';
 
-/** Told once: anyone who saves again then has decided. Apps of any age know the refusal by these very words. */
+/**
+ * The server refuses with this text once: anyone who saves again then has decided. Apps of any age know the refusal by
+ * these very words.
+ */
 export const CHANGED_ELSEWHERE =
   'Du hast diesen Beitrag inzwischen woanders geändert. Speichere noch einmal, wenn gelten soll, was hier steht.' satisfies Text;
 

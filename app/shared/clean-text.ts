@@ -21,8 +21,8 @@ function without(unfit: RegExp, value: string, limit: number): string {
 }
 
 /**
- * Only whole characters, as readers count them: no half emoji, no letter without its accents. They are put together
- * anew, since a piece of a long text would keep all of it in memory.
+ * Cuts a text between whole characters, as readers count them: no half emoji, no letter without its accents. They are
+ * put together anew, since a piece of a long text would keep all of it in memory.
  */
 export function beginningOf(text: string, limit: number): string {
   let kept = '';

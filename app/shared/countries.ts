@@ -6,7 +6,7 @@ export const COUNTRY_CODES: readonly string[] =
 
 let codes: ReadonlyMap<string, string> | undefined;
 
-/** Of the country with this German name, or with this code. */
+/** The code of a country that is given by its German name, or by that code. */
 export function countryCode(name = ''): string | undefined {
   if (!codes) {
     const german = new Intl.DisplayNames('de', { type: 'region' });

@@ -32,7 +32,7 @@ export class EventEmitter {
     return this;
   }
 
-  /** To those who listen at this moment, whoever of them leaves or joins meanwhile. */
+  /** Tells those who listen at this moment, whoever of them leaves or joins meanwhile. */
   emit(name: string, ...values: unknown[]): void {
     for (const listener of [...(this.#listeners.get(name) ?? [])]) listener(...values);
   }

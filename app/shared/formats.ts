@@ -37,13 +37,13 @@ const FORMS = {
   shortBirthday: { day: '2-digit', month: '2-digit', year: 'numeric', timeZone: 'UTC' },
 } as const satisfies Readonly<Record<string, Intl.DateTimeFormatOptions>>;
 
-/** Making one costs as much as a hundred uses. */
+/** Formats are kept: making one costs as much as a hundred uses. */
 const timeFormats = new Map<string, Intl.DateTimeFormat>();
 let offset: number | undefined;
 
 /** `at` in milliseconds. */
 export function timeText(at: number, form: keyof typeof FORMS, language: string = GERMAN): string {
-  // They stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
+  // Formats stay in the time zone in which they were made, and the app is open for weeks, also on journeys.
   const now = new Date().getTimezoneOffset();
   if (now !== offset) timeFormats.clear();
   offset = now;
@@ -53,7 +53,7 @@ export function timeText(at: number, form: keyof typeof FORMS, language: string 
   return format.format(at);
 }
 
-/** One for each currency and language: a page of bookings has thousands of amounts. */
+/** One format for each currency and language: a page of bookings has thousands of amounts. */
 const amounts = new Map<string, Intl.NumberFormat>();
 
 export function money(cents: number, currency = 'EUR', language: string = GERMAN): string {
@@ -65,7 +65,7 @@ export function money(cents: number, currency = 'EUR', language: string = GERMAN
 
 export const BYTES = { KiB: 1024, MiB: 1024 ** 2, GiB: 1024 ** 3 } as const;
 
-/** The number alone. Without a language it has a point, as machines write it. */
+/** The number without its unit. Without a language it has a point, as machines write it. */
 export function inUnits(bytes: number, unit: keyof typeof BYTES, digits: number, language?: string): string {
   const value = bytes / BYTES[unit];
   if (language === undefined) return value.toFixed(digits);

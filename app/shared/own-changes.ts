@@ -5,8 +5,8 @@
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * `versions`: what stood there when the form opened, and all that was sent from it. An answer may have been lost: who then
- * takes something back has chosen that, too.
+ * `versions` has what stood there when the form opened, and all that was sent from it. An answer may have been lost:
+ * whoever then takes something back has chosen that, too.
  */
 export function ownChanges<Parts extends object>(here: Parts, versions: readonly Parts[]): Partial<Parts> {
   const names = Object.keys(here) as (keyof Parts)[];
@@ -14,9 +14,9 @@ export function ownChanges<Parts extends object>(here: Parts, versions: readonly
   return Object.fromEntries(names.filter(isChanged).map((name) => [name, here[name]])) as Partial<Parts>;
 }
 
-/** Of a list whose rows have an address or a name by which they are found again. Empty rows are free. */
+/** Merges a list whose rows have an address or a name by which they are found again. Empty rows are free. */
 export function mergedRows<Row extends object>(
-  /** As many rows as each of the versions. */
+  /** Has as many rows as each of the versions. */
   here: readonly Row[],
   versions: readonly (readonly Row[])[],
   now: readonly Row[],
@@ -36,8 +36,8 @@ export function mergedRows<Row extends object>(
 }
 
 /**
- * For data with an address, which is one whole: half of it from here and half from there would be nobody's. Where another
- * device has changed it, too, `refuse` throws once: anyone who saves again then has decided.
+ * Merges data with an address, which is one whole: half of it from here and half from there would be nobody's. Where
+ * another device has changed it, too, `refuse` throws once: anyone who saves again then has decided.
  */
 export function mergeWithAddress<Data extends object>(
   shown: Data,

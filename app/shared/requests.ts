@@ -29,7 +29,7 @@ export type Reply<Data = unknown> =
   ({ readonly ok: true } & Data) | { readonly ok: false; readonly error?: string; readonly status?: number };
 
 type Done = Reply<object>;
-/** With words for the user where it went well, too. */
+/** A reply with words for the user, also where it went well. */
 type MessageReply = Reply<{ readonly message?: string }>;
 
 /** `behind`: the page opened as a tab in the background, for its reader has turned to something else since they asked for it. */
@@ -62,7 +62,7 @@ export interface Requests {
   'save-settings': { in: SettingsRequest; out: Done };
   'preview-tone': { in: string; out: Done };
   'main-view': { in: string; out: Done };
-  /** What the pressed button said. Without it, the other state. */
+  /** The state that the pressed button announced. Without it, the other one. */
   'toggle-pause': { in: boolean | undefined; out: undefined };
   'hide-window': { in: undefined; out: undefined };
   'dismiss-error': { in: undefined; out: undefined };
@@ -83,7 +83,7 @@ export interface Requests {
   'stay-here': { in: undefined; out: Done };
   'browser-view': { in: unknown; out: Done };
   'tab-visibility': { in: unknown; out: Done };
-  /** `legacy`: its extension can't update itself, and a download page opened. */
+  /** `legacy` says that its extension can't update itself, and a download page opened. */
   'update-extension': { in: string; out: Reply<{ readonly legacy?: true }> };
   'start-browser-setup': { in: readonly string[]; out: SetupResults };
   'browser-setup': { in: undefined; out: BrowserSetup };
@@ -93,11 +93,11 @@ export interface Requests {
   'open-extension-folder': { in: undefined; out: true };
 
   // Workspace
-  /** Somebody writes: in this pane, or elsewhere. What they asked for before doesn't take their place any more. */
+  /** Somebody writes, in the named pane or elsewhere. What they asked for before doesn't take their place any more. */
   writing: { in: string | undefined; out: Done };
   /** Whether somebody is in the middle of something in this window: as long as they are, nothing takes it away. */
   'in-use': { in: boolean; out: Done };
-  /** For a wish that takes several requests: the later ones carry its number. */
+  /** Gives a wish that takes several requests its number: the later ones carry it. */
   'take-turn': { in: undefined; out: number };
   'open-page': {
     in: PageRequest;
@@ -110,7 +110,7 @@ export interface Requests {
   'layer-surface': { in: unknown; out: unknown };
   workspace: { in: WorkspaceRequest; out: Done };
   'dock-area': { in: unknown; out: Done };
-  /** Panes of the dock that are minimised or behind another. */
+  /** Names the panes of the dock that are minimised or behind another. */
   'unseen-panes': { in: readonly unknown[]; out: Done };
   'layer-tab': { in: unknown; out: Reply };
   'dock-layer': { in: undefined; out: Done };
@@ -143,14 +143,14 @@ export interface Requests {
   /** `status` is told only when it is 401. */
   'manage-account': { in: ActionRequest<ManageAction>; out: Reply<ManageAnswer<ManageAction>> };
   'browser-sign-in': { in: BrowserSignIn; out: Reply<BrowserSignInAnswer> };
-  /** Signed out here at once; the server may still have to hear of it. */
+  /** The user is signed out here at once; the server may still have to hear of it. */
   'sign-out': { in: undefined; out: Reply<{ readonly revocationPending: boolean }> };
   anonymous: { in: boolean; out: Done };
   'saved-login': { in: undefined; out: SavedLogin };
   'use-saved-login': { in: undefined; out: Reply<SignInAnswer<'login'>> };
   'forget-saved-login': { in: undefined; out: Done };
   appeal: { in: AppealRequest; out: Reply<AppealState> };
-  /** The payment provider's own pages, and nothing else. */
+  /** Opens the payment provider's own pages, and nothing else. */
   'open-payment-page': { in: string; out: Done };
 
   // Second Layer
@@ -164,7 +164,7 @@ export interface Requests {
   'copy-share-link': { in: unknown; out: Reply<{ readonly url: string }> };
   'open-share-service': { in: string; out: Done };
   'copy-share-text': { in: unknown; out: Done };
-  /** One at a time. `upload-progress` tells the percent. */
+  /** Files go up one at a time. `upload-progress` tells the percent. */
   upload: { in: UploadRequest; out: Reply<UploadedFile | Canceled> };
   'upload-voice': { in: VoiceRequest; out: Reply<UploadedFile> };
   'save-attachment': { in: AttachmentRequest; out: Reply<object | Canceled> };
@@ -175,7 +175,7 @@ export interface Requests {
 
   // Updates and repair
   'find-update': { in: undefined; out: Done };
-  /** "Später", or a recording that a restart would take. */
+  /** Somebody pressed "Später", or makes a recording that a restart would take. */
   'defer-restart': { in: 'recording' | undefined; out: Done };
   'install-update': { in: undefined; out: Reply };
   'test-notice': { in: undefined; out: Done };
@@ -191,18 +191,18 @@ export interface Requests {
 
   // Support
   'feedback-diagnostics': { in: undefined; out: Reply<{ readonly diagnostics: FeedbackDiagnostics }> };
-  /** Chooses one, or drops the one that was chosen. */
+  /** Chooses a picture, or drops the one that was chosen. */
   'feedback-screenshot': {
     in: { readonly clear: true } | undefined;
     out: Reply<{ readonly preview?: string; readonly canceled?: true }>;
   };
-  /** Whether a service outside reads it, too. */
+  /** Whether a service outside reads feedback, too. */
   'feedback-readers': { in: undefined; out: Reply<{ readonly readOutside: boolean }> };
   'send-feedback': { in: FeedbackReport; out: Reply<{ readonly ticket: string }> };
   help: { in: unknown; out: Reply };
-  /** The system tells that something important waits. */
+  /** Lets the system tell that something important waits. */
   'operator-notice': { in: { readonly id: string; readonly severity: 'critical' }; out: OperatorNoticeReply };
-  /** Somebody has read it: it comes in no other window, and at no other start. */
+  /** Somebody has read a message of the operators: it comes in no other window, and at no other start. */
   'message-confirmed': { in: ConfirmedMessage; out: Done };
   'user-guide': { in: undefined; out: unknown };
 
@@ -218,16 +218,16 @@ export type ChatTabRequest =
   | { readonly id: string; readonly background?: boolean }
   | { readonly room: string; readonly page: string; readonly background?: boolean };
 
-/** What isn't named stays as it is. Only `allowInsecure` and `autoStart` are off then. */
+/** A setting that isn't named stays as it is. Only `allowInsecure` and `autoStart` are off then. */
 export interface SettingsRequest {
   readonly allowInsecure?: boolean;
   readonly autoStart?: boolean;
   readonly clearToken?: boolean;
   readonly name: string;
   readonly serverUrl: string;
-  /** Empty: the one that is kept. */
+  /** An empty one keeps the stored one. */
   readonly serverToken?: string;
-  /** The hosts, as they were typed. */
+  /** The excluded hosts, as they were typed. */
   readonly excluded?: string;
   readonly maximizeOnMessage?: boolean;
   readonly messageSound?: boolean;
@@ -236,11 +236,11 @@ export interface SettingsRequest {
 }
 
 export interface Pairing {
-  /** In groups of four, for reading and typing. */
+  /** The pairing token in groups of four, for reading and typing. */
   readonly code: string;
   /** The app listens for browsers. */
   readonly ready: boolean;
-  /** Why it doesn't, if it should. */
+  /** Why the app doesn't listen, if it should. */
   readonly error: string;
   readonly connected: number;
 }
@@ -258,11 +258,14 @@ export interface DraftWrite {
   readonly value: unknown;
 }
 
-/** What a request sends lies in a draft, too. The main process keeps that in view, and passes on the rest. */
+/** The draft in which the words of a request lie as well. The main process keeps it in view, and passes on the rest. */
 export interface DraftOfRequest {
-  /** Without an id, it has done its work once the request is accepted: with a colon at its end, all that begin so. */
+  /**
+   * Without an id, the draft has done its work once the request is accepted. A key with a colon at its end means all
+   * that begin so.
+   */
   readonly key: string;
-  /** Of the words that are sent. */
+  /** The id of the words that are sent. */
   readonly id?: string;
   /** The draft from now on. */
   readonly value?: unknown;
@@ -270,7 +273,7 @@ export interface DraftOfRequest {
 
 export interface ChatWords {
   readonly text: string;
-  /** Sent again with the same one, they are there once. */
+  /** Words that are sent again with the same id are there once. */
   readonly requestId?: string;
   readonly draft?: DraftOfRequest;
 }
@@ -407,7 +410,7 @@ export interface Events {
   'upload-progress': number;
   'site-view-state': SiteViewState;
   'open-account': { readonly intent: 'first-post' } | undefined;
-  /** Somebody wants to see it: it comes in front, also when it was minimised. */
+  /** Somebody wants to see the pane: it comes in front, also when it was minimised. */
   'show-pane': PaneKind;
   /** What was typed and not sent is about to lose its page. */
   'save-drafts': number;

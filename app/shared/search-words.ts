@@ -1,15 +1,15 @@
 // What somebody looks for in a list: each word by itself, wherever it stands, and people also as reports name them.
 
-/** More tell nothing apart. */
+/** More words than these tell nothing apart. */
 const MOST_WORDS = 10;
 
 /** What the Turkish İ becomes in small letters: an i, and a dot of its own that nobody types. */
 const DOTTED_I = 'i\u0307';
 
-/** As a text is searched. What was copied elsewhere may write an umlaut as two signs. */
+/** A text in the form in which it is searched. What was copied elsewhere may write an umlaut as two signs. */
 export const small = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll(DOTTED_I, 'i');
 
-/** In small letters, without the sign that "@name" begins with. */
+/** The words that are looked for in small letters, without the sign that "@name" begins with. */
 export const searchWords = (text: string): string[] =>
   [
     ...new Set(

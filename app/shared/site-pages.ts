@@ -19,9 +19,12 @@ export const pageFile = (page: SitePage, language: Language): string =>
 export const pageAddress = (page: SitePage, language: Language): string =>
   `https://${PRODUCT_HOST}/${pageFile(page, language)}`;
 
-/** Where all invitations lead, whatever their reader speaks: that decides there, until somebody chooses. */
+/**
+ * Where all invitations lead, whatever their reader speaks: the reader's language decides there, until somebody
+ * chooses.
+ */
 export const INVITED: SitePage = 'mitmachen';
 export const CHOSEN = 'lang';
 
-/** It has the same names beside the app. */
+/** The guide has the same file names beside the app. */
 export const guideFile = (language: Language): string => pageFile('ANLEITUNG', language);

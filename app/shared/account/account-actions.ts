@@ -49,11 +49,11 @@ export interface ModeratorApplication {
   readonly submittedAt: string;
 }
 
-/** How many of the invitations fared how. */
+/** What became of an invitation's recipients, counted. */
 export interface InvitationFate {
   readonly accepted: number;
   readonly pending: number;
-  /** Invited before, or wanting no invitations. */
+  /** People who had been invited before, or who want no invitations. */
   readonly skipped: number;
   readonly failed: number;
 }
@@ -62,7 +62,7 @@ interface NewPassword {
   readonly password: string;
   readonly passwordConfirmation: string;
 }
-/** What a mail's reader types in. */
+/** The code from a mail, and the request that it belongs to. */
 interface MailedCode {
   readonly requestId: string;
   readonly code: string;
@@ -74,7 +74,7 @@ export interface Registration extends NewPassword {
   readonly profileVersion: 2;
   readonly profile: PersonalData;
   readonly accountType: AccountType;
-  /** Whom an account of the other type speaks for. */
+  /** The institution for which an account of the type "organization" speaks. */
   readonly organization?: InstitutionEntry;
   /** A field that people don't see: only a machine fills it in. */
   readonly honeypot?: string;
@@ -92,9 +92,9 @@ export interface AccountActions
 
   'register-code': { in: Registration; out: CodeSent };
   'code-request': { in: { readonly email: string; readonly delivery?: 'sms' }; out: CodeSent };
-  /** Another code for a registration. */
+  /** Mails another code for a registration. */
   'code-resend': { in: { readonly email: string; readonly requestId: string }; out: CodeSent };
-  /** Signs in, after a registration too. */
+  /** Signs in with a mailed code, which also completes a registration. */
   'code-login': { in: MailedCode & Partial<NewPassword>; out: SignedIn | AuthenticatorChallenge | NeedsPassword };
   login: { in: { readonly email: string; readonly password: string }; out: SignedIn | AuthenticatorChallenge };
   'authenticator-login': { in: { readonly challenge: string; readonly code: string }; out: SignedIn };
@@ -113,7 +113,7 @@ export interface AccountActions
   'email-change-request': { in: { readonly email: string; readonly currentPassword: string }; out: CodeSent };
   'email-change-confirm': {
     in: { readonly requestId: string; readonly oldCode: string; readonly newCode: string };
-    /** As with `password`. */
+    /** Its token replaces all earlier sign-ins, as with `password`. */
     out: SignedIn;
   };
   delete: { in: { readonly currentPassword: string; readonly confirmUsername: string }; out: object };
@@ -126,14 +126,16 @@ export interface AccountActions
   'authenticator-confirm': { in: { readonly code: string }; out: object };
   'authenticator-remove': { in: { readonly currentPassword: string; readonly code: string }; out: object };
 
-  /** Mails to people who agreed to it. The same `requestId` sends nothing twice. */
+  /**
+   * Mails an invitation to people who agreed to get one. Asked again with the same `requestId`, it sends nothing twice.
+   */
   invite: {
     in: {
       readonly requestId: string;
       readonly recipients: readonly string[];
       readonly message: string;
       readonly consent: true;
-      /** The sender's, in which they have seen it. */
+      /** The language in which the sender saw the invitation. */
       readonly language?: Language;
     };
     out: object;
@@ -142,7 +144,7 @@ export interface AccountActions
 
   /** Null for members who haven't applied. */
   'moderator-application-get': { in: object; out: { readonly application: ModeratorApplication | null } };
-  /** Only the first one counts. */
+  /** Only a member's first application counts. */
   'moderator-application-submit': {
     in: { readonly motivation: string };
     out: { readonly application: ModeratorApplication | null };

@@ -11,18 +11,18 @@ export interface AccountRecord {
   readonly id: string;
   /** The public name. */
   readonly username: string;
-  // Ours tells all of these; another server may leave some out.
+  // Our own server sends all of these fields; another one may leave some out.
   readonly email?: string;
   readonly emailVerified?: boolean;
   readonly accountType?: AccountType;
-  /** An authenticator app is asked for its code as well. */
+  /** Signing in also takes the code of an authenticator app. */
   readonly authenticator?: boolean;
   /** How long the sign-in lasts. */
   readonly session?: {
     /** A protected preview: it ends by itself. */
     readonly preview: boolean;
     readonly untilLogout: boolean;
-    /** When it isn't until the user signs out. */
+    /** Left out for a sign-in that lasts until the user signs out. */
     readonly lifetimeDays?: number;
   };
   readonly usageAgeGroup?: AgeGroup;
@@ -38,7 +38,7 @@ export const accountIn = (value: unknown): AccountRecord | undefined =>
 
 export type AgeGroup = 'under18' | '18-29' | '30-44' | '45-59' | '60plus' | 'unspecified';
 
-/** In the order of the forms. */
+/** The fields stand in the order of the forms. */
 export const PERSONAL_FIELDS = [
   'birthDate',
   'firstName',

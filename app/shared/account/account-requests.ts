@@ -40,7 +40,7 @@ export interface SignInDone {
 
 /** The fields that the app takes beside the server's. */
 interface OwnFields {
-  /** Left out, a saved password stays as it is. */
+  /** When this is left out, a saved password stays as it is. */
   login: { readonly rememberPassword?: boolean };
 }
 type Fields<Name extends keyof AccountActions> = AccountActions[Name]['in'] &
@@ -57,7 +57,7 @@ export type ManageAnswer<Name extends ManageAction> = Name extends 'delete'
   ? { readonly user: null }
   : InPlaceOf<AccountActions[Name]['out'], { readonly user: AccountRecord }>;
 
-/** On the account page. With a passkey it can be a window of the app. */
+/** A visit to the account page. With a passkey it can be a window of the app. */
 export interface BrowserSignIn {
   readonly mode:
     | 'login'
@@ -70,16 +70,16 @@ export interface BrowserSignIn {
     | 'email-settings';
   readonly presentation?: 'app' | 'browser';
 }
-/** Empty while the page is open in the user's browser: nobody has signed in there yet. */
+/** The answer is empty while the page is open in the user's browser: nobody has signed in there yet. */
 export interface BrowserSignInAnswer {
   readonly user?: AccountRecord;
   readonly cancelled?: true;
 }
 
-/** The one password that may be kept on this computer, for the server of this moment. */
+/** The one password that may be kept on this computer, for the chat server in use. */
 export interface SavedLogin {
   readonly ok: true;
-  /** There is a safe place for one. */
+  /** This computer has a safe place for a password. */
   readonly available: boolean;
   readonly saved: boolean;
   readonly email?: string;

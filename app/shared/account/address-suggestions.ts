@@ -3,7 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import type { PersonalField } from './account-record.ts';
 
 interface SuggestionQuery {
-  /** Groups what belongs to one search. */
+  /** Groups the questions that belong to one search. */
   readonly session: string;
   readonly consent: true;
   readonly language: string;
@@ -20,7 +20,7 @@ export interface AddressActions {
     in: SuggestionQuery & { readonly query: string };
     out: { readonly suggestions: readonly SuggestedAddress[] };
   };
-  /** The country as a code or a name. */
+  /** Answers with the country as a code or as a name. */
   'address-details': {
     in: SuggestionQuery & { readonly place: string };
     out: { readonly address: Readonly<Partial<Record<PersonalField, string>>> };

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { ageGroup } from './age.ts';
 
 test('an age changes on the birthday, and only real days are birthdays', () => {
-  // Anyone born on 29 February waits for March.
+  // Anyone born on 29 February is a year older only in March.
   const last = Date.parse('2026-02-28T23:59:59Z');
   assert.deepEqual([ageGroup('2008-02-29', last), ageGroup('2008-02-29', last + 1000)], ['under18', '18-29']);
   const now = Date.parse('2026-05-04T12:00:00Z');

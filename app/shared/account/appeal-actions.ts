@@ -1,5 +1,5 @@
-// People who were shut out can say something to it, and read the answers. An account proves itself with its password each
-// time, a guest with the key of their app.
+// People who were shut out can object, and read the answers. An account proves itself with its password each time, a
+// guest with the key of their app.
 import type { Traits } from '../action-traits.ts';
 
 export const APPEAL = { shortest: 10, longest: 2000 } as const;
@@ -16,11 +16,11 @@ export interface Appeal {
 export interface AppealRequest {
   readonly operation: 'status' | 'submit';
   readonly kind: 'account' | 'guest';
-  /** Or the user name. */
+  /** The account's address, or its user name. */
   readonly email: string;
   readonly password: string;
   readonly body: string;
-  /** Of "submit": sent again with the same one, an appeal is there once, with the newest words. */
+  /** Names a submitted appeal: sent again with the same id, it is there once, with the newest words. */
   readonly requestId?: string;
 }
 
@@ -29,7 +29,7 @@ export interface AppealState {
   readonly reason?: string;
   /** In seconds; left out for a restriction that ends when it is lifted. */
   readonly expires?: number;
-  /** The newest first, as many as fit. */
+  /** The newest appeals come first, as many as fit. */
   readonly items: readonly Appeal[];
 }
 

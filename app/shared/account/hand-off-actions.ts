@@ -17,7 +17,7 @@ export interface HandOffActions {
     in: { readonly challenge: string };
     out: { readonly requestId: string; readonly expiresIn: typeof HAND_OFF_EXPIRES };
   };
-  /** `awaited`: the app still asks for it. */
+  /** `awaited` says whether the app still asks for its sign-in. */
   'desktop-approve': { in: { readonly requestId: string }; out: { readonly awaited: boolean } };
   'desktop-poll': {
     in: { readonly requestId: string; readonly verifier: string };

@@ -5,7 +5,7 @@ import { fill, type Language } from '../texts/language.ts';
 
 export const JOIN_PAGE = `https://${PRODUCT_HOST}/mitmachen.html`;
 
-/** For members who have no words of their own for their friends. */
+/** What members send their friends who write no words of their own. */
 const OUR_WORDS: Readonly<Record<Language, string>> = {
   de: 'Das Web ist spannender, wenn wir es gemeinsam entdecken. Komm zu Tivora: Triff Menschen auf derselben Webseite, tausche dich im Chat aus und hinterlasse deine Meinung im Second Layer. Lass uns die nächste Unterhaltung starten!',
   en: 'The web is more exciting when we explore it together. Join me on Tivora: meet people on the same page, chat with them and leave your opinion in the Second Layer. Let’s start the next conversation!',
@@ -14,7 +14,7 @@ const OUR_WORDS: Readonly<Record<Language, string>> = {
 };
 export const ourWords = (language: Language): string => bound(OUR_WORDS[language], language);
 
-/** Everything that its reader needs at first. The mail's small print comes after it. */
+/** The mail's letter, with all that its reader needs at first. The small print comes after it. */
 const LETTER: Readonly<Record<Language, string>> = {
   de: `{from} ist Mitglied bei Tivora und schreibt dir:
 

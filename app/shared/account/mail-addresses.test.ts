@@ -26,7 +26,7 @@ test('addresses are found in what people type, and in what address books write',
 test('a contact file of five megabytes is read within a second, whatever stands in it', () => {
   const size = 5 * 1024 * 1024;
   for (const text of ['x', 'x@', 'x@y.', `a@${'.'}`].map((piece) => piece.repeat(size / piece.length))) {
-    // Of the processor: others may keep it from us.
+    // Only the processor's own time counts: on a busy machine, others keep it from this test.
     const start = process.cpuUsage();
     mailAddressesIn(`${text} jo@post.example`);
     assert.ok(process.cpuUsage(start).user < 1_000_000, text.slice(0, 8));

@@ -5,7 +5,7 @@ const ADDRESS = /^[^\s@<>\p{Cc}]+@[^\s@<>\p{Cc}]+\.[^\s@<>\p{Cc}]+$/u;
 
 export const isMailAddress = (text: string): boolean => text.length <= EMAIL_LENGTH && ADDRESS.test(text);
 
-/** A typed list, in small letters, each address once. */
+/** The addresses of a typed list, in small letters and each only once. */
 export const splitAddresses = (text: string): string[] => [
   ...new Set(
     text

@@ -24,9 +24,9 @@ export interface PasskeyAnswer {
     readonly type: string;
     readonly response: {
       readonly clientDataJSON: string;
-      /** Of a new passkey. */
+      /** Comes from a new passkey. */
       readonly attestationObject?: string;
-      /** These three of one that signs in. */
+      /** These three come from a passkey that signs in. */
       readonly authenticatorData?: string;
       readonly signature?: string;
       readonly userHandle?: string | null;

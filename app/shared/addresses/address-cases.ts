@@ -50,7 +50,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: 'https://example.org/100%25-Wolle?q=50%25+Rabatt',
     page: 'https://example.org/100%25-Wolle',
   },
-  // Chromium writes the first, Firefox the second
+  // Chromium writes the first of these addresses, Firefox the second
   {
     raw: 'https://example.org/a%7Cb?c|d',
     reason: 'public',
@@ -63,7 +63,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: 'https://example.org/a|b?c|d',
     page: 'https://example.org/a%7Cb',
   },
-  // Nobody's key, and nobody's invitation
+  // These look like keys and invitations, and are none
   ...[
     'L12C5-L14C9',
     'cite_note-Schmidt2004S12f-3',
@@ -96,7 +96,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { raw: 'https://example.org/?utm_source=a&UTM_Medium=b&fbclid=c', reason: 'public', url: home, page: home },
   { raw: 'https://example.org/?a=%20b&gclid=1', reason: 'public', url: 'https://example.org/?a=+b', page: home },
   { raw: 'https://example.org/?a=%20b', reason: 'public', url: 'https://example.org/?a=%20b', page: home },
-  // So does the passage that a search has marked, whatever it says
+  // The passage that a search has marked goes as well, whatever it says
   {
     raw: 'https://example.org/a#top:~:text=Schreib%20an%20mira%40example.org',
     reason: 'public',
@@ -197,7 +197,7 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
     url: home,
   })),
   { raw: 'https://example.org/track?piececode=00340434161094012345', reason: 'private-parameter', url: home },
-  // Links that open something for whoever has them: on these sites alone it's sure
+  // Links that open something for whoever has them: only their site tells
   ...[
     ['google.com', 'docs.google.com/document/d/1AbCdEfGhIjKlMnOpQrStUvWxYz012345/edit'],
     ['google.com', 'drive.google.com/file/d/1AbCdEfGhIjKlMnOpQrStUvWxYz012345/view'],

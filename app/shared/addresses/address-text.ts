@@ -10,15 +10,16 @@ export const LONGEST_ADDRESS = 8192;
 export function anyOf(patterns: readonly string[]): RegExp {
   const quick = patterns.map((pattern) =>
     pattern
-      // Up to so many characters of a kind at the start: a single one finds it as well.
+      // A pattern that begins with up to so many characters of a kind is found by a single one as well.
       .replace(/^(\[[^\]]+\])\{1,\d+\}/, '$1')
-      // A run of any length up to a dot: look back from the dot, or each start reads the whole run again.
+      // A run of any length before a dot is found by looking back from the dot: else each start reads the whole run
+      // again.
       .replace(/^(.+\{\d+,\})\\\.(.*)$/, '\\.(?<=$1\\.)$2'),
   );
   return new RegExp(quick.map((pattern) => `(?:${pattern})`).join('|'), 'i');
 }
 
-/** No encoded character begins here. */
+/** A percent sign with which no encoded character begins. */
 const LONE_SIGN = /%(?![0-9a-f]{2})/gi;
 
 /**
@@ -49,7 +50,7 @@ export function pairsOf(query: string): Pair[] {
   return pairs;
 }
 
-/** What a link to "#", an empty form or a marked passage leaves behind an address: the page is the same. */
+/** Removes what a link to "#", an empty form or a marked passage leaves behind an address: the page is the same. */
 export function dropTraces(url: URL): void {
   if (!url.search) url.search = '';
   const [fragment = ''] = url.hash.split(':~:');

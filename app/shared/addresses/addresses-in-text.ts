@@ -1,13 +1,13 @@
 // Web addresses in what people write.
 
-/** It ends at marks that turn the reading direction: behind one, an address would read as another. */
+/** An address ends at marks that turn the reading direction: behind one, it would read as another. */
 const ADDRESS = /https?:\/\/[^\s<>"\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]+/gi;
 const BARE = /^https?:\/\/$/i;
-/** In whatever script. */
+/** What ends a sentence, in whatever script. */
 const ENDS = /['’”“»«.,:;!?…،؛؟۔。，、！？：；」』】》）]/;
 const CLOSING: Readonly<Record<string, string>> = { ')': '(', ']': '[', '}': '{' };
 
-/** Without what ends the sentence around it. A closing bracket belongs to it when it was opened in it. */
+/** The address without what ends the sentence around it. A closing bracket belongs to it when it was opened in it. */
 function addressIn(text: string): string {
   const signCounts: Record<string, number> = {};
   for (const sign of text) signCounts[sign] = (signCounts[sign] ?? 0) + 1;
@@ -21,7 +21,7 @@ function addressIn(text: string): string {
   return text.slice(0, end);
 }
 
-/** In their order, as they stand in the text. */
+/** All web addresses in a text, in their order and as they stand there. */
 export function addressesIn(text: string): { readonly address: string; readonly index: number }[] {
   return [...text.matchAll(ADDRESS)]
     .map(({ 0: found, index }) => ({ address: addressIn(found), index }))

@@ -62,7 +62,7 @@ test('identifiers are the hashes that every build has always made', () => {
   );
   assert.equal(layerFor('https://example.org/a|b')?.id, layerFor('https://example.org/a%7Cb')?.id);
   assert.notEqual(layerFor(`${page}?id=5`)?.id, layerFor(`${page}?id=6`)?.id);
-  // What a link to the page's own top leaves in the address, or a search that marks what it found.
+  // A link to the page's own top leaves such an ending in the address, and so does a search that marks what it found.
   for (const rest of ['#', '?', '?#', '#:~:text=Schuhe']) assert.equal(layerFor(page + rest)?.url, page, rest);
   assert.equal(layerFor(`${page}?id=5#top:~:text=Rote%20Schuhe`)?.url, `${page}?id=5#top`);
 

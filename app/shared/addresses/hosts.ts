@@ -19,10 +19,10 @@ const OWN_DOOR =
 
 export const isOwnDoor = (host: string): boolean => OWN_DOOR.test(host);
 
-/** Names and addresses that only mean something on one machine or in one network. */
+/** Refuses names and addresses that only mean something on one machine or in one network. */
 export function isPublicHost(host: string): boolean {
   if (!host.includes('.') || host.includes(':')) return false;
-  // With an empty label no name server knows it, and its site may have no name at all.
+  // No name server knows a host with an empty label, and its site may have no name at all.
   if (/^\.|\.\.|\.$/.test(host)) return false;
   if (OWN_NETWORK.test(host) || isOwnDoor(host)) return false;
   if (!isDottedIPv4(host)) return true;

@@ -5,7 +5,7 @@ import { withoutWww } from './hosts.ts';
 
 export interface MediaTarget {
   readonly kind: 'frame' | 'image' | 'video' | 'audio';
-  /** As it is named to the user. */
+  /** The provider's name, as the user reads it. */
   readonly provider: string;
   readonly url: string;
 }
@@ -56,7 +56,7 @@ function bareFile({ hostname, pathname, href }: URL): MediaTarget | undefined {
   return kind ? { kind, provider: hostname, url: href } : undefined;
 }
 
-/** Nothing private may be asked, and nothing by a bare number. */
+/** A player is asked for nothing private, and for nothing that is named by a bare number. */
 const isPublic = ({ protocol, username, password, port, hostname }: URL) =>
   protocol === 'https:' &&
   !username &&

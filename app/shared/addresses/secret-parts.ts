@@ -1,6 +1,9 @@
 // Parts of an address that open something to anyone who has them, and that no list of names or patterns knows.
 
-/** Whatever stands before: "reset_token", "PHPSESSID", "userPwd". A browser check's and a next page's open nothing. */
+/**
+ * Names that end like a secret's, such as "reset_token", "PHPSESSID" or "userPwd". The token of a browser check or of a
+ * next page opens nothing.
+ */
 const SECRET_NAME =
   /(?:(?<!^jsc|page|pagination|continuation|resumption|cursor|next)token|secret|passw(?:or[dt]|d)|pwd|kennwort|passcode|passphrase|signature|credentials?|^otp|sess(?:ion)?id|(?:api|access|auth|private)key)$/;
 
@@ -15,18 +18,18 @@ const BORDER = /(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
 const borders = (text: string) => text.match(BORDER)?.length ?? 0;
 const SHORTEST = 12;
 
-/** "iPhone15ProMax": words, and one number. */
+/** "iPhone15ProMax" consists of words and one number, so it is no key. */
 const isNumberedName = (text: string) => /^[a-z]*(?:[A-Z][a-z]{2,})*\d+[a-z]*(?:[A-Z][a-z]{2,})*$/.test(text);
 /** "Spiel_2B4vs3A1" says what it is about: only the rest may be a key. */
 const withoutWords = (text: string) => text.replace(/(?<![^_-])[A-Z][a-z]{3,}(?:[_-]|$)/g, '');
 
-/** What a mail leads its one reader to. */
+/** The steps to which a mail leads its one reader. */
 const STEP =
   '(?:activat(?:e|ion)|confirm(?:ation)?|invit(?:e|ation)s?|unsubscribe|reset|magic-?link|opt-?in|aktivier(?:en|ung)|bestaetig(?:en|ung)|einladung(?:en)?|abmeld(?:en|ung))';
 const PERSONAL_STEP = new RegExp(`/${STEP}/(.+)`, 'i');
-/** The key stands in the query. */
+/** The path ends with the step, and the key stands in the query. */
 const LAST_STEP = new RegExp(`/(?:[a-z]+-)?${STEP}(?:-[a-z]+)?(?:\\.[a-z]+)?/?$`, 'i');
-/** The same as "confirm-email" or "setPassword". */
+/** The same steps within a longer name, such as "confirm-email" or "setPassword". */
 const STEP_WORD =
   'accept(?![a-z])|activat|confirm|invit|unsubscri|(?<!p)reset|recover|verif|regist(?:er|rat|rier)|sign-?up|magic-?link|opt-?in|passw|kennwort|aktivier|best(?:ae|ä)tig|einladung|abmeld';
 const NAMED_STEP = new RegExp(STEP_WORD, 'i');
@@ -56,7 +59,7 @@ export const holdsKey = (fragment: string): boolean =>
         borders(piece) * 4 >= piece.length,
     );
 
-/** Where a browser takes no cookies, some shops keep its session there. */
+/** Where a browser takes no cookies, some shops keep its session in the path. */
 const SESSION = /;[a-z]*sess(?:ion)?id=/i;
 
 /** Files that somebody shares from a cloud of their own. */
@@ -66,13 +69,13 @@ const isKey = (part: string) =>
   part.length >= SHORTEST && /\d/.test(part) && borders(part) >= 3 && !isNumberedName(part);
 
 const LONGEST_ID = 8;
-/** Other things are called so, too: there the key comes at once, or after its reader's short id. */
+/** Other pages have such names, too. Behind a real step the key comes at once, or after its reader's short id. */
 function followsNamedStep(place: number, parts: readonly string[]): boolean {
   const { [place - 1]: before = '', [place - 2]: earlier = '' } = parts;
   return NAMED_STEP.test(before) || (before.length <= LONGEST_ID && NAMED_STEP.test(earlier));
 }
 
-/** "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
+/** A path for one reader is "/invite/8fK2mQ…", and not "/invite/how-it-works-in-2026". */
 export const isForOne = (path: string, query: readonly (readonly [key: string, value: string])[]): boolean =>
   SESSION.test(path) ||
   borders(SHARED.exec(path)?.[1] ?? '') >= 3 ||

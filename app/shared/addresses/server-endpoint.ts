@@ -1,4 +1,4 @@
-/** A file of the server in the folder of its chat address. Nothing where somebody could read along. */
+/** The address of a server's file in the folder of its chat address. Nothing where somebody could read along. */
 export function serverEndpoint(serverUrl: string, file: string): string | undefined {
   const url = URL.parse(serverUrl);
   const plain = url && !url.username && !url.password && !url.search && !url.hash;

@@ -6,7 +6,7 @@ export type Role = 'url' | 'caption' | 'combined' | 'image';
 
 export const SHARE_ICONS: readonly string[] = [`https://${PRODUCT_HOST}/icon.png`, `https://${MAKER_HOST}/icon.png`];
 
-/** Host and path → parameters. */
+/** The parameters of each service, by its host and path. */
 export const SHARE_INTENTS: Readonly<Record<string, Readonly<Record<string, Role>>>> = {
   'api.whatsapp.com/send': { text: 'combined' },
   't.me/share/url': { url: 'url', text: 'caption' },

@@ -1,7 +1,7 @@
 // The addresses behind the share buttons: each service gets a link and its title in its own parameters.
 import { type Role, SHARE_ICONS, SHARE_INTENTS } from './share-intents.ts';
 
-/** In the order of `SHARE_INTENTS`. */
+/** The services' names, in the order of `SHARE_INTENTS`. */
 const NAMES = [
   'WhatsApp',
   'Telegram',
@@ -33,7 +33,7 @@ export function shareServices(link: string, title: string): ShareService[] {
   });
 }
 
-/** They take no link along: people paste it there themselves. */
+/** These services take no link along: people paste it there themselves. */
 export const WITHOUT_LINK: readonly ShareService[] = [
   { name: 'Instagram', address: 'https://www.instagram.com/' },
   { name: 'YouTube-Beitrag', address: 'https://www.youtube.com/' },

@@ -25,7 +25,7 @@ export type ShareTarget =
   | { readonly type: 'public-share'; readonly kind: ShareKind; readonly id: string };
 
 const LONGEST = 512;
-/** Two kinds are named by a page's Second Layer. */
+/** Two kinds are named by the id of a page's Second Layer, all others by one of the server's. */
 export const isIdOf = (kind: string, id: string): boolean =>
   (kind === 'layer' || kind === 'rating-website' ? isLayerId : isServerId)(id);
 /** The web app's own page, which a person sees after opening a shared link in a browser. */
@@ -57,7 +57,7 @@ export function parseTarget(raw: unknown): ShareTarget | null {
   return null;
 }
 
-/** Exactly these keys, each once, and no fragment. */
+/** The address has exactly these keys, each once, and no fragment. */
 const isExact = (url: URL, keys: readonly string[]) =>
   !url.href.includes('#') && url.searchParams.size === keys.length && keys.every((key) => url.searchParams.has(key));
 

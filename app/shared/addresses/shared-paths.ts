@@ -4,7 +4,7 @@ import { withoutWww } from './hosts.ts';
 
 const ALL = /^/;
 
-/** By names without "www."; "*." stands for any part of a site. The patterns find paths. */
+/** The sites stand without "www."; "*." means any part of a site. The patterns find the paths that are keys. */
 const KEYS: ReadonlyMap<string, RegExp> = new Map(
   (
     [

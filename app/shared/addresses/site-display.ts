@@ -7,7 +7,7 @@ import { withoutWww } from './hosts.ts';
 export interface SiteDisplay {
   readonly name: string;
   readonly address: string;
-  /** For links and tooltips. */
+  /** The whole address, for links and tooltips. */
   readonly fullAddress: string;
 }
 

@@ -40,7 +40,7 @@ export interface ProtectedTabPlaceholder extends Tab {
 export type SanitizedTab = PublicTab | ProtectedTabPlaceholder;
 
 const LONGEST_TITLE = 200;
-/** More than any identifier needs. */
+/** No identifier is longer than this. */
 const LONGEST_WORD = 400;
 
 export function createTabSanitizer(classify: Classifier['classifyURL'], rules: Policy) {

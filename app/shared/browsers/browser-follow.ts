@@ -34,7 +34,7 @@ export interface FollowedBrowser {
 export interface BrowserFollow {
   observe(browser: string, seen: FollowedBrowser, allowed: boolean): FollowTarget | null;
   pending(): FollowTarget | null;
-  /** With a key: only that one. */
+  /** With a key, it drops only the target that has it. */
   clear(key?: number): void;
   remove(browser: string): void;
   reset(): void;
@@ -88,7 +88,7 @@ export function createBrowserFollow(now: () => number = Date.now): BrowserFollow
       if (focus?.at !== undefined) {
         // The clock was set back: measured by the time before that, everything would come too late.
         if (newest > now() + AHEAD) newest = 0;
-        // A late report of an older switch, mostly from another browser.
+        // This is a late report of an older switch, mostly from another browser.
         if (focus.at < newest) return target;
         newest = focus.at;
       }

@@ -21,7 +21,7 @@ export interface TabFocus {
 interface TabsReport extends ProtocolMetadata {
   readonly type: 'tabs';
   readonly protocol: 2;
-  /** The public ones that the user didn't hide. */
+  /** The public tabs that the user didn't hide. */
   readonly tabs: readonly PublicTab[];
   readonly allTabs: readonly SanitizedTab[];
   readonly focus: TabFocus | null;
@@ -72,7 +72,7 @@ export interface HubBrowser {
   readonly tabs: readonly SanitizedTab[];
 }
 
-/** Answered by `control-result`. */
+/** What the app asks of a browser, which answers with `control-result`. */
 export type BrowserCommand =
   | { readonly type: 'tab-visibility'; readonly tabId: number; readonly visible: boolean }
   | { readonly type: 'plugin-update' };

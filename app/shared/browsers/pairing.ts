@@ -9,5 +9,5 @@ export function normalizePairing(value: unknown): string | undefined {
   return /^(?:[0-9a-f]{32}|[0-9a-f]{64})$/.test(token) ? token : undefined;
 }
 
-/** For reading and typing: groups of four. */
+/** The token in groups of four, for reading and typing. */
 export const displayPairing = (token: string): string => (token.toUpperCase().match(/.{1,4}/g) ?? []).join(' ');

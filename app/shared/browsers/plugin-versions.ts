@@ -3,7 +3,7 @@ import { fieldsOf, isRecord } from '../is-record.ts';
 import stores from './browser-stores.json' with { type: 'json' };
 import type { Platform } from './extension-messages.ts';
 
-/** What this source builds. */
+/** The versions that this source builds. */
 export const BUILT: Readonly<Record<Platform, string>> = { chromium: '0.38.16', firefox: '0.38.5' };
 
 /** Null where the extension stands in no store. */
@@ -23,7 +23,7 @@ export function officialDefaults(catalog: Readonly<Record<string, unknown>> = st
   };
 }
 
-/** One entry that can't be right, and nothing of the document is believed. */
+/** Nothing of a document is believed when one of its entries can't be right. */
 export function officialVersionsIn(document: unknown): OfficialVersions | undefined {
   const plugins = fieldsOf(fieldsOf(document).officialPlugins);
   if (plugins.schema !== 1) return undefined;
@@ -34,7 +34,7 @@ export function officialVersionsIn(document: unknown): OfficialVersions | undefi
   return chromium === undefined || firefox === undefined ? undefined : { chromium, firefox };
 }
 
-/** By their numbers: 0.38.16 comes after 0.38.9, and 1.2 is 1.2.0. */
+/** Versions are compared by their numbers: 0.38.16 comes after 0.38.9, and 1.2 is 1.2.0. */
 export function isNewer(version: string, than: string): boolean {
   const [one, other] = [version, than].map((text) => text.split('.').map(Number)) as [number[], number[]];
   const length = Math.max(one.length, other.length);
@@ -45,7 +45,7 @@ export function isNewer(version: string, than: string): boolean {
   return false;
 }
 
-/** As people read it: 0.38.16 is "CHR.0.26.38.16". */
+/** The version as people read it: 0.38.16 is "CHR.0.26.38.16". */
 export function pluginLabel(platform: Platform, version: string): string {
   const [first = '', ...rest] = version.split('.');
   return [platform === 'firefox' ? 'FOX' : 'CHR', first, '26', ...rest].join('.');

@@ -10,7 +10,7 @@ export const names = {
 export type BrowserId = keyof typeof names;
 
 export type Catalog = Readonly<Record<string, unknown>>;
-/** As this app was shipped. */
+/** The catalogue with which this app was shipped. */
 export const shipped: Catalog = stores;
 
 const CHROME = 'https://chromewebstore.google.com/detail/';

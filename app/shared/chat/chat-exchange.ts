@@ -12,19 +12,19 @@ export interface ClientInfo {
   readonly platform: string;
 }
 
-/** The body, with its keys in this order. "leave" carries only `action` and `session`. */
+/** A request's body, with its keys in this order. "leave" carries only `action` and `session`. */
 export interface ChatRequest {
   readonly action: ChatAction;
   readonly plugins?: readonly ClientInfo[];
-  /** With "hello". */
+  /** Goes with "hello" alone. */
   readonly client?: ClientInfo | Readonly<Record<string, never>>;
-  /** With "hello": 64 lower-case hexadecimal digits that let a guest be recognised. */
+  /** Goes with "hello": 64 lower-case hexadecimal digits that let a guest be recognised. */
   readonly guestKey?: string;
   /** The server's handle for the connection; empty before the first reply. */
   readonly session: string;
   /** The `cursor` of the last reply. */
   readonly since?: number;
-  /** With "dispatch": a `ClientMessage`. */
+  /** Goes with "dispatch": a `ClientMessage`. */
   readonly message?: unknown;
 }
 
@@ -34,7 +34,7 @@ export type ChatReply =
       readonly session: string;
       readonly cursor: number;
       readonly events: readonly ServerMessage[];
-      // What a dispatch asked for.
+      // These answer what a dispatch asked for.
       readonly participants?: ParticipantList;
       readonly deleted?: boolean;
       readonly peerData?: Readonly<Record<string, unknown>>;
@@ -44,7 +44,7 @@ export type ChatReply =
 type SuccessfulReply = Omit<ChatReply & { readonly ok: true }, 'ok'>;
 type Place = Required<Pick<ChatRequest, 'session' | 'since'>> & Pick<ChatRequest, 'plugins'>;
 
-/** The same as the server sees it. */
+/** The same exchange as the server's table of actions. */
 export interface ChatActions {
   readonly hello: {
     in: { client?: Partial<ClientInfo>; guestKey?: string } & Pick<ChatRequest, 'plugins'>;

@@ -5,10 +5,10 @@ import type { PersonBadges } from '../membership/badges.ts';
 import { isServerId } from '../server-ids.ts';
 import type { SyncPayload } from './sync-contexts.ts';
 
-/** Characters of a chat name and of a message's text. */
+/** How many characters a chat name and a message's text may have. */
 export const NAME_LENGTH = 24;
 export const TEXT_LENGTH = 2000;
-/** Rooms that one connection may be in, and messages that a room keeps. */
+/** How many rooms one connection may be in, and how many messages a room keeps. */
 export const JOINED_ROOMS = 400;
 export const KEPT_MESSAGES = 300;
 
@@ -26,7 +26,7 @@ export interface ChatMessage extends PersonBadges {
   /** The server's time of receipt, in milliseconds. */
   readonly at: number;
 
-  // What the product server may add.
+  // These fields are what the product server may add.
   readonly accountId?: string;
   /** `g:` and 32 hexadecimal digits; without it a guest is addressed as `g:` and `sender`. */
   readonly guestId?: string;
@@ -37,11 +37,11 @@ export interface ChatMessage extends PersonBadges {
   readonly ownerProof?: string;
 }
 
-/** As whom the block list knows who wrote it. */
+/** The name under which the block list knows a message's author. */
 export const peerOf = ({ guestId, accountId, sender }: ChatMessage): string =>
   guestId ?? (isServerId(accountId) ? `u:${accountId}` : `g:${sender}`);
 
-/** Pages fail over a time beyond this, and stand still from then on. */
+/** The last moment that dates can name: a page fails over a later one, and stands still from then on. */
 const LAST_MOMENT = 8_640_000_000_000_000;
 
 export function isChatMessage(value: unknown): value is ChatMessage {
@@ -63,7 +63,7 @@ export interface ParticipantList {
   readonly members: readonly Participant[];
   readonly total: number;
   readonly guests: number;
-  /** Counted in `total`, but not listed. */
+  /** How many people `total` counts beside those in the list. */
   readonly unlisted: number;
   /** In whole seconds, unlike every other time here. */
   readonly checkedAt: number;
@@ -77,7 +77,7 @@ export interface Participant extends PersonBadges {
   readonly guestId?: string;
   readonly fields: Readonly<Partial<Record<ProfileFact, string>>>;
 
-  // For a signed-in reader.
+  // These fields are for signed-in readers.
   readonly mine?: boolean;
   readonly relationship?: string;
   readonly canRequest?: boolean;
@@ -112,7 +112,7 @@ export type ClientMessage =
   /** Replaces the rooms that the connection is in. */
   | SyncPayload
   | { readonly type: 'history'; readonly room: string }
-  /** Sent again with the same `requestId`, it stands there once. */
+  /** A message that is sent again with the same `requestId` stands there once. */
   | {
       readonly type: 'chat';
       readonly room: string;
@@ -120,9 +120,9 @@ export type ClientMessage =
       readonly context?: ChatContext;
       readonly requestId?: string;
     }
-  /** Over HTTP without `requestId`: there the answer is the reply itself. */
+  /** It has no `requestId` over HTTP: there the answer is the reply itself. */
   | { readonly type: 'participants'; readonly room: string; readonly requestId?: string }
-  // Only over HTTP, answered by the reply.
+  // These two go only over HTTP, where the reply answers them.
   | { readonly type: 'message-delete'; readonly id: string; readonly room: string }
   | GuestContact;
 
@@ -133,10 +133,10 @@ export type GuestContact = { readonly type: 'guest-contact' } & (
 );
 
 export type ServerMessage =
-  /** Once, at the start. `account` only for a connection that was opened with an account's token. */
+  /** Comes once, at the start. Only a connection that was opened with an account's token has `account`. */
   | { readonly type: 'welcome'; readonly id: string; readonly account?: unknown }
   | { readonly type: 'presence'; readonly room: string; readonly count: number }
-  /** Oldest first. `backlog` marks the answer to a "history" request. */
+  /** The oldest messages come first. `backlog` marks the answer to a "history" request. */
   | {
       readonly type: 'history';
       readonly room: string;

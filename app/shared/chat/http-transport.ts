@@ -10,7 +10,7 @@ import type { ChatAction, ChatReply, ChatRequest, ClientInfo } from './chat-exch
 
 const TIMEOUT = 10_000;
 const LEAVE_TIMEOUT = 3000;
-/** Before each further try to say goodbye. By then the server has noticed by itself. */
+/** The pauses before each further try to say goodbye. After the last one, the server has noticed by itself. */
 const LEAVE_PAUSES = [1000, 4000, 10_000];
 const REPLY_LIMIT = 12_000_000;
 
@@ -28,7 +28,7 @@ export type Post = (request: {
   readonly timeout: number;
   readonly limit: number;
   readonly signal: AbortSignalLike;
-  /** Heard twice it does no harm. A message would stand there twice. */
+  /** The server may hear the request twice without harm. A message would stand there twice. */
   readonly repeatable: boolean;
 }) => Promise<PostReply>;
 
@@ -45,7 +45,7 @@ export interface TransportHost {
   post: Post;
   createAbort(): AbortLike;
   after(milliseconds: number, run: () => void): () => void;
-  /** At the end of this turn, when the listeners are there. */
+  /** Runs something at the end of this turn, when the listeners are there. */
   soon(run: () => void): void;
   isTooBig(error: unknown): boolean;
 }
@@ -167,7 +167,7 @@ export class HttpTransport extends EventEmitter {
     });
   }
 
-  /** One message of the chat protocol. A refusal leaves the connection as it is. */
+  /** Sends one message of the chat protocol. A refusal leaves the connection as it is. */
   async send(text: string): Promise<void> {
     let message: unknown;
     try {
@@ -212,7 +212,10 @@ export class HttpTransport extends EventEmitter {
     this.emit('close');
   }
 
-  /** At the caller's wish: silently, and the server may forget us at once, also where the connection had failed. */
+  /**
+   * Ends the connection at the caller's wish: silently, and the server may forget us at once, also where the connection
+   * had failed.
+   */
   terminate(): void {
     if (!this.stopped) this.#stop();
     const { session } = this;
@@ -220,7 +223,9 @@ export class HttpTransport extends EventEmitter {
     if (session) this.#leave(session, LEAVE_PAUSES);
   }
 
-  /** Until the server has heard it, others see somebody there who has gone, or chats under another name by now. */
+  /**
+   * Until the server has heard the goodbye, others see somebody there who has gone, or chats under another name by now.
+   */
   #leave(session: string, [pause, ...pauses]: readonly number[]): void {
     const { signal } = this.#host.createAbort();
     this.#post({ action: 'leave', session }, LEAVE_TIMEOUT, signal).catch(() => {

@@ -16,7 +16,7 @@ export interface SyncPayload {
   readonly contexts: Readonly<Record<string, { readonly url: string; readonly title: string }>>;
 }
 
-/** With its quotation marks. */
+/** How many bytes a room's id takes, with its quotation marks. */
 const ID_SIZE = 66;
 
 const encoder = new TextEncoder();
@@ -55,7 +55,7 @@ export function syncPayload(
     // What this room adds to the text: its id, its proof, and a comma before each but the first.
     let added = ID_SIZE + (rooms.length > 0 ? 1 : 0);
     if (chats) added += ID_SIZE + 1 + chats.proofSize + (proven > 0 ? 1 : 0);
-    // One that is too big is left out; a later, shorter one may still fit.
+    // A room that is too big is left out; a later, shorter one may still fit.
     if (bytes + added > maxBytes) continue;
     bytes += added;
     rooms.push(id);

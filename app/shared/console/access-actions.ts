@@ -3,7 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
-/** In characters. */
+/** How many characters a group's name may have. */
 export const GROUP_NAME = 100;
 
 /** The functions of base groups replace what their members have by role; all others add to it. */
@@ -14,7 +14,10 @@ export type GroupMode = (typeof GROUP_MODES)[number];
 export const OVERRIDES = ['inherit', 'allow', 'deny'] as const;
 export type Override = (typeof OVERRIDES)[number];
 
-/** Names of functions as keys: what is allowed, and what was withdrawn. All others nobody has given. */
+/**
+ * What an account may do, by the names of functions: those that are allowed, and those that were withdrawn. Nobody has
+ * given it any others.
+ */
 export interface RightsRecord {
   readonly role: Role;
   readonly effective: Readonly<Record<string, boolean>>;
@@ -39,7 +42,7 @@ export interface PermissionGroup {
   readonly name: string;
   readonly mode: GroupMode;
   readonly grants: readonly string[];
-  /** What a role brings by itself, and whose role that is. */
+  /** The group stands for what a role brings by itself; `roles` says which. */
   readonly builtin: boolean;
   readonly roles?: readonly Role[];
   readonly canEdit: boolean;
@@ -50,7 +53,7 @@ export interface AccessAccount {
   readonly id: string;
   readonly username: string;
   readonly role: Role;
-  /** Of administrators: whether they have all that their role brings. */
+  /** Whether an administrator has all that the role brings. */
   readonly adminMode?: 'full' | 'restricted';
   readonly groupIds: readonly string[];
   readonly overrides: Readonly<Record<string, Override>>;
@@ -61,7 +64,7 @@ export interface AccessAccount {
 export interface AccessModel {
   /** 64 hex digits; goes back with each change, which is refused once this isn't the newest any more. */
   readonly revision: string;
-  /** The reader's own. */
+  /** The reader's own rights. */
   readonly permissions: RightsRecord & { readonly canCreateBaseGroup: boolean };
   readonly capabilities: readonly ConsoleCapability[];
   readonly groups: readonly PermissionGroup[];
@@ -73,7 +76,7 @@ export interface AccessModel {
 export interface AccessActions {
   'admin-access': { in: object; out: AccessModel };
   'admin-access-groups': { in: object; out: Pick<AccessModel, 'revision' | 'groups'> };
-  /** Of the functions, only those count that the sender may give: all others of the group stay. */
+  /** Only those functions count that the sender may give: all others of the group stay. */
   'admin-access-group-save': {
     in: Pick<PermissionGroup, 'id' | 'name' | 'mode' | 'grants'> & Pick<AccessModel, 'revision'>;
     out: object;

@@ -1,9 +1,9 @@
 // What operators did, for those who may read it.
 import type { Traits } from '../action-traits.ts';
 
-/** So many entries has one page. */
+/** How many entries one page has. */
 export const ACTIVITY_PAGE = 50;
-/** So many at most are given away in one file. */
+/** How many entries one file has at most. */
 export const ACTIVITY_EXPORT = 1000;
 
 export const OUTCOMES = ['ok', 'denied', 'failed', 'unknown'] as const;
@@ -24,9 +24,9 @@ export interface ActivityEntry {
   readonly after?: unknown;
 }
 
-/** An empty text narrows nothing. */
+/** A filter with an empty text narrows nothing. */
 export interface ActivityFilters {
-  /** Looked for in names, actions and targets. */
+  /** The text is looked for in names, actions and targets. */
   readonly query?: string;
   readonly actor?: string;
   readonly eventAction?: string;
@@ -34,12 +34,12 @@ export interface ActivityFilters {
 }
 
 interface Continued {
-  /** Holds its place while newer entries come. */
+  /** Where the list goes on. Newer entries don't move this place. */
   readonly cursor?: string;
 }
 
 export interface ActivityActions {
-  /** The newest first. */
+  /** The newest entries come first. */
   'admin-activity': {
     in: ActivityFilters & Continued & { readonly limit?: number };
     out: { readonly items: readonly ActivityEntry[]; readonly more: boolean; readonly cursor: string | null };
@@ -49,7 +49,7 @@ export interface ActivityActions {
     out: {
       readonly format: 'json';
       readonly items: readonly ActivityEntry[];
-      /** There are more: `nextCursor` leads on. */
+      /** There are more entries: `nextCursor` leads on. */
       readonly truncated: boolean;
       readonly nextCursor: string | null;
     };

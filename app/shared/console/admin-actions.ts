@@ -1,10 +1,10 @@
-// The names that the Control Room's bridge lets through: 118, from the first day.
+// The names that the Control Room's bridge lets through.
 import { CONSOLE_ACTIONS, type ConsoleActions } from './console-actions.ts';
 
-/** The app's own windows ask for them, too: `moderation-actions.ts`. */
+/** The app's own windows ask for these, too: `moderation-actions.ts`. */
 const SHARED = ['moderation-list', 'moderation-delete'] as const;
 
-/** No page sends them. */
+/** The bridge lets these names through, though no page sends them. */
 const UNSENT = [
   'admin-unlock',
   'admin-control-app-publish',

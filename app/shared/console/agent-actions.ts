@@ -4,9 +4,9 @@ import type { Traits } from '../action-traits.ts';
 import type { ProjectReport } from './agent-status.ts';
 import { rightsIn } from './rights.ts';
 
-/** In characters. */
+/** How many characters an answer may have. */
 export const ANSWER_LENGTH = 6000;
-/** Beside those that are open, so many of the last questions are told. */
+/** How many of the last questions are told beside those that are open. */
 export const QUESTIONS_SHOWN = 25;
 
 /** `answered`: kept until the agent takes it. `closed`: it no longer wants to know. */
@@ -29,7 +29,7 @@ export interface AgentUsage {
   readonly resets?: number;
 }
 
-/** What one of its agents does, by its own report. */
+/** What a single agent does, by its own report. */
 export interface AgentJob {
   readonly id: string;
   readonly name: string;
@@ -37,7 +37,7 @@ export interface AgentJob {
   readonly task: string;
   readonly source: string;
   readonly updatedAt: number;
-  /** Otherwise nobody knows whether it still does. */
+  /** The report is fresh: otherwise nobody knows whether the agent still does this. */
   readonly fresh: boolean;
 }
 
@@ -55,7 +55,7 @@ export interface AgentState extends ProjectStatusReport {
 export interface AgentActions {
   'admin-agent-state': { in: object; out: AgentState };
   'admin-agent-answer': { in: { readonly id: string; readonly answer: string }; out: object };
-  /** Where its conversation opens: `isProjectChat`. */
+  /** Tells where the conversation with the agent opens: `isProjectChat`. */
   'admin-project-chat': { in: object; out: { readonly url: string } };
 }
 

@@ -4,10 +4,10 @@ import { isFresh, secondsOf } from './formats.ts';
 import type { ShownHealth } from './navigation-health.ts';
 import { present } from './present.ts';
 
-/** In seconds. */
+/** For how many seconds a report holds, and a check of the connection. */
 const REPORT_HOLDS = 900;
 const CHECK_HOLDS = { least: 30, most: 180 } as const;
-/** With less than this share left, somebody should know. */
+/** When no more than this percentage is left, somebody should know. */
 const SCARCE = 10;
 
 interface Connection {
@@ -57,7 +57,7 @@ const STATES: Readonly<Record<string, string>> = {
   error: 'Arbeitsauftrag meldet einen Fehler',
 };
 
-/** What rests goes on resting; all else holds only while the report is fresh. */
+/** An agent that rests goes on resting; all other states hold only while the report is fresh. */
 const RESTING = ['idle', 'ready', 'complete', 'paused'];
 const HEALTH: Readonly<Record<string, ShownHealth>> = {
   blocked: 'critical',

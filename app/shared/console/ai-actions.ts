@@ -6,13 +6,13 @@ import { rightsIn } from './rights.ts';
 import type { Health } from './shell-actions.ts';
 import type { DevelopmentWorker } from './source-jobs-actions.ts';
 
-/** In characters. */
+/** How many characters a key, a project's label and a model's name may have. */
 export const KEY_LENGTH = 512;
 export const PROJECT_LABEL_LENGTH = 120;
 export const MODEL_LENGTH = 80;
 /** What the feedback AI takes as a model; the help takes any text. */
 export const MODEL = '[A-Za-z0-9._\\-]{2,80}';
-/** The feedback AI's limit, for a day. */
+/** How many calls the feedback AI may make in a day. */
 export const MOST_CALLS = 100;
 
 export type WorkerState = 'ready' | 'paused' | 'analyzing' | 'error' | 'unconfirmed';
@@ -37,7 +37,7 @@ export interface AiWorker {
   readonly configured: boolean;
   readonly configurationRevision: number;
   readonly lastRun: { readonly at?: number };
-  /** In calls that were tried, never in money. */
+  /** Counted in calls that were tried, never in money. */
   readonly usage: {
     readonly used: number;
     readonly remaining: number;
@@ -73,13 +73,13 @@ export interface ApiCredentialSlot {
 }
 
 export interface AiPurpose {
-  /** That of its slot. */
+  /** The slot that holds its key. */
   readonly id: CredentialSlot;
   readonly name: string;
   readonly projectLabel: string;
   readonly configured: boolean;
   readonly model: string;
-  /** Today: calls that were tried, or for `help-voice` seconds of sound. */
+  /** What was used today: calls that were tried, or for `help-voice` seconds of sound. */
   readonly localUsage?: {
     readonly used?: number;
     readonly remaining?: number;
@@ -99,7 +99,7 @@ export interface PurposeAccounting {
 
 export interface HelpAssistantSettings {
   readonly enabled: boolean;
-  /** No tour opens by itself: this can't go on. */
+  /** Can't be switched on: no tour opens by itself. */
   readonly walkthroughEnabled: boolean;
   readonly model: string;
   readonly voiceEnabled: boolean;
@@ -113,7 +113,7 @@ export interface HelpAssistantSettings {
   readonly maxOutputTokens: number;
 }
 
-/** Both included. */
+/** The least and the most that each setting takes. */
 export const HELP_BOUNDS = {
   voiceDailySeconds: [30, 86_400],
   voiceVisitorDailySeconds: [1, 3600],
@@ -132,7 +132,7 @@ export interface HelpAssistantOverview {
     readonly voiceCredentialSource?: string;
     readonly credentialMigrationRequired: boolean;
   };
-  /** Of the settings. */
+  /** The revision of the settings. */
   readonly revision?: number;
   readonly usage: {
     readonly used: number;
@@ -164,12 +164,12 @@ export interface ConnectionProof {
   readonly tokens?: { readonly input: number; readonly output: number; readonly total: number };
 }
 
-/** Some reports say more than others. */
+/** An agent's report. Some say more than others. */
 export interface AgentReport
   extends Pick<AgentJob, 'id' | 'state' | 'fresh'>,
     Partial<Omit<AgentJob, 'id' | 'state' | 'fresh'>> {
   readonly reportedState?: string;
-  /** On the server, or else by the coding agent. */
+  /** `server` for an agent that runs there; all others belong to the coding agent. */
   readonly execution?: string;
   readonly usage?: {
     readonly day: string;
@@ -180,16 +180,16 @@ export interface AgentReport
   };
 }
 
-/** Hosts may know less of it. */
+/** The project's report, of which some hosts know less. */
 export type ProjectReportWithNote = Partial<ProjectStatusReport> & { readonly note?: string };
 
-/** What is missing has no panel. */
+/** A part that is missing has no panel. */
 export interface AiOverview {
   /** No service is connected, as on most servers: whatever could be set up needs nobody. */
   readonly isAlone?: boolean;
   /** What one should know first, a sentence each. */
   readonly issues?: readonly string[];
-  /** What one should know first, and nothing is wrong with. */
+  /** What one should know first, although nothing is wrong. */
   readonly notice?: string;
   readonly projectStatus?: ProjectReportWithNote;
   readonly purposeAccounting?: PurposeAccounting;
@@ -197,7 +197,7 @@ export interface AiOverview {
   readonly developmentWorker?: DevelopmentWorker;
   readonly workers?: readonly AiWorker[];
   readonly helpAssistant?: HelpAssistantOverview;
-  /** Below each worker's quota. */
+  /** The note below each worker's quota. */
   readonly accounting?: { readonly note: string };
   readonly verification?: ConnectionProof;
   /** How many agents are at work, by fresh reports. */
@@ -209,7 +209,7 @@ export interface AiOverview {
 export interface AiActions {
   'admin-ai': {
     in: {
-      /** Of the source files whose names are known: they aren't told again. */
+      /** Stands for the source files whose names the page knows: they aren't told again. */
       readonly sourceDigest?: string;
     };
     out: AiOverview;
@@ -219,7 +219,7 @@ export interface AiActions {
       readonly slot: CredentialSlot;
       readonly mode: 'replace' | 'delete';
       readonly revision: number;
-      /** Empty to delete it. */
+      /** Empty when the key is deleted. */
       readonly apiKey: string;
       readonly projectLabel: string;
     };
@@ -227,7 +227,7 @@ export interface AiActions {
   };
   'admin-help-assistant-save': {
     in: HelpAssistantSettings & {
-      /** As its owner knew them: what another one has set meanwhile isn't replaced. */
+      /** The settings that their owner knew: what another one has set meanwhile isn't replaced. */
       readonly revision?: number;
     };
     out: object;

@@ -12,29 +12,29 @@ export interface AccessAppeal {
   readonly id: string;
   /** Unix seconds. */
   readonly created: number;
-  /** Of the account, or what the guest was called last. */
+  /** The account's name, or what the guest was called last. */
   readonly name: string;
   readonly body: string;
   readonly status: 'open' | AnsweredState;
-  /** Read by whom it concerns. */
+  /** The operators' answer, which the appeal's author reads. */
   readonly response: string;
-  /** Missing once it is over. */
+  /** Missing once the restriction is over. */
   readonly block?: Block;
-  /** What lifts the restriction: answering doesn't. */
+  /** The name by which the restriction is lifted: answering doesn't do that. */
   readonly peer: string;
-  /** Stands for state and answer. */
+  /** Changes with state and answer. */
   readonly revision: string;
 }
 
 export interface AppealsActions {
-  /** The open ones first, then those that are worked on, and of each the newest. */
+  /** The open appeals come first, then those that are worked on, and of each the newest. */
   'admin-appeals': { in: object; out: { readonly items: readonly AccessAppeal[] } };
   'admin-appeal-update': {
     in: {
       readonly id: string;
       readonly response: string;
       readonly status: AnsweredState;
-      /** What its operator has seen: an answer that came meanwhile isn't replaced. */
+      /** The state that the operator has seen: an answer that came meanwhile isn't replaced. */
       readonly revision?: string;
     };
     out: object;

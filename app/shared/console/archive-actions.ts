@@ -2,7 +2,7 @@
 import type { Traits } from '../action-traits.ts';
 import { PUBLIC_KINDS, type PublicKind } from '../moderation/public-parts.ts';
 
-/** So many cases has one page of the list. */
+/** How many cases one page of the list has. */
 export const ARCHIVE_PAGE = 25;
 export const CASE_NOTE_LENGTH = 2000;
 
@@ -24,12 +24,12 @@ export interface ReviewCase {
   readonly decision: string;
 }
 
-/** As the list shows it. Times are Unix seconds. */
+/** A deleted thing as the list shows it. Times are Unix seconds. */
 export interface ArchiveCard {
   readonly id: string;
   readonly kind: PublicKind;
   readonly preview: { readonly title: string; readonly body: string; readonly bodyTruncated: boolean };
-  /** Of a chat message: it was said where everybody reads. */
+  /** Tells of a chat message that it was said where everybody reads. */
   readonly publicContext?: { readonly verified: boolean; readonly kind: 'global' | 'website' };
   /** Missing when no longer available. */
   readonly author?: ArchivePerson;
@@ -51,7 +51,7 @@ export interface ArchivedFile {
   readonly mime: string;
   readonly size: number;
   readonly available: boolean;
-  /** Of its checksum. */
+  /** What became of the check of its checksum. */
   readonly verification: 'pending' | 'verified' | 'missing' | 'error';
   readonly previewAction: { readonly action: 'admin-archive-file'; readonly id: string; readonly file: string };
   readonly url: string;
@@ -60,22 +60,22 @@ export interface ArchivedFile {
 export interface ArchiveItem extends ArchiveCard {
   readonly context: string | { readonly label?: string; readonly url?: string };
   readonly files: readonly ArchivedFile[];
-  /** Goes back with each change, which is refused once it isn't the newest any more. */
+  /** Goes back with each change, which is refused once there is a newer version. */
   readonly version: string;
   readonly canRestore: boolean;
   readonly restoreReason?: string;
-  /** 64 hex digits, of what would be put back and of its place. */
+  /** A checksum of 64 hex digits over what would be put back, and over its place. */
   readonly currentStateSHA: string;
 }
 
-/** Both ids in it are 32 hex digits. */
+/** The path of archived files. Both ids below it are 32 hex digits. */
 export const ARCHIVE_MEDIA = '/review.php/archive/media/';
 export const archiveMediaPath = (item: string, file: string): string => `${ARCHIVE_MEDIA}${item}/${file}`;
 
 interface CaseRequest {
   readonly id: string;
   readonly version: string;
-  /** Sent again with the same one, it gets its first answer. */
+  /** A change that is sent again with the same id gets its first answer. */
   readonly requestId: string;
 }
 
@@ -109,7 +109,7 @@ const archive = (label: string) => ({ for: 'operator', from: 'admin', label, cat
 
 export const ARCHIVE_ACTIONS = {
   'admin-archive': { ...archive('Löscharchiv ansehen'), again: true },
-  // The log tells who read what was deleted.
+  // These two aren't marked `again`, so the log tells who read what was deleted.
   'admin-archive-detail': archive('Archivierte Inhalte öffnen'),
   'admin-archive-file': archive('Archivierte Medien ansehen'),
   'admin-archive-case-save': archive('Löschungen prüfen und Inhaltseinsprüche führen'),

@@ -5,9 +5,9 @@ import type { BackupState, SystemBackup, SystemBackupJob } from './storage-actio
 
 interface State {
   readonly label: string;
-  /** No other may be started meanwhile. */
+  /** No other backup may be started meanwhile. */
   readonly active?: true;
-  /** In percent; missing while nobody knows. */
+  /** The progress in percent; missing while nobody knows. */
   readonly done?: number;
 }
 

@@ -1,18 +1,18 @@
 // When backups may run, and what a page says of it. Times are seconds since 1970.
 import { number, toTheSecond } from './formats.ts';
 
-/** Everything else goes first. */
+/** When a backup may go on. Everything else goes first. */
 export interface BackupWindowPolicy {
   readonly schema: 1;
   readonly timeZone: 'Europe/Berlin';
-  /** Minutes of the day. */
+  /** Start and end are minutes of the day. */
   readonly startMinute: number;
   readonly endMinute: number;
   /** A backup may go on now. */
   readonly eligible: boolean;
-  /** Why not. */
+  /** Why no backup may go on now. */
   readonly pauseReason?: PauseReason;
-  /** Of the settings. */
+  /** The revision of the settings. */
   readonly revision: number;
   readonly serverAt: number;
   readonly nextAllowedAt?: number;
@@ -24,7 +24,7 @@ const PAUSES = {
   NIGHT_WINDOW_CLOSED: 'Pausiert · außerhalb des Sicherungsfensters',
   POLICY_UNCONFIRMED: 'Pausiert · aktuelle Serverfreigabe fehlt',
 } as const;
-/** The last one is told at length where it stands. */
+/** `backup-jobs.ts` tells the last one at length. */
 export type PauseReason = keyof typeof PAUSES | 'SQLITE_UNIT_BUDGET_EXCEEDED';
 
 const isNamed = (reason: string): reason is keyof typeof PAUSES => Object.hasOwn(PAUSES, reason);

@@ -9,7 +9,7 @@ export type BillingSegment = (typeof BILLING_SEGMENTS)[number];
 
 export const PROVIDERS = ['stripe', 'paypal'] as const;
 export type Provider = (typeof PROVIDERS)[number];
-/** Where one gives something without becoming a member. */
+/** The services by which one gives something without becoming a member. */
 export const SUPPORT_WAYS = ['Stripe', 'PayPal'] as const;
 export type SupportWay = (typeof SUPPORT_WAYS)[number];
 export type Mode = 'test' | 'live';
@@ -28,13 +28,13 @@ export const SEAT_STEP = 100_000;
 export const MOST_SEATS = 10;
 /** What the books have to be kept for at least, in years. */
 export const RETENTION = { retentionBookYears: 10, retentionVoucherYears: 8, retentionLetterYears: 6 } as const;
-/** What has to be on for institutions to order, beside the tariff's release, as its switch is called. */
+/** The switches, with their labels, that have to be on for institutions to order, beside the tariff's release. */
 export const COMPANY_SWITCHES = {
   companyEnabled: 'Unternehmensabrechnung anbieten',
   companyInvoiceApproved: 'B2B-Rechnung / E-Rechnung extern eingerichtet und geprüft',
   billingEnabled: 'Unternehmensabrechnung freigeben',
 } as const;
-/** A contract went on after its member had written that it should end. */
+/** Warns where a contract went on after its member had written that it should end. */
 export const CHARGED_SINCE =
   'Nach dem Eingang der Kündigung wurde weiter abgebucht: Prüfe, ob du etwas erstatten musst.';
 export const PAYING_SWITCH = 'Zahlungsbetrieb einschalten';
@@ -44,7 +44,7 @@ export const COMPANY_PRICES = {
   baseCapCents: 'Deckel der monatlichen Basisgebühr · Eurocent',
 } as const;
 
-/** One that goes on every month, until it can't be used. */
+/** A contract that goes on every month. */
 export interface RunningContract {
   /** The institution's name. */
   readonly organization?: string | null;
@@ -53,8 +53,8 @@ export interface RunningContract {
 }
 
 /**
- * So many of a kind are listed, and what waits for somebody first. Beside them stands only what belongs to members who want
- * to leave.
+ * How many entries of a kind are listed: what waits for somebody comes first. Beside them stands only what belongs to
+ * members who want to leave.
  */
 export const BILLING_LISTED = 500;
 
@@ -62,13 +62,13 @@ export interface IdentityCheck {
   readonly user: string;
   readonly username?: string;
   readonly status: string;
-  /** People of ours looked when it is missing. */
+  /** Missing when people of ours have looked. */
   readonly provider?: string;
   readonly reference?: string;
   readonly updated: number;
 }
 
-/** Of a member, or of an institution when that is named. */
+/** What a member pays, or an institution when that is named. */
 interface Paying {
   readonly user: string;
   readonly username?: string;
@@ -86,9 +86,9 @@ export interface MembershipContract extends Paying {
   readonly status?: string;
   readonly paidUntil?: number;
   readonly period_end?: number;
-  /** When something was last paid for it that wasn't given back. */
+  /** When something was last paid for the contract that wasn't given back. */
   readonly charged?: number;
-  /** It isn't renewed any more. */
+  /** The contract isn't renewed any more. */
   readonly cancelAtPeriodEnd?: boolean | number | string;
   readonly cancel_end?: boolean | number | string;
 }
@@ -132,7 +132,7 @@ export interface BillingSettings {
   readonly companySeatStepCents: number;
   readonly companyMaxSeats: number;
   readonly seller: Required<InvoiceParty>;
-  /** Hundredths of a percent. */
+  /** The tax rate, in hundredths of a percent. */
   readonly vatBps: number;
   readonly taxApproved: boolean;
   readonly invoicePrefix: string;
@@ -238,7 +238,7 @@ export interface BillingOrganization {
   readonly representatives?: number;
 }
 
-/** What a page doesn't show may be missing. */
+/** Parts that the asking page doesn't show may be missing. */
 export interface BillingOverview {
   readonly at: number;
   readonly counts?: Readonly<
@@ -256,15 +256,18 @@ export interface BillingOverview {
   readonly invoices?: readonly BillingDocument[];
   readonly settings?: Partial<BillingSettings> & { readonly revision?: number };
   readonly organizations?: readonly BillingOrganization[];
-  /** Of institutions: so many go on at once when the free pilot ends. */
+  /** How many contracts of institutions go on at once when the free pilot ends. */
   readonly restingInPilot?: number;
   readonly providers?: readonly PaymentProviderEntry[];
   readonly supportPayments?: SupportPaymentLinks;
   readonly reconciliation?: { readonly rows?: readonly ReconciliationRow[]; readonly note?: string };
   readonly attention?: readonly PaymentAttentionItem[];
-  /** The open ones first: of them those from a member's own mail address, then those that have waited longest. */
+  /**
+   * The open cancellations come first: of them those from a member's own mail address, then those that have waited
+   * longest.
+   */
   readonly cancellations?: readonly CancellationRequest[];
-  /** So many wait beside them. */
+  /** How many more wait beside those in the list. */
   readonly moreCancellations?: number;
   readonly refundRequests?: readonly RefundRequestEntry[];
   readonly mailOutbox?: readonly MailOutboxEntry[];
@@ -281,12 +284,12 @@ export type ProviderChange =
   | { readonly revision: number; readonly supportLinks: Readonly<Record<SupportWay, string>> }
   | {
       readonly provider: Provider;
-      /** Of the chosen mode. */
+      /** The revision of the chosen mode. */
       readonly revision: number;
       readonly activeRevision: number;
       readonly mode: Mode;
       readonly enabled: boolean;
-      /** What was typed; all others stay. */
+      /** The keys that were typed; all others stay. */
       readonly credentials: Readonly<Record<string, string>>;
     };
 
@@ -311,7 +314,7 @@ export interface BillingActions {
   'admin-billing-export': {
     in: {
       readonly format: 'csv';
-      /** Days such as 2026-08-01, both included; without one it has no end there. */
+      /** Days such as 2026-08-01, both included. An empty one leaves its end open. */
       readonly from: string;
       readonly to: string;
       readonly segment: 'all' | 'private' | 'organizations';
@@ -330,13 +333,17 @@ export interface BillingActions {
       readonly subscriptionId?: string;
       /** It is completed although no contract belongs to it: a mistake, or a joke. */
       readonly withoutContract?: true;
-      /** As its operator knew it: one who doesn't know that it is done can't open it again. */
+      /** The state that the operator knew: one who doesn't know that it is done can't open it again. */
       readonly seen?: string;
     };
     out: object;
   };
   'admin-billing-cancel-subscription': {
-    in: { readonly subscriptionId: string /** The cancellation that it follows. */; readonly requestId?: string };
+    in: {
+      readonly subscriptionId: string;
+      /** The cancellation that asked for it. */
+      readonly requestId?: string;
+    };
     out: MessageReply;
   };
   'admin-billing-dispute-resolve': { in: { readonly id: string; readonly mode: Mode }; out: object };

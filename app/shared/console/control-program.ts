@@ -6,7 +6,7 @@ const ORIGIN = `https://${MAKER_HOST}`;
 const PROTECTED = '/review.php/control-room-program/';
 const RELEASES = `${ORIGIN}/control-room/releases/`;
 const VERSION = /^(\d{1,5})\.(\d{1,5})\.(\d{1,5})$/;
-/** From here on one signs in within the program itself. */
+/** From this version on, one signs in within the program itself. */
 const SIGNS_IN = 200_002;
 
 const NAMES: Readonly<Record<PackageKind, (version: string) => string>> = {

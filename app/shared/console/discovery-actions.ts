@@ -3,7 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import type { Language } from '../texts/language.ts';
 import { rightsIn } from './rights.ts';
 
-/** Of its texts, in characters. */
+/** How many characters each text for search engines may have. */
 export const SEO_LENGTHS = { keywords: 1000, title: 180, description: 500 } as const;
 export const PURPOSE_LENGTH = 500;
 

@@ -1,7 +1,6 @@
 // The console's own pace, whoever names it: its status, a dashboard's answer, the operating settings.
 import type { ConsoleDisplaySettings } from './shell-actions.ts';
 
-/** In milliseconds. */
 export const DISPLAY_BOUNDS = {
   pollMs: { least: 3000, most: 60_000, usual: 5000 },
   requestTimeoutMs: { least: 5000, most: 30_000, usual: 15_000 },
@@ -12,7 +11,7 @@ function bounded(value: unknown, { least, most, usual }: (typeof DISPLAY_BOUNDS)
   return Number.isFinite(wanted) ? Math.min(most, Math.max(least, Math.round(wanted))) : usual;
 }
 
-/** What is missing has its usual value, not the one from before. */
+/** A missing setting has its usual value, not the one from before. */
 export function displaySettings(value: unknown = {}): ConsoleDisplaySettings {
   const { pollMs, requestTimeoutMs } = (value ?? {}) as Readonly<Record<string, unknown>>;
   return {

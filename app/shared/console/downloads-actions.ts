@@ -18,7 +18,7 @@ export interface ControlProgramItem {
   readonly version: string;
   readonly state: 'prepared' | 'published';
   readonly publishedAt?: number;
-  /** Of the console that it shows. */
+  /** The version of the console that the program shows. */
   readonly controlVersion?: string;
   readonly build?: string | number;
   readonly installer?: PackageFile;
@@ -39,7 +39,7 @@ export interface AppVersionDownload {
   readonly health?: Health;
   readonly publishedAt: number;
   readonly issues?: readonly string[];
-  /** By their kinds. */
+  /** The files by their kinds. */
   readonly files: Readonly<Record<string, PackageFile>>;
 }
 
@@ -48,7 +48,7 @@ export interface DownloadsReport {
   readonly controlProgramOnly?: boolean;
   readonly automatic?: string;
   readonly at: number;
-  /** False until the newest publication is proven; missing, it says nothing. */
+  /** False until the newest publication is proven. When it is missing, it says nothing. */
   readonly currentPublicationConfirmed?: boolean;
   readonly items: readonly AppVersionDownload[];
   readonly checksumSource?: string;
@@ -64,5 +64,5 @@ export const DOWNLOADS_ACTIONS = {
   'admin-downloads': { ...development('admin', 'App-Versionen herunterladen'), again: true },
 } as const satisfies Traits<DownloadsActions>;
 
-/** Below it: the version, a slash and the kind. */
+/** Each package lies below this path: by its version, a slash and its kind. */
 export const APP_DOWNLOADS = '/review.php/app-download/';

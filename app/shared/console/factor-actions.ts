@@ -3,7 +3,7 @@
 import type { PasskeyAnswer, PasskeyQuestion } from '../account/passkey-actions.ts';
 import type { Traits } from '../action-traits.ts';
 
-/** In characters. */
+/** How many characters a passkey's label may have. */
 export const PASSKEY_LABEL = 60;
 export const RECOVERY_CODES = 10;
 
@@ -20,7 +20,7 @@ export interface TwoFactorStatus {
   readonly enabled: boolean;
   /** The app's code unlocks the console. Otherwise only a passkey does, or a recovery code. */
   readonly authenticatorEnabled: boolean;
-  /** This sign-in has to unlock it first. */
+  /** This sign-in has to unlock the console first. */
   readonly required: boolean;
   readonly recoveryRemaining: number;
   /** In seconds since 1970; 0 while it is locked. */
@@ -38,7 +38,7 @@ export interface TwoFactorStatus {
 }
 
 export interface AuthenticatorSetup {
-  /** What the picture for the app holds. */
+  /** The address in the QR code for the app. */
   readonly otpauth: string;
   readonly secret: string;
   readonly recoveryCodes: readonly string[];
@@ -51,7 +51,7 @@ export interface Confirmation extends Partial<PasskeyAnswer> {
   readonly code?: string;
 }
 
-/** Questions are answered with what the device is to sign. */
+/** Operations that end in "options" are answered with what the device is to sign. */
 export interface FactorActions {
   /** Lets the app open the protected console as the account that is signed in: once, and soon. */
   'admin-control-access': { in: object; out: { readonly ticket: string } };
@@ -60,7 +60,7 @@ export interface FactorActions {
   'admin-twofactor-cancel': { in: object; out: object };
   'admin-twofactor-enable': {
     in: Confirmation & {
-      /** Without one, the authenticator is switched on. */
+      /** Without an operation, the authenticator is switched on. */
       readonly passkeyOperation?: 'enroll-authorize-options' | 'enroll-options' | 'enroll-finish';
       readonly codesSaved?: boolean;
       readonly label?: string;
@@ -76,7 +76,7 @@ export interface FactorActions {
   };
   'admin-twofactor-recovery': {
     in: Confirmation & {
-      /** Without one, the app's code confirms new recovery codes. */
+      /** Without an operation, the app's code confirms new recovery codes. */
       readonly passkeyOperation?:
         | 'recovery-options'
         | 'recovery-finish'
@@ -102,7 +102,7 @@ const factorAction = <const Label extends string>(label: Label) =>
 const UNLOCKS: readonly unknown[] = [undefined, 'verify-options', 'verify-finish'];
 
 export const FACTOR_ACTIONS = {
-  // By the main process itself: no window ever sees the ticket.
+  // The main process asks for this by itself: no window ever sees the ticket.
   'admin-control-access': { ...factorAction('Geschützten Control Room öffnen'), by: 'app', locked: true },
   'admin-twofactor-status': { ...factorAction('Eigenen Zugangsschutz ansehen'), locked: true, again: true },
   'admin-twofactor-begin': { ...factorAction('Authenticator einrichten'), locked: (_, isSetUp) => !isSetUp },
@@ -113,7 +113,7 @@ export const FACTOR_ACTIONS = {
   },
   'admin-twofactor-verify': {
     ...factorAction('Control Room entsperren'),
-    // The others change how one unlocks.
+    // All other operations change how one unlocks.
     locked: ({ passkeyOperation }) => UNLOCKS.includes(passkeyOperation),
   },
   'admin-twofactor-recovery': factorAction('Wiederherstellungscodes und Passkeys verwalten'),

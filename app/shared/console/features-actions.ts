@@ -19,7 +19,7 @@ export interface LevelAccessSettings {
   readonly actions: readonly {
     readonly id: string;
     readonly label: string;
-    /** A level. */
+    /** The lowest level that may do it. */
     readonly minimum: number;
     readonly basic?: boolean;
     readonly always?: boolean;
@@ -46,7 +46,7 @@ export type ReleaseMailSwitch = keyof typeof RELEASE_MAIL;
 
 export interface ReleaseNews {
   readonly settings?: Readonly<Record<ReleaseMailSwitch, boolean>>;
-  /** Of the operating settings. */
+  /** The revision of the operating settings. */
   readonly revision?: number;
   readonly note?: string;
   readonly eligibility?: {
@@ -67,7 +67,7 @@ export interface MailInventory {
   readonly addresses: readonly { readonly address: string; readonly purpose: string; readonly source: string }[];
   readonly services: readonly { readonly label: string; readonly status: string; readonly at: number }[];
   readonly lastDelivery?: { readonly at: number; readonly state: string };
-  /** For owners. */
+  /** Only owners get this part. */
   readonly releaseNews?: ReleaseNews;
 }
 
@@ -82,7 +82,7 @@ export interface FeaturesActions {
   'admin-address': { in: object; out: AddressSuggestionSettings };
   'admin-address-save': {
     in: AddressSwitches & {
-      /** An empty one keeps the one that is stored. */
+      /** An empty key keeps the stored one. */
       readonly key: string;
       readonly seen?: AddressSwitches;
     };

@@ -3,7 +3,7 @@
 /** Unix seconds, or the text of a date. */
 export type ReviewTime = number | string;
 
-/** In words. */
+/** What the states of a job are called. */
 export const JOB_STATES: Readonly<Record<string, string>> = {
   queued: 'Wartet auf Analyse',
   analyzing: 'Analyse reserviert / läuft',
@@ -44,13 +44,13 @@ export interface FeedbackJob {
   readonly body?: string;
   readonly reason?: string;
   readonly proposals: readonly FeedbackProposal[];
-  /** The working state that has it; missing while it isn't done. */
+  /** The revision of the working state that has the change; missing while it isn't done. */
   readonly revision?: string;
   readonly implementationMode?: 'automatic' | 'owner-approved';
   readonly implementedAt?: ReviewTime;
   readonly updatedAt?: ReviewTime;
   readonly appliedOperations?: readonly AppliedOperation[];
-  /** These two only in the archive. */
+  /** These two fields are there only in the archive. */
   readonly publishedVersion?: string;
   readonly archivedAt?: ReviewTime;
 }
@@ -70,11 +70,11 @@ export type FeedbackWorkerConfig =
   | {
       readonly revision: number;
       readonly enabled: true;
-      /** Empty keeps the one that the server has. */
+      /** An empty key keeps the one that the server has. */
       readonly apiKey: string;
       readonly model: string;
       /** 1 to 100. */
       readonly maxDailyCalls: number;
-      /** The owner's own. */
+      /** The owner's own password. */
       readonly password: string;
     };

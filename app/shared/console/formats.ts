@@ -1,4 +1,4 @@
-// How the console writes figures and times. German, like all of it.
+// How the console writes figures and times: in German, like all of it.
 
 import { BYTES, inUnits, timeText } from '../formats.ts';
 
@@ -31,7 +31,7 @@ export const toTheMinute = (value: unknown): string => timeIn('mediumClock', val
 /** "22.08.2026, 14:07:30": for what machines did or measured. */
 export const toTheSecond = (value: unknown): string => timeIn('exact', value);
 
-/** Each `toLocaleString` makes one of its own: a page has hundreds of numbers. */
+/** One formatter for all: each `toLocaleString` makes one of its own, and a page has hundreds of numbers. */
 const german = new Intl.NumberFormat('de-DE');
 
 export const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
@@ -53,7 +53,10 @@ export function bytes(value: unknown): string {
   return value >= BYTES.KiB ? `${inUnits(value, 'KiB', 1)} KiB` : `${value} B`;
 }
 
-/** What was found out longer ago says nothing about now. A little of the future is a clock that goes wrong. */
+/**
+ * What was found out more seconds ago says nothing about now. A time that is a little ahead comes from a clock that
+ * goes wrong.
+ */
 export const FRESH_FOR = 180;
 const AHEAD = 10;
 

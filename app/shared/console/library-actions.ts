@@ -4,12 +4,12 @@ import type { Traits } from '../action-traits.ts';
 import { rightsIn } from './rights.ts';
 
 export const LIBRARY_STEP = 50;
-/** Of a log, its end. */
+/** How many bytes of a long log are read, from its end. */
 export const LOG_LENGTH = 128 * 1024;
 
 export interface LibraryArea {
   readonly bytes: number;
-  /** Files. */
+  /** How many files the area has. */
   readonly count: number;
   readonly versions: readonly string[];
 }
@@ -18,7 +18,7 @@ export interface LibraryItem {
   readonly id: string;
   readonly at: number;
   readonly name: string;
-  /** Its area. */
+  /** The area that it belongs to. */
   readonly category: string;
   readonly bytes: number;
   readonly readable: boolean;
@@ -26,11 +26,11 @@ export interface LibraryItem {
 
 export interface LibraryActions {
   'admin-library': {
-    /** Of one area, or of "all". */
+    /** `category` is one area, or "all". */
     in: { readonly search?: string; readonly category?: string; readonly offset: number };
     out: {
       readonly summary: Readonly<Record<string, LibraryArea>>;
-      /** The newest first. */
+      /** The newest items come first. */
       readonly items: readonly LibraryItem[];
       readonly more: boolean;
     };

@@ -48,7 +48,7 @@ test('a page shows what its answer reports, and nothing that it doesn’t', () =
         ['backup-project', 'Mindestens 3', 'attention'],
         ['backup-database', 0, 'ok'],
         ['backup-release', null, 'attention'],
-        // A time is a number.
+        // Only a number counts as a time.
         ['local-0', '12,5 % frei', 'attention'],
       ],
     ],

@@ -24,10 +24,10 @@ export interface LiveModel {
   readonly page: string;
   readonly title: string;
   readonly rows: readonly LiveSignal[];
-  /** Of the storage page only: when the server has measured, and whether that still holds. */
+  /** When the server has measured, and whether that still holds. Only the storage page tells. */
   readonly sourceAt: number | null;
   readonly sourceFresh: boolean | null;
-  /** From an isolated copy. */
+  /** The values come from an isolated copy. */
   readonly preview: boolean;
   readonly note: string;
 }
@@ -80,7 +80,7 @@ const SOURCES: Readonly<Record<string, string>> = {
 const timeOf = (value: unknown) => (isNumber(value) ? secondsOf(value) : null);
 const inMs = (ms: number | null) => (ms === null ? null : `${number(ms)} ms`);
 
-/** As a server names it. */
+/** Reads how something is from the word of a server. */
 function levelOf(health: unknown): ShownHealth {
   if (health === 'ok' || health === 'unknown') return health;
   return ['critical', 'error', 'blocked'].includes(String(health)) ? 'critical' : 'attention';
@@ -207,7 +207,7 @@ const storage: Signals = (reply, { page, now }) => {
   return [disk, ...backupSignals, ...volumeSignals];
 };
 
-/** In a word. */
+/** The first words of a worker's state, such as "Bereit". */
 const workerState = (state: string) => wordFor(WORKER_STATES, state).split(' · ')[0];
 
 const ai: Signals = (reply, { page }) => {
@@ -229,7 +229,7 @@ const ai: Signals = (reply, { page }) => {
     return [
       {
         id: `quota-${index}`,
-        // Of several workers, each has its own.
+        // Each worker has a quota of its own, so with several of them its title names the worker.
         title: workers.length > 1 ? `${textOf(worker.name) || 'Arbeiter'} · Analysen noch frei` : 'Analysen noch frei',
         value,
         health: value > 0 ? 'ok' : 'attention',
@@ -242,7 +242,7 @@ const ai: Signals = (reply, { page }) => {
   return [...states, ...quotas];
 };
 
-/** A list says at least how much of it is there. */
+/** A page that measures nothing still says how many entries of its list are there. */
 const displayed: Signals = (reply, { page }) =>
   Array.isArray(reply.items)
     ? [

@@ -16,15 +16,15 @@ import { rightsIn } from './rights.ts';
 export const TITLE_LENGTH = 140;
 export const BODY_LENGTH = 4000;
 export const MOST_ACCOUNTS = 100;
-/** So many messages of each kind are listed. */
+/** How many messages of each kind are listed. */
 export const MESSAGES_SHOWN = 50;
 
 export interface MessageTargets {
   readonly mode: 'all' | 'users';
-  /** None unless it is for chosen accounts. */
+  /** Empty unless the message is for chosen accounts. */
   readonly userIds: readonly string[];
   readonly platforms: readonly Surface[];
-  /** Null is open. */
+  /** Null sets no limit. */
   readonly minVersion: string | null;
   readonly maxVersion: string | null;
 }
@@ -35,7 +35,7 @@ export interface MessageContent {
   readonly severity: Severity;
   readonly action: MessageAction;
   readonly targets: MessageTargets;
-  /** From its publication on. */
+  /** How long the message holds, from its publication on. */
   readonly ttl: number;
 }
 
@@ -43,9 +43,9 @@ export interface OperatorMessageDraft extends Omit<MessageContent, 'texts' | 'ac
   /** Empty for a new one. */
   readonly id: string;
   readonly revision: number;
-  /** With half a translation, too: the server leaves it out. */
+  /** A half-finished translation may be among them: the server leaves it out. */
   readonly texts: { readonly de: Words } & Readonly<Partial<Record<Language, Words>>>;
-  /** `action` names what is asked of the server. */
+  /** Here it can't be called `action`: that names what is asked of the server. */
   readonly messageAction: MessageAction;
 }
 
@@ -84,11 +84,11 @@ export interface AutomaticNoticeRow {
 /** A page that has asked for messages. */
 export interface ReportedClient {
   readonly id: string;
-  /** Only of accounts that others see online; all others are sessions. */
+  /** Only accounts that others see online have a name here; all others are sessions. */
   readonly username: string | null;
   readonly platform: Surface;
   readonly version: string | null;
-  /** Within the last five minutes. */
+  /** The page has asked within the last five minutes. */
   readonly fresh: boolean;
   readonly last_seen: number;
   readonly capabilities: { readonly appRepair: 0 | 1 };
@@ -105,9 +105,9 @@ export interface ReceiverCoverage {
       readonly messageSupport: 'unavailable' | 'unconfirmed';
     }[];
   };
-  /** The newest of them. */
+  /** The newest of the pages that have asked. */
   readonly reportedClients: readonly ReportedClient[];
-  /** All of them that are fresh. */
+  /** How many pages have asked within the last five minutes, also beside the list. */
   readonly compatible: number;
 }
 
@@ -123,7 +123,7 @@ export interface OperatorMessagesOverview {
   readonly canManageRules: boolean;
   readonly semantics: Readonly<Record<'draft' | 'offline' | 'offered' | 'shown' | 'acknowledged' | 'privacy', string>>;
   readonly coverage: ReceiverCoverage;
-  /** Of the last day. */
+  /** The errors of the last day. */
   readonly events: readonly { readonly code: ErrorCode; readonly count: number; readonly lastAt: number }[];
 }
 
@@ -156,7 +156,7 @@ export interface MessagesActions {
   };
 }
 
-/** Four languages, and signs that JSON writes as six. */
+/** A message has four languages, and some of its signs become six in JSON. */
 const LONG = 131_072;
 
 const messages = rightsIn('operator');

@@ -19,7 +19,7 @@ export const MIRROR_BUDGETS = {
 } as const satisfies Readonly<Record<string, MirrorBudget>>;
 
 export type MirrorValues = Readonly<Record<keyof typeof MIRROR_BUDGETS, number>> & {
-  /** It fetches each new backup by itself. */
+  /** The PC fetches each new backup by itself. */
   readonly enabled: boolean;
 };
 export type MirrorSettings = MirrorValues & { readonly revision: number };
@@ -39,12 +39,12 @@ export interface MirrorJob {
 
 export interface MirrorWorkerReport extends MirrorJob {
   readonly snapshotId: string;
-  /** A `MirrorPhase`, or what newer PCs know beside them. */
+  /** A `MirrorPhase`, or one that only newer PCs know. */
   readonly phase: string;
-  /** Its own check has confirmed all of it. */
+  /** The PC's own check has confirmed the whole backup. */
   readonly fullVerified: boolean;
   readonly pauseReason?: string;
-  /** The settings that it goes by. */
+  /** The settings that the PC goes by. */
   readonly settingsRevision?: number;
   readonly policyRevision?: number;
   readonly verifiedObjects?: number;
@@ -59,16 +59,16 @@ export interface LocalMirrorState {
   readonly migration?: string;
   readonly executionPolicy?: BackupWindowPolicy;
   readonly settings?: MirrorSettings;
-  /** Missing while it has no job. */
+  /** Missing while the PC has no job. */
   readonly worker?: MirrorWorkerReport;
   /** The PC has reported a moment ago. */
   readonly fresh: boolean;
   readonly lastSeenAt?: number;
   /** Since the owner paused or cancelled, nothing starts by itself. */
   readonly manualHold: boolean;
-  /** What the PC hasn't confirmed yet. */
+  /** The order that the PC hasn't confirmed yet. */
   readonly desired?: { readonly action: MirrorOrder; readonly issuedAt: number; readonly commandId: string };
-  /** Nobody took it in time. */
+  /** No PC took the order in time. */
   readonly commandExpired?: boolean;
   readonly delivery?: 'policy-deferred';
   readonly lastCommand?: { readonly action: MirrorOrder; readonly ackState: MirrorAnswer; readonly ackAt: number };
@@ -86,9 +86,9 @@ export interface MirrorCommand {
   readonly jobId: string | null;
   readonly revision: number | null;
   readonly runNonce: string | null;
-  /** The backup that it is about. */
+  /** The backup that the order is about. */
   readonly snapshotId?: string;
-  /** Of the order that waits, or has expired. */
+  /** The id of the order that waits, or has expired. */
   readonly commandId?: string;
 }
 
@@ -98,7 +98,7 @@ export interface MirrorActions {
     in: {
       readonly revision: number;
       readonly values: MirrorValues;
-      /** Where it goes on by itself from now on. */
+      /** Needed where the PC shall go on by itself from now on. */
       readonly password?: string;
     };
     out: object;

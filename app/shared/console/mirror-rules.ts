@@ -36,7 +36,7 @@ export function mirrorStand({ worker, fresh }: Pick<LocalMirrorState, 'worker' |
   return (phase === 'paused' && backupPauseName(pauseReason)) || phaseOf(phase).label;
 }
 
-/** In percent; nothing where it isn't known. Only a complete check is all of it. */
+/** The progress in percent, or nothing where it isn't known. Only a complete check is all of it. */
 export function mirrorProgress(worker: MirrorWorkerReport): number | undefined {
   const { phase, fullVerified, verifiedBytes, totalBytes = 0 } = worker;
   if (phase === 'verified' && fullVerified) return 100;

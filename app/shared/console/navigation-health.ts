@@ -40,7 +40,7 @@ export interface NavigationHealth {
   read(page: string): PageHealthReading;
   /** The server's own view of all pages. */
   summary(reply: { readonly pages?: unknown }): void;
-  /** All others are forgotten, and take nothing more. */
+  /** Names the pages that count. All others are forgotten, and take nothing more. */
   allowed(pages: readonly string[]): void;
   clear(): void;
 }
@@ -74,7 +74,7 @@ export function navigationHealth(
   clock: () => number = present,
 ): NavigationHealth {
   let allowed: ReadonlySet<string> = new Set(allowedPages);
-  /** One for each source and page, in the order of their first arrival. */
+  /** One sample for each source and page, in the order of their first arrival. */
   const samples = new Map<string, Sample>();
 
   function record(page: string, sample: unknown, source: HealthSource = 'view'): void {

@@ -3,23 +3,23 @@ import type { Traits } from '../action-traits.ts';
 import type { ConsolePage } from './pages.ts';
 import { rightsIn } from './rights.ts';
 
-/** By their keys: switches, and numbers within their bounds. Times of day are their minute in Berlin. */
+/** The settings by their keys: switches, and numbers within their bounds. Times of day are their minute in Berlin. */
 export type OperatingValues = Readonly<Record<string, boolean | number>>;
 export type OperatingSettings = OperatingValues & { readonly revision: number };
 
-/** Each of them has its row in `product-server/operating.ts`. */
+/** Each group has its row in `product-server/operating.ts`. */
 export type OperatingGroup = 'control' | 'sessions' | 'monitoring' | 'recovery' | 'backup' | 'releaseMail';
 
 export interface SettingsFieldSpec {
   readonly label: string;
   /** A switch, or a whole number. */
   readonly type: 'boolean' | 'number';
-  /** A minute of the day. */
+  /** The number is a minute of the day. */
   readonly display?: 'time';
   readonly unit?: string;
   readonly min?: number;
   readonly max?: number;
-  /** Shown, and sent as it is. */
+  /** The field is shown, and sent as it is. */
   readonly readOnly?: true;
 }
 
@@ -75,9 +75,9 @@ export interface OperatingActions {
     in: {
       readonly group: OperatingGroup;
       readonly revision: number;
-      /** All of the group's. */
+      /** All values of the group. */
       readonly values: OperatingValues;
-      /** Where something goes on that only the owner's password turns on. */
+      /** Needed where the change turns something on that only the owner's password turns on. */
       readonly password?: string;
     };
     out: {

@@ -4,7 +4,7 @@ import type { Traits } from '../action-traits.ts';
 import type { InstitutionColor } from '../membership/institutions.ts';
 import { rightsIn } from './rights.ts';
 
-/** So many institutions has one page; one of its members has `MEMBER_PAGE`. */
+/** How many institutions one page has; a page of their members has `MEMBER_PAGE`. */
 export const ORGANIZATIONS_PAGE = 50;
 export const MOST_EMPLOYEE_CENTS = 1_000_000;
 export const MOST_CAP_CENTS = 100_000_000;
@@ -20,9 +20,9 @@ export interface OrganizationEntry {
   readonly name: string;
   readonly status: string;
   readonly color: string;
-  /** Of its name and all that is decided about it: goes back with the decision. */
+  /** Stands for its name and all that is decided about it: goes back with the decision. */
   readonly revision?: string;
-  /** As everybody sees it. */
+  /** What everybody sees of the institution. */
   readonly public?: { readonly color?: string; readonly verified?: boolean; readonly kindLabel?: string };
   readonly responsibleName?: string;
   readonly employees: number;
@@ -35,12 +35,12 @@ export interface OrganizationEntry {
   };
   readonly members?: readonly OrganizationMember[];
   readonly membersMore?: boolean;
-  /** Of its contract that goes on every month, in seconds since 1970. */
+  /** Until when its monthly contract is paid, in seconds since 1970. */
   readonly paidUntil?: number;
 }
 
 export interface InstitutionTariff {
-  /** Every month, for each of the institution's people. */
+  /** Cents every month, for each of the institution's people. */
   readonly baseEmployeeCents: number;
   readonly baseCapCents: number;
   readonly registrationEnabled: boolean;
@@ -54,7 +54,7 @@ export interface OrganizationDirectory {
   readonly counts?: Readonly<Partial<Record<'institutions' | 'representatives' | 'verified', number>>>;
   readonly settings?: Partial<InstitutionTariff> & { readonly revision?: number };
   readonly principle?: string;
-  /** So many contracts go on at once when the free pilot ends. */
+  /** How many contracts go on at once when the free pilot ends. */
   readonly restingInPilot?: number;
   readonly palette?: Readonly<Record<string, string>>;
   readonly at: number;
@@ -68,7 +68,7 @@ export interface OrganizationsActions {
     in: {
       readonly search?: string;
       readonly offset?: number;
-      /** This one alone, with a page of its members. */
+      /** Asks for this institution alone, with a page of its members. */
       readonly organizationId?: string;
       readonly memberOffset?: number;
     };
@@ -80,14 +80,15 @@ export interface OrganizationsActions {
       readonly verified: boolean;
       readonly status: 'active' | 'suspended';
       readonly color: InstitutionColor;
-      /** Without it, whatever the institution is called by now is decided about. */
+      /** Without it, the decision is about whatever the institution is called by now. */
       readonly revision?: string;
     };
     out: object;
   };
   'admin-organizations-settings': {
     in: InstitutionTariff & {
-      readonly revision: number /** There is no such price. */;
+      readonly revision: number;
+      /** There is no such price. */
       readonly additionalRepresentativeCents: null;
     };
     out: object;

@@ -11,12 +11,12 @@ export interface Page {
   /** The name of its icon. */
   readonly sign: string;
   readonly label: string;
-  /** Where it isn't the label. */
+  /** The page's heading, where it isn't the label. */
   readonly title?: string;
   readonly description?: string;
   /** What the page shows comes from here. Without one, its area asks for itself. */
   readonly action?: AdminAction;
-  /** Always sent along. */
+  /** Fields that are always sent along. */
   readonly fields?: Readonly<Record<string, string>>;
   /** Operators with this right may open the page. While the server doesn't know this right, nobody has it. */
   readonly right: AdminAction;
@@ -242,7 +242,7 @@ export const navigationGroups = GROUPS.map((title) => ({
   pages: PAGE_KEYS.filter((page) => PAGES[page].group === title),
 }));
 
-/** Keys that come from outside may be these. */
+/** Other keys by which a page may be named from outside. */
 export const pageAliases: Readonly<Record<string, ConsolePage>> = {
   settings: 'access',
   audit: 'activity',

@@ -5,7 +5,7 @@ import type { PointsKind } from '../levels/points.ts';
 import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
-/** So many rows has one page of each list. */
+/** How many rows one page of each list has. */
 export const HOLDERS_PAGE = 50;
 export const LEDGER_PAGE = 100;
 
@@ -18,7 +18,7 @@ export interface XpAccountRow {
   readonly id: string;
   readonly username: string;
   readonly role: Role;
-  /** As the profile has it, and as the proven points give it. */
+  /** The level as the profile has it, and as the proven points give it. */
   readonly progress: LevelStanding;
   readonly calculatedProgress: LevelStanding;
   readonly totals: {
@@ -41,7 +41,7 @@ export interface XpLedgerItem {
   readonly identity: string;
 }
 
-/** Recomputes proven work from its sources. A server without a package of them has none. */
+/** Recomputes proven work from its sources. A server without a package of sources has no such job. */
 export interface ReconciliationJob {
   readonly configured: boolean;
   readonly job?: string;
@@ -118,7 +118,7 @@ export interface XpOverview {
   }[];
 }
 
-/** Without a mode, how it is now: one level, which everybody's news tell of. */
+/** Without a mode, it is about the present level alone, which everybody's news tell of. */
 interface FeedQuestion {
   readonly user: string;
   readonly mode?: 'profile-levels';

@@ -9,7 +9,7 @@ import {
   type TransferCount,
 } from './publication-progress.ts';
 
-/** Seconds. A worker that was heard of longer ago may have stopped. */
+/** After so many seconds without a word, a worker may have stopped. */
 export const SILENT_FOR = 20;
 const ENDED = ['complete', 'failed', 'interrupted', 'stopped'];
 
@@ -44,20 +44,20 @@ export interface AreaProgress {
 }
 
 export interface ProgressModel {
-  /** Of the data. */
+  /** The percentage of the data that is through. */
   readonly percent: number | null;
   readonly percentText: string;
-  /** Of the whole publication. */
+  /** The percentage of the whole publication. */
   readonly overall: number | null;
   readonly steps: readonly Step[];
   readonly worker: WorkerStatus;
   readonly stagePercent: number | null;
   readonly stagePercentText: string;
-  /** Seconds. */
+  /** How many seconds it has taken. */
   readonly elapsed: number | null;
   /** Seconds since the last progress. */
   readonly age: number;
-  /** Of the current stage; -1 for none. */
+  /** The place of the current stage in its list; -1 for none. */
   readonly index: number;
   readonly complete: boolean;
   readonly attention: boolean;
@@ -96,7 +96,7 @@ function normalised(count: TransferCount | undefined): Transfer | null {
   };
 }
 
-/** By size, so that large packages weigh as much as they take; of a normalised count. */
+/** Takes a normalised count, and goes by size, so that large packages weigh as much as they take. */
 export function transferPercent(count: Transfer | null): number | null {
   if (!count?.known) return null;
   const { filesDone, filesTotal, bytesDone, bytesTotal } = count;
@@ -153,7 +153,7 @@ const LABELS: Readonly<Record<string, string>> = {
   interrupted: 'Unterbrochen · Wiederaufnahme möglich',
 };
 
-/** `now` on the server's clock, in seconds; `responseAge` is how long ago the record came. */
+/** `now` is the time on the server's clock, in seconds; `responseAge` is how long ago the record came. */
 export function model(record: PublicationProgress = {}, now = Date.now() / 1000, responseAge = 0): ProgressModel {
   const { phase = '', failedPhase, started, updated, operationPercent } = record;
   const index = PUBLICATION_STAGES.findIndex(({ id }) => id === (failedPhase || phase));

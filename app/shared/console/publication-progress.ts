@@ -1,6 +1,6 @@
 // How far a publication is, as the server tells it.
 
-/** In the order of a publication. The band is what a stage covers of the whole, in percent; 100 is its end alone. */
+/** The stages in their order. The band is what a stage covers of the whole, in percent; 100 is its end alone. */
 export const PUBLICATION_STAGES = [
   { id: 'prepare', label: 'Freigaben prüfen', band: [0, 3] },
   { id: 'verify', label: 'Paket prüfen', band: [3, 23] },
@@ -13,7 +13,7 @@ export const PUBLICATION_STAGES = [
 ] as const;
 export type PublicationStage = (typeof PUBLICATION_STAGES)[number]['id'];
 
-/** In the order in which they are shown. */
+/** The areas in the order in which they are shown. */
 export const PUBLISHED_AREAS = [
   { id: 'website', label: 'Website' },
   { id: 'webapp', label: 'Web-App' },
@@ -25,7 +25,7 @@ export const PUBLISHED_AREAS = [
 export type PublishedArea = (typeof PUBLISHED_AREAS)[number]['id'];
 
 export interface TransferCount {
-  /** What is done is confirmed. */
+  /** The counts of what is done are confirmed. */
   readonly known?: boolean;
   readonly filesDone?: number;
   readonly filesTotal?: number;
@@ -34,7 +34,7 @@ export interface TransferCount {
 }
 
 export interface AreaProgress {
-  /** It has files to publish. */
+  /** The area has files to publish. */
   readonly changed?: boolean;
   readonly transfer?: TransferCount;
   readonly stage?: { readonly phase?: string; readonly filesDone?: number; readonly filesTotal?: number };
@@ -42,18 +42,18 @@ export interface AreaProgress {
 
 /** Times are Unix seconds. */
 export interface PublicationProgress {
-  /** Of the working state. */
+  /** Id and digest are those of the working state. */
   readonly id?: string;
   readonly digest?: string;
   readonly phase?: PublicationStage | 'idle' | 'complete' | 'failed' | 'interrupted' | 'stopped';
-  /** Where it stopped. */
+  /** The stage in which it stopped. */
   readonly failedPhase?: PublicationStage;
   readonly workerState?: 'queued' | 'active' | 'unknown' | 'inactive';
   readonly recoverable?: boolean;
   readonly running?: boolean;
-  /** Of the whole publication. */
+  /** The percentage of the whole publication. */
   readonly operationPercent?: number;
-  /** These are the stage's: percent, bytes and files. */
+  /** These five are about the current stage: percent, bytes and files. */
   readonly stagePercent?: number;
   readonly bytesDone?: number;
   readonly bytesTotal?: number;
@@ -61,7 +61,7 @@ export interface PublicationProgress {
   readonly total?: number;
   readonly started?: number;
   readonly updated?: number;
-  /** Orders what has equal times. */
+  /** Orders records of the same time. */
   readonly sequence?: number;
   readonly serverNow?: number;
   readonly version?: string;

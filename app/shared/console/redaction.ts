@@ -17,5 +17,5 @@ export function redacted(value: unknown, depth = 0): unknown {
   );
 }
 
-/** Nothing that people said to each other is shown, whatever its entry holds. */
+/** Finds entries about what people said to each other: nothing of that is shown, whatever they hold. */
 export const isCommunication = (action: string): boolean => /chat|conversation/i.test(action);

@@ -5,19 +5,19 @@ import type { ReportCategory } from '../moderation/report-reasons.ts';
 import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
-/** So many reports has one page of the list. */
+/** How many reports one page of the list has. */
 export const REPORTS_PAGE = 25;
 export const NOTE_LENGTH = 2000;
 
 export const REPORT_STATES = ['open', 'working', 'resolved', 'dismissed'] as const;
 export type ReportState = (typeof REPORT_STATES)[number];
-/** Those of `active` still wait for somebody. */
+/** Reports of `active` still wait for somebody. */
 export const REPORT_FILTERS = ['active', 'all', ...REPORT_STATES] as const;
 export type ReportFilter = (typeof REPORT_FILTERS)[number];
 
 /** Times are Unix seconds. */
 export interface ReportPerson {
-  /** Of a guest, as the list of guests has it. */
+  /** A guest's id is the one in the list of guests. */
   readonly id?: string;
   /** The account no longer exists. */
   readonly unavailable?: boolean;
@@ -30,13 +30,13 @@ export interface ReportPerson {
 
 /** What else was reported about the same thing. */
 export interface OtherReports {
-  /** All who reported it, also this one's author. */
+  /** How many people reported it, this one's author included. */
   readonly people: number;
-  /** Those that still wait, beside this one. */
+  /** How many reports still wait beside this one. */
   readonly waiting: number;
-  /** As somebody saw them: it comes back with a decision for them all. */
+  /** Stands for the reports that somebody saw waiting: it comes back with a decision for them all. */
   readonly seen: string;
-  /** The newest first; what was decided in one go stands there once. */
+  /** The newest decision comes first; what was decided in one go stands there once. */
   readonly decided: readonly {
     readonly status: ReportState;
     readonly note: string;
@@ -50,7 +50,7 @@ interface ReportId {
   readonly source: string;
   readonly id: string;
 }
-/** As somebody saw it: an answer that comes too late overwrites nothing. */
+/** A report as somebody saw it: an answer that comes too late overwrites nothing. */
 export interface SeenReport extends ReportId {
   readonly version: string;
 }
@@ -66,7 +66,7 @@ export interface ReportedContentItem extends SeenReport {
   readonly target: string;
   readonly author: ReportPerson;
   readonly reporter: ReportPerson;
-  /** As it was when it was reported. */
+  /** The thing as it was when it was reported. */
   readonly preview: {
     readonly title: string;
     readonly body: string;
@@ -78,15 +78,15 @@ export interface ReportedContentItem extends SeenReport {
     readonly capturedAt: number;
     readonly files: readonly { readonly name: string; readonly mime: string; readonly size: number }[];
   };
-  /** As it is now. */
+  /** The thing as it is now. */
   readonly publicTarget: {
     readonly kind: string;
     readonly id: string;
     readonly title: string;
     readonly url?: string;
-    /** Of a chat message. */
+    /** The room of a chat message. */
     readonly room?: string;
-    /** What `moderation-list` shows of it. */
+    /** The kind and the id under which `moderation-list` shows it. */
     readonly moderationKind?: PublicKind;
     readonly moderationId?: string;
     readonly unavailable: boolean;
@@ -98,7 +98,7 @@ export interface ReportedContentItem extends SeenReport {
   readonly deletion?: { readonly ready: boolean; readonly reason: string };
   /** Why it can't be deleted from here. */
   readonly deletionReason?: string;
-  /** Of a chat message, which goes in two steps. */
+  /** Leads on with a chat message, which is deleted in two steps. */
   readonly moderationReview?: SeenReport & { readonly action: 'admin-content-report-chat-detail' };
 }
 
@@ -123,13 +123,13 @@ export interface ChatReportReview {
 }
 
 export interface ReportsActions {
-  /** What waits comes first: threats, then what most people reported, then the newest. */
+  /** Reports that wait come first: threats, then what most people reported, then the newest. */
   'admin-content-reports': {
     in: { readonly status: ReportFilter; readonly category: ReportCategory | 'all'; readonly cursor: string };
     out: {
       readonly items: readonly ReportedContentItem[];
       readonly categories: Readonly<Record<string, string>>;
-      /** Things that were reported, each once, and all reports of them that wait. */
+      /** `count` has each reported thing once, `entries` all reports that wait. */
       readonly summary: { readonly available: boolean; readonly count: number; readonly entries: number };
       readonly nextCursor: string | null;
     };
@@ -138,12 +138,12 @@ export interface ReportsActions {
     in: SeenReport & {
       readonly status: ReportState;
       readonly staffNote: string;
-      /** The state is also for those that waited with it when somebody saw them: `seen` of `OtherReports`. */
+      /** The `seen` of `OtherReports`: the state is then also for those that waited with it. */
       readonly others?: string;
     };
     out: object;
   };
-  /** The thing is gone for everybody, and all that was reported about it is done. */
+  /** Deletes the thing for everybody. All that was reported about it is then done. */
   'admin-content-report-delete': {
     in: SeenReport & { readonly staffNote: string; readonly requestId: string };
     out: { readonly deleted: true };

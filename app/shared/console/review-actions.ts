@@ -26,7 +26,7 @@ export interface ExactState {
 export interface PublishedState extends ExactState {
   readonly version: string;
 }
-/** `automatic`: nobody clicked for it. */
+/** Under `automatic` stands what nobody clicked for. */
 export interface Publishing {
   readonly published?: PublishedState;
   readonly automatic?: { readonly published?: PublishedState };
@@ -35,7 +35,7 @@ export interface Publishing {
 export interface ReviewActions {
   'approval-check': {
     in: ExactState & {
-      /** Its id, or a whole group. */
+      /** An area's id, or a whole group. */
       readonly area: string | `group:${ReviewGroup}`;
       /** Null for the whole area or group. */
       readonly item: string | null;
@@ -49,16 +49,16 @@ export interface ReviewActions {
       readonly area: string;
       readonly enabled: boolean;
       readonly approvalRevision: string;
-      /** Only to switch it on. */
+      /** Needed only to switch it on. */
       readonly password?: string;
     };
     out: Publishing;
   };
   'release-publish': { in: ExactState; out: Publishing };
   'component-recover': { in: object; out: object };
-  /** Those of a restore point. */
+  /** Takes the id and the digest of a restore point. */
   'work-restore': { in: ExactState; out: object };
-  /** The ticket's id, and the proposal's. */
+  /** Takes the ticket's id, and the proposal's. */
   'feedback-approve': { in: { readonly id: string; readonly proposal: string }; out: object };
   'feedback-reject': { in: { readonly id: string }; out: object };
   'native-access': { in: ExactState; out: { readonly access: object } };

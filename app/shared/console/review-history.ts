@@ -41,7 +41,7 @@ export interface LedgerRelease {
   readonly title: string;
   /** "published", "included", or another word while it is open. */
   readonly basisState: string;
-  /** Ready to read; else `at` counts. */
+  /** A date that is ready to read. Without one, `at` counts. */
   readonly date?: string;
   readonly at?: ReviewTime;
   readonly sourceStatus?: string;
@@ -60,7 +60,7 @@ export interface VersionLedger {
   };
   readonly missingIds?: readonly string[];
   readonly infrastructureNote?: string;
-  /** In the order in which they are shown. */
+  /** The releases in the order in which they are shown. */
   readonly releases: readonly LedgerRelease[];
 }
 
@@ -68,9 +68,9 @@ export interface DevelopmentLogEntry {
   readonly title: string;
   readonly detail: string;
   readonly at: ReviewTime;
-  /** Its id, or its name. */
+  /** The area's id, or its name. */
   readonly area: string;
-  /** The working state that has it. */
+  /** The working state that has the change. */
   readonly candidate: string;
   readonly digest: string;
   readonly evidence?: string;
@@ -83,6 +83,6 @@ export interface AuditRow {
   readonly title: string;
   readonly detail: string;
   readonly evidence: string;
-  /** Without one, the words of `status` tell it. */
+  /** Without a colour, the words of `status` tell it. */
   readonly color?: AuditColor;
 }

@@ -6,7 +6,7 @@ import type { AuditRow, DevelopmentLogEntry, RestorePoint, VersionLedger } from 
 export interface WorkingState {
   /** Part of the addresses of its previews: small letters, digits, dots and hyphens. */
   readonly id: string;
-  /** Of exactly this content. */
+  /** A checksum of exactly this content. */
   readonly digest: string;
   /** Three whole numbers with dots. */
   readonly version: string;
@@ -40,7 +40,7 @@ export interface SinceApproval {
     readonly before: string;
     readonly after: string;
   }[];
-  /** In words. */
+  /** The difference in words. */
   readonly delta?: string;
 }
 
@@ -52,12 +52,12 @@ export interface ReleaseItem {
   readonly after: string;
   readonly test: string;
   readonly approved: boolean;
-  /** By their paths. */
+  /** The changed files by their paths. */
   readonly files: Readonly<Record<string, ChangedFile>>;
   readonly infrastructureFiles?: readonly { readonly path: string; readonly sha256: string }[];
   readonly sourceVersions?: readonly string[];
   readonly sourceChangeIds?: readonly string[];
-  /** Only of what feedback asked for. */
+  /** Only items that feedback asked for have these three. */
   readonly origin?: 'feedback-automatic' | 'feedback-approved';
   readonly implementedAt?: ReviewTime;
   readonly ticket?: string;
@@ -81,7 +81,7 @@ export interface ReleaseArea {
   readonly items: readonly ReleaseItem[];
 }
 
-/** An open point. */
+/** A point that is still open. */
 export interface BlockerRow {
   readonly code?: string;
   readonly area?: string;
@@ -89,12 +89,12 @@ export interface BlockerRow {
   readonly message?: string;
   readonly title?: string;
   readonly detail?: string | object;
-  /** What comes next. */
+  /** What has to be done next. */
   readonly action?: string;
-  /** Critical, when missing. */
+  /** A point without it is critical. */
   readonly severity?: 'attention' | 'critical';
   readonly files?: readonly (string | object)[];
-  /** Of a page of the console. */
+  /** The address of a page of the console. */
   readonly url?: string;
 }
 
@@ -105,9 +105,9 @@ export type ProductVersions = Readonly<
 
 export interface ComparedBase {
   readonly checkedAt?: ReviewTime;
-  /** How many files. */
+  /** How many files were compared. */
   readonly paths?: number;
-  /** While one is published. */
+  /** Only there while a state is published. */
   readonly transaction?: { readonly alreadyUpdated: number; readonly files: number };
 }
 
@@ -123,7 +123,7 @@ export interface LastFailure {
 
 export interface ReviewRelease {
   readonly areas: readonly ReleaseArea[];
-  /** Each tick and switch brings it back; the server refuses an old one. */
+  /** Goes back with each tick and switch; the server refuses an old one. */
   readonly approvalRevision?: string;
   readonly groups?: readonly { readonly id: ReviewGroup; readonly approved: boolean; readonly items?: number }[];
   readonly ready?: boolean;
@@ -178,7 +178,7 @@ export interface ReviewWorkspace {
   readonly working?: WorkingState;
   readonly release: ReviewRelease;
   readonly components: Readonly<Record<string, { readonly checks: ComponentChecks }>>;
-  /** Of a publication that was approved and hasn't ended; else empty. */
+  /** Names a publication that was approved and hasn't ended; else it is empty. */
   readonly transaction: { readonly txid: string };
   readonly progress?: PublicationProgress;
   readonly history: readonly RestorePoint[];

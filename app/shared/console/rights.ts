@@ -19,9 +19,9 @@ export type RightCategory =
   | 'xp';
 
 export interface Right {
-  /** This role has the right by itself, and so have those above it. Those of owners are never given away. */
+  /** This role has the right by itself, and so have those above it. Rights of owners are never given away. */
   readonly from: GivenRole;
-  /** What it is called where rights are given. */
+  /** What the right is called where rights are given. */
   readonly label: string;
   readonly category: RightCategory;
 }

@@ -1,6 +1,6 @@
 // Who runs the service, and how far each may go.
 
-/** Each may all that those before it may. `user` is who has no such role. */
+/** Each role may do all that those before it may. `user` stands for people without a role. */
 export const ROLES = ['user', 'moderator', 'admin', 'owner'] as const;
 export type Role = (typeof ROLES)[number];
 export type GivenRole = Exclude<Role, 'user'>;

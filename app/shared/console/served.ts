@@ -4,25 +4,25 @@ import { MAKER_HOST, PRODUCT_HOST } from '../build-settings.ts';
 import { isServerId } from '../server-ids.ts';
 
 export const CONSOLE_HOSTS: readonly string[] = [PRODUCT_HOST, MAKER_HOST];
-/** Each of them on both hosts. */
+/** Where the page lies on each of these hosts. */
 export const CONSOLE_PLACES = ['/control-room/', '/review.php/control/desktop/ui/'] as const;
-/** What the owner reviews, in the console: an address to remember. */
+/** An address to remember: it leads the owner to the review, in the console. */
 export const REVIEW = '/review.php';
 /** Where each state of the web pages is looked at. What runs there is kept apart from all else. */
 export const PREVIEWS = '/review.php/c/';
-/** For people who aren't signed in there. */
+/** Where people sign in before they open the console on the web. */
 export const CONSOLE_SIGN_IN = '/control-login.html';
 
 /** Operators see what strangers wrote: their page reaches nobody. In the app, it asks by its bridge alone. */
 export const ADMIN_POLICY =
   "default-src 'none'; script-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self'; img-src 'self' data:; base-uri 'none'; form-action 'none'";
-/** Served, it asks the host that it came from, and shows its previews. */
+/** On the web, the page also asks the host that it came from, and shows its previews. */
 export const SERVED_POLICY = `${ADMIN_POLICY}; connect-src 'self'; media-src 'self'; frame-src 'self'; frame-ancestors 'none'`;
 
 const PROTECTED = ['feature-center', 'ai', 'storage', 'stores', 'content', 'archive', 'downloads'] as const;
 export type ProtectedPage = (typeof PROTECTED)[number] | 'development' | 'security';
 
-/** Where somebody goes who wants this page of the protected console, as they name it. */
+/** The page of the protected console that somebody names. Any other name leads to the one about development. */
 export const protectedPage = (wanted: unknown): ProtectedPage =>
   PROTECTED.find((page) => page === wanted) ?? 'development';
 

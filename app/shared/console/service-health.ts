@@ -94,7 +94,7 @@ export interface Incident {
 
 type Finding = Readonly<Record<string, unknown>>;
 
-/** A list, or a record by id; a bare text is an id in the one and a message in the other. */
+/** Findings come as a list, or as a record by id; a bare text is an id in the one and a message in the other. */
 function findingsOf({ incidentDetails, issueDetails, issues }: MonitorReport): Finding[] {
   const found = incidentDetails ?? issueDetails ?? issues;
   if (Array.isArray(found)) return found.map((item) => (typeof item === 'string' ? { id: item } : fieldsOf(item)));

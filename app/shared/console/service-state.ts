@@ -28,7 +28,7 @@ export interface ServiceState {
   readonly next: string;
   readonly checkedAt: number | null;
   readonly fresh: boolean;
-  /** HTTP. */
+  /** The status of the HTTP answer. */
   readonly status: number | null;
   readonly ms: number | null;
   readonly curlError?: number | null;
@@ -66,7 +66,7 @@ export interface Age {
   readonly fresh: boolean;
 }
 
-/** Of a probe or a finding. The first time that stands there counts, readable or not. */
+/** How old a probe or a finding is. The first time that stands there counts, readable or not. */
 export function age(report: MonitorReport, item: unknown, now: number = present()): Age {
   const monitor = fieldsOf(report.monitor);
   const { checkedAt, probedAt, at: itsOwn, fresh } = fieldsOf(item);
@@ -85,7 +85,7 @@ interface Verdict {
 
 const UNCONFIRMED = 'Aktuellen Monitorstand abrufen und Messzeit prüfen.';
 
-/** The first that fits decides. */
+/** The first verdict that fits decides. */
 function verdictOf(probe: Fields, { at, fresh }: Age, slowMs: number): Verdict {
   const status = numberOf(probe.httpStatus ?? probe.status);
   const ms = amountOf(probe.ms);
@@ -191,7 +191,7 @@ export function serviceState(given: unknown, report: MonitorReport, now: number 
   };
 }
 
-/** A probe of its own decides; otherwise how long the queries for this report took. */
+/** The database's own probe decides; otherwise how long the queries for this report took. */
 export function databaseState(report: MonitorReport, now: number = present()): ServiceState {
   const { database } = fieldsOf(report.services);
   if (database !== undefined && database !== null) return serviceState(database, report, now);

@@ -7,7 +7,7 @@ import type { Role } from './roles.ts';
 /** What the console's own pace is, in milliseconds. */
 export interface ConsoleDisplaySettings {
   readonly pollMs: number;
-  /** From then on a request counts as slow. */
+  /** A request that takes longer counts as slow. */
   readonly requestTimeoutMs: number;
 }
 
@@ -16,14 +16,17 @@ export interface AdminStatus {
   readonly permissions: {
     /** Every right that there is, by its name. */
     readonly effective: Readonly<Record<string, boolean>>;
-    /** Another one after each change of rights. */
+    /** Changes with each change of rights. */
     readonly revision: string;
   };
-  /** In the order of the navigation. "security" stands for the three pages about one's own access. */
+  /**
+   * The pages that the reader may open, in the order of the navigation. "security" stands for the three pages about
+   * one's own access.
+   */
   readonly pages: readonly (ConsolePage | 'security')[];
   readonly twoFactor: {
     readonly required: boolean;
-    /** It has to be set up first. */
+    /** The second factor has to be set up first. */
     readonly setupRequired: boolean;
   };
   readonly displaySettings: ConsoleDisplaySettings;
@@ -47,14 +50,14 @@ export interface ServerTime {
 
 export interface ShellActions {
   'admin-status': { in: object; out: AdminStatus & ServerTime };
-  /** Nothing stands here of what nobody measures. */
+  /** Pages that nobody measures are missing. */
   'admin-nav-health': { in: object; out: { readonly pages: Readonly<Partial<Record<ConsolePage, PageHealth>>> } };
-  /** Each page that the reader may open was read once, past all caches. */
+  /** Reads each page that the reader may open once, past all caches. */
   'admin-refresh-all': {
     in: object;
     out: {
       readonly views: Readonly<Partial<Record<ConsolePage, object>>>;
-      /** Those that failed, and why. */
+      /** The pages that failed, and why. */
       readonly errors: Readonly<Partial<Record<ConsolePage, string>>>;
       readonly at: number;
     };
@@ -64,7 +67,7 @@ export interface ShellActions {
 const system = rightsIn('system');
 
 export const SHELL_ACTIONS = {
-  // Everybody learns what they are.
+  // Every member may ask which role they have.
   'admin-status': { for: 'member', again: true },
   'admin-nav-health': { ...system('moderator', 'Bereichsstatus ansehen'), again: true },
   'admin-refresh-all': { ...system('moderator', 'Alle Bereiche neu abrufen'), again: true },

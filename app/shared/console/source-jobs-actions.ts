@@ -4,12 +4,12 @@ import type { Traits } from '../action-traits.ts';
 
 export const TITLE_LENGTH = { least: 3, most: 180 } as const;
 export const INSTRUCTION_LENGTH = { least: 10, most: 8000 } as const;
-/** For one job. */
+/** How many files one job may have, and how many bytes of source. */
 export const MOST_FILES = 16;
 export const MOST_SOURCE_BYTES = 196_608;
 export const MOST_EURO = 10_000;
 export const EURO = 1_000_000;
-/** Of a call, as the provider names it. */
+/** The id that the provider gives a call. */
 export const RESPONSE = 'resp_[A-Za-z0-9_\\-]{1,160}';
 
 /** The worker's states, and those of its jobs. */
@@ -57,7 +57,7 @@ export interface ShellEvidence {
   readonly stderr: string;
 }
 
-/** Text, all of it: nothing here applies or runs it. */
+/** All of a result is text: nothing here applies or runs it. */
 export interface SourceJobResult {
   readonly summary: string;
   readonly modelTestSummary: string;
@@ -128,7 +128,7 @@ export interface SourceJobsActions {
   };
   'admin-development-submit': {
     in: {
-      /** The same one is the same job. */
+      /** Sent again with the same id, it is the same job. */
       readonly requestId: string;
       readonly title: string;
       readonly instruction: string;

@@ -19,33 +19,33 @@ export type BackupState =
 export interface SystemBackupJob {
   readonly id: string;
   readonly state: BackupState;
-  /** Its thread holds it back. */
+  /** The server's thread holds the backup back. */
   readonly executionState?: 'paused';
   readonly pauseReason?: PauseReason;
   readonly phase: 'queued' | 'files' | 'sqlite' | 'completed' | 'failed' | 'cancelled';
   readonly created: number;
-  /** Its last progress. */
+  /** When it last made progress. */
   readonly updated: number;
   readonly files: number;
   readonly bytes: number;
   readonly newBytes: number;
-  /** In chunks that were there already. */
+  /** How many bytes are in chunks that were there already. */
   readonly reusedBytes: number;
   readonly cancelRequested?: boolean;
   readonly error?: string;
-  /** Once it is complete. */
+  /** Only a complete backup has one. */
   readonly manifestSha256?: string;
-  /** What it found damaged in all backups, and the server no longer has. */
+  /** What this backup found damaged in all others, and the server no longer has. */
   readonly damage?: string;
 }
 
 export interface SystemBackup {
-  /** One may be started. */
+  /** A backup may be started. */
   readonly ready: boolean;
-  /** The last complete one is missing, or older than the owner wants. */
+  /** The last complete backup is missing, or older than the owner wants. */
   readonly ageWarning: boolean;
   readonly reason: string;
-  /** What the last complete one found damaged, and could not mend. */
+  /** What the last complete backup found damaged, and could not mend. */
   readonly damage?: string;
   readonly lastCompletedAt?: number;
   readonly schedule: { readonly enabled: boolean; readonly intervalHours: number; readonly nextAt?: number };
@@ -54,7 +54,7 @@ export interface SystemBackup {
     readonly state: 'active' | 'idle' | 'paused' | 'inspection-required' | 'not-yet-observed';
     readonly pauseReason?: PauseReason;
   };
-  /** The newest first. */
+  /** The newest jobs come first. */
   readonly jobs: readonly SystemBackupJob[];
   readonly format?: string;
   readonly scope?: string;
@@ -64,7 +64,7 @@ export interface SystemBackup {
   readonly restore?: string;
 }
 
-/** Whole backups are databases, published states projects, and the records of publications releases. */
+/** Whole backups count as databases, published states as projects, and the records of publications as releases. */
 export type BackupKind = 'project' | 'database' | 'release';
 
 export interface BackupInventoryEntry {
@@ -76,7 +76,7 @@ export interface BackupInventoryEntry {
   readonly bytes: number | null;
   readonly files: number;
   readonly version?: string;
-  /** Not published. */
+  /** The state isn't published. */
   readonly draft?: boolean;
   /** What was public at that time. */
   readonly publishedVersion?: string;
@@ -116,7 +116,7 @@ export interface StorageReport {
     /** What the measurement covers. */
     readonly quotaNote: string;
   };
-  /** As the owner's PC last reported. */
+  /** What the owner's PC last reported. */
   readonly local: {
     readonly fresh: boolean;
     readonly at: number | null;
@@ -136,10 +136,10 @@ export interface StorageReport {
   }[];
   readonly backups: Readonly<Record<BackupKind, readonly BackupInventoryEntry[]>> & {
     readonly sourceStates: Readonly<Partial<Record<BackupKind, InventoryState>>>;
-    /** Of a source that isn't named there. */
+    /** The state of each source that `sourceStates` doesn't name. */
     readonly inventoryState: InventoryState;
     readonly truncated: boolean;
-    /** Different ones among the projects. */
+    /** How many different versions there are among the projects. */
     readonly projectVersions: number;
   };
   readonly retention: {
@@ -154,17 +154,17 @@ export interface StorageReport {
 export type Verification =
   'verified' | 'mismatch' | 'checksum-calculated' | 'server-check-required' | 'preparation-required' | 'open';
 
-/** Nothing is restored: it tells how one would. */
+/** Tells how one would restore a backup. Nothing is restored by that. */
 export interface RecoveryPreparation {
   readonly backup: Pick<BackupInventoryEntry, 'name' | 'bytes' | 'at' | 'kind'>;
   readonly verification: { readonly state: Verification; readonly note: string; readonly sha256?: string };
   readonly downloadUnavailableReason?: string;
-  /** `DOWNLOADS` and 64 hexadecimal digits. */
+  /** `BACKUP_DOWNLOADS` and 64 hexadecimal digits. */
   readonly downloadPath?: string;
   readonly steps: readonly string[];
 }
 
-/** Below it lie the downloads of backups. */
+/** The downloads of backups lie below this path. */
 export const BACKUP_DOWNLOADS = '/review.php/storage/download/';
 
 export interface StorageActions {
@@ -174,7 +174,7 @@ export interface StorageActions {
     out: { readonly health: Health; readonly alerts: readonly { readonly message: string }[]; readonly at: number };
   };
   'admin-storage-recovery': { in: { readonly id: string }; out: RecoveryPreparation };
-  /** Succeeds as well while one runs, and begins nothing then. */
+  /** Succeeds as well while another backup runs, and begins nothing then. */
   'admin-system-backup-start': { in: { readonly confirmed: true }; out: object };
   'admin-system-backup-cancel': { in: { readonly id: string; readonly confirmed: true }; out: object };
 }

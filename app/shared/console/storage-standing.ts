@@ -3,10 +3,10 @@ import { isFresh, number, percent } from './formats.ts';
 import type { Health } from './shell-actions.ts';
 import type { BackupKind, StorageReport } from './storage-actions.ts';
 
-/** In the order in which they are listed. */
+/** The kinds of backups in the order in which they are listed. */
 export const BACKUP_KINDS = ['project', 'database', 'release'] as const satisfies readonly BackupKind[];
 
-/** Whatever isn't clearly one of the two needs somebody's eye. */
+/** Whatever isn't clearly fine or critical needs somebody's eye. */
 export const levelOf = (health: string | undefined): Health =>
   health === 'ok' || health === 'critical' ? health : 'attention';
 
@@ -18,9 +18,9 @@ export interface StorageStanding {
   readonly fresh: boolean;
   readonly localFresh: boolean;
   readonly server: Health;
-  /** Of the backups, each kind could be read. */
+  /** Each kind of backup could be read. */
   readonly readable: boolean;
-  /** At least one of them not to its end. */
+  /** At least one kind couldn't be read to its end. */
   readonly partial: boolean;
   isReadable(kind: BackupKind): boolean;
   isPartial(kind: BackupKind): boolean;

@@ -12,11 +12,11 @@ export const STORE_STATES: Readonly<Record<string, string>> = {
   'not-configured': 'Noch nicht eingerichtet',
 };
 
-/** Those that have a submission baseline. */
+/** The stores that have a submission baseline. */
 export const BASELINE_STORES = ['chromium', 'firefox'] as const;
 export type BaselineStore = (typeof BASELINE_STORES)[number];
 
-/** Of its texts. */
+/** How many characters its texts may have. */
 export const BASELINE_LENGTHS = { version: 20, evidence: 2000, packageSha256: 64 } as const;
 
 export interface SubmissionBaseline {
@@ -34,7 +34,7 @@ export interface StoreAssets {
   readonly imageCount: number;
   readonly bytes: number;
   readonly verified: boolean;
-  /** The app that they show. */
+  /** The version of the app that the pictures show. */
   readonly rendererVersion?: string;
   readonly sha256?: string;
   readonly downloadUrl?: string;
@@ -54,7 +54,7 @@ export interface ResubmissionPacket {
       readonly kind?: string;
     }[];
   };
-  /** Only where a kept package is the one that the baseline names. */
+  /** Only there where a kept package is the one that the baseline names. */
   readonly selectedDelta?: {
     readonly baselineVersion: string;
     readonly notes: Readonly<Partial<Record<Language, readonly string[]>>>;
@@ -101,7 +101,7 @@ export interface StoresReport {
   readonly at: number;
   readonly automaticUpdates: string;
   readonly stores: readonly StoreEntry[];
-  /** The newest first. */
+  /** The newest entries come first. */
   readonly baselineHistory: readonly {
     readonly at: number;
     readonly store: string;
@@ -125,5 +125,5 @@ export const STORES_ACTIONS = {
   'admin-store-baseline-save': development('owner', 'Einreichungsbasis bestätigen'),
 } as const satisfies Traits<StoresActions>;
 
-/** Below it lie the packages, each by its checksum, and what belongs to them. */
+/** The packages lie below this path, each by its checksum, and so does what belongs to them. */
 export const EXTENSION_PACKAGES = '/review.php/extension-package/';

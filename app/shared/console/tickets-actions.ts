@@ -3,7 +3,7 @@ import type { Traits } from '../action-traits.ts';
 import type { FeedbackCategory } from '../support/feedback.ts';
 import { rightsIn } from './rights.ts';
 
-/** So many tickets has one page of the list. */
+/** How many tickets one page of the list has. */
 export const TICKETS_PAGE = 25;
 export const TICKET_NOTE_LENGTH = 2000;
 export const TICKET_SEARCH_LENGTH = 200;
@@ -17,7 +17,10 @@ export const TICKET_STATE_NAMES: Readonly<Record<TicketState, string>> = {
 };
 export type TicketFilter = TicketState | 'all';
 
-/** The mail that tells a reporter that it has arrived. Tickets from before there were states have none. */
+/**
+ * What became of the mail that tells reporters that their ticket has arrived. Tickets from before there were states
+ * have none.
+ */
 export type ReceiptState = 'none' | 'pending' | 'sending' | 'sent' | 'failed' | 'unknown' | 'suppressed';
 
 /** A first look at a ticket, before anybody has read it. */
@@ -40,12 +43,12 @@ export interface FeedbackTicket {
   readonly created_at: number;
   readonly category: FeedbackCategory;
   readonly body: string;
-  /** Of the app; may be empty. */
+  /** The app's version; may be empty. */
   readonly version: string;
   readonly email?: string;
   readonly hasImage: boolean;
   readonly status: TicketState;
-  /** For operators alone. */
+  /** Only operators read it. */
   readonly note: string;
   readonly analysis?: TicketAnalysis;
   readonly analyzed_at?: number;
@@ -60,17 +63,17 @@ export interface TicketsActions {
     out: {
       readonly items: readonly FeedbackTicket[];
       readonly more: boolean;
-      /** The last time that the server looked what there is to do for it. */
+      /** When the server last looked whether there is something to do for tickets. */
       readonly worker: { readonly ok: boolean; readonly at: number | null };
       readonly counts: readonly { readonly status: TicketState; readonly count: number }[];
     };
   };
-  /** The oldest first. */
+  /** The oldest events come first. */
   'admin-ticket-detail': {
     in: { readonly id: string };
     out: { readonly events: readonly { readonly created: number; readonly detail: string }[] };
   };
-  /** As an address that holds the picture itself. */
+  /** Answers with an address that holds the picture itself. */
   'admin-ticket-image': { in: { readonly id: string }; out: { readonly image: string } };
   /** The history keeps each note that another one replaced. */
   'admin-ticket-update': {
@@ -79,7 +82,7 @@ export interface TicketsActions {
       readonly id: string;
       readonly status: TicketState;
       readonly note: string;
-      /** As its operator knew it: what somebody else has saved meanwhile isn't replaced. */
+      /** The ticket as its operator knew it: what somebody else has saved meanwhile isn't replaced. */
       readonly seen?: Pick<FeedbackTicket, 'status' | 'note'>;
     };
     out: object;

@@ -4,7 +4,7 @@ import type { RunningContract } from './billing-actions.ts';
 import { rightsIn } from './rights.ts';
 import type { Role } from './roles.ts';
 
-/** So many rows has one page of a list. */
+/** How many rows one page of a list has. */
 export const USERS_PAGE = 50;
 export const USERS_SEARCH_LENGTH = 200;
 export const REASON_LENGTH = 1000;
@@ -16,7 +16,7 @@ export const USER_FILTERS = [
   'moderator',
   'owner',
   'blocked',
-  // For owners.
+  // Only owners have this filter.
   'moderator-applications',
 ] as const;
 export type UserFilter = (typeof USER_FILTERS)[number];
@@ -47,24 +47,24 @@ export interface AdminUserRow {
   readonly blocked: boolean;
   readonly block?: Block;
   readonly online: boolean;
-  /** Of role and block: goes back as it came when one of them is changed. */
+  /** Stands for role and block: goes back as it came when one of them is changed. */
   readonly revision: string;
   readonly progress?: { readonly level: number; readonly points: number; readonly color: string };
-  /** What would rest, for operators who may shut people out. */
+  /** The contracts that a block would rest, for operators who may shut people out. */
   readonly contracts?: readonly RunningContract[];
 }
 
-/** Public things only. Times are seconds since 1970. */
+/** What an account has done in public. Times are seconds since 1970. */
 export interface UserDetail {
   readonly user: AdminUserRow & { readonly created_at: number };
-  /** Of the last 30. */
+  /** On how many of the last 30 days the account has published something. */
   readonly activePublishingDays: number;
   /** For owners, and only while the account has no role. */
   readonly moderatorApplication?: { readonly motivation: string; readonly submittedAt: string };
   readonly counts: Readonly<
     Record<'posts' | 'reviews' | 'photos' | 'videos' | 'comments' | 'profilePosts' | 'ratings', number>
   >;
-  /** The last 30, also those without any. */
+  /** The last 30 days, also those without any publication. */
   readonly days: readonly { readonly day: string; readonly count: number }[];
   readonly recent: readonly {
     readonly created: number;
@@ -73,7 +73,7 @@ export interface UserDetail {
     readonly body: string;
   }[];
   readonly ratings: readonly {
-    /** Older ones don't tell. */
+    /** Older ratings have no time. */
     readonly updated: number | null;
     readonly kind: string;
     readonly target: string;
@@ -82,14 +82,14 @@ export interface UserDetail {
 }
 
 export interface GuestRow {
-  /** Of an app or a browser: it stays when the guest takes another name. */
+  /** Belongs to an app or a browser: it stays when the guest takes another name. */
   readonly id: string;
   readonly name: string;
   readonly seen: number;
   readonly blocked: boolean;
   readonly block?: Block;
   readonly online: boolean;
-  /** What lifts the block. */
+  /** The name by which the block is lifted. */
   readonly restrictionPeer: string;
 }
 
@@ -126,7 +126,7 @@ export interface UsersActions {
       readonly duration: BlockDuration;
       /** For a day, nobody new comes in as a guest from where this one was last. */
       readonly network: boolean;
-      /** What is lifted, as it was shown; `null` where none held any more. */
+      /** The block that is lifted, as it was shown; `null` where none held any more. */
       readonly seen?: Block | null;
     };
     out: object;

@@ -10,18 +10,18 @@ export interface ServiceProbe {
   /** The expected answer came. */
   readonly reachable: boolean;
   readonly httpStatus?: number;
-  /** Until the answer was there; null without one. */
+  /** How long the answer took; null without one. */
   readonly ms: number | null;
   readonly errorKind?: 'timeout' | 'transport' | 'unexpected';
   readonly message?: string;
 }
 
-/** Five minutes. Where nobody measured, there is no point. */
+/** Stands for five minutes. Where nobody measured, there is no point. */
 export interface HistoryPoint {
   readonly at: number;
-  /** The longest of each service, by its key. */
+  /** The longest time of each service, by its key. */
   readonly ms: Readonly<Record<string, number>>;
-  /** So many services failed. */
+  /** How many services failed. */
   readonly failed: number;
 }
 
@@ -49,18 +49,18 @@ export interface ModerationSummary {
   readonly feedback: Countable & { readonly pending?: number; readonly open?: number; readonly working?: number };
 }
 
-/** By what its rounds are judged. */
+/** The rules by which the monitor's rounds are judged. */
 export interface MonitorRules {
-  /** From then on an answer is slow. */
+  /** An answer that takes longer is slow. */
   readonly slowMs: number;
-  /** A round says nothing about now after so long. */
+  /** A round that is older says nothing about now. */
   readonly staleAfterSeconds: number;
 }
 
 export interface ModeratorOverview {
   readonly monitor: ConsoleDisplaySettings & MonitorRules & { readonly checkedAt?: number };
   readonly services: Readonly<Record<string, ServiceProbe>>;
-  /** Moderators read its names as they are. */
+  /** Moderators read the names of the counts as they are. */
   readonly counts: Readonly<Record<string, number>>;
   readonly moderationSummary: ModerationSummary;
 }
@@ -86,7 +86,7 @@ export interface Overview extends ModeratorOverview {
   readonly inventory: {
     readonly items: readonly { readonly label: string; readonly bytes?: number; readonly version?: string }[];
   };
-  /** What went wrong unexpectedly, without a word of anybody. */
+  /** Unexpected errors, without anything that people wrote. */
   readonly phpErrors: Readonly<Record<string, string>>;
   /** What the coding agent has reported. */
   readonly projectStatus?: object;
@@ -119,7 +119,7 @@ interface Order {
 export const COMMAND_LENGTH = 4096;
 
 export interface WatchActions {
-  /** `refresh`: as it is now, past what was looked up a moment ago. */
+  /** With `refresh`, it tells how things are now, past what was looked up a moment ago. */
   'admin-overview': { in: { readonly refresh?: boolean }; out: Overview | ModeratorOverview };
   'admin-usage': {
     in: object;
@@ -136,7 +136,7 @@ export interface WatchActions {
       readonly exit: number;
       readonly ms: number;
       readonly truncated: boolean;
-      /** It had no more time. */
+      /** The command had no more time. */
       readonly late?: true;
     };
   };

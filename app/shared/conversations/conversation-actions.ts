@@ -9,57 +9,57 @@ import type {
 } from './conversations.ts';
 
 export type ConversationOperation =
-  /** Of the invited. */
+  /** Invited people may do this. */
   | { readonly operation: 'accept' | 'decline' }
-  /** Of every member. */
+  /** Every member may do these two. */
   | { readonly operation: 'leave' }
   | { readonly operation: 'mute'; readonly value: boolean }
-  /** Of who leads the group. */
+  /** Whoever leads the group may do these two. */
   | { readonly operation: 'invite' | 'remove' | 'transfer'; readonly username: string }
   | { readonly operation: 'rename'; readonly name: string };
 
 export interface MessagePage {
-  /** Oldest first. Absent while nothing has changed. */
+  /** The oldest messages come first. Absent while nothing has changed. */
   readonly items?: readonly ConversationMessage[];
-  /** There are older ones. */
+  /** There are older messages. */
   readonly more?: boolean;
-  /** Of the page around an anchor: how many messages are newer than it. */
+  /** How many messages are newer than the page, where it was asked for by an anchor. */
   readonly offset?: number;
   readonly notModified?: true;
-  /** Another one after every change among the newest. */
+  /** Changes with every change among the newest messages. */
   readonly headRevision: string;
-  /** Another one whenever messages have gone, or come back, however old they are. */
+  /** Changes whenever messages have gone, or come back, however old they are. */
   readonly goneRevision?: string;
   readonly conversation: ConversationHead;
   readonly members: readonly ConversationMember[];
 }
 
 export interface ConversationActions {
-  /** All of the reader's, the latest activity first. */
+  /** All conversations of the reader, the latest activity first. */
   conversations: { in: object; out: { readonly items: readonly Conversation[] } };
   /** Two people have one private conversation, whoever begins it. */
   'conversation-create': {
     in:
       | { readonly type: 'dm'; readonly username: string }
-      /** Sent again with the same `requestId`, it is one group. */
+      /** A group that is asked for again with the same `requestId` is made once. */
       | { readonly type: 'group'; readonly name: string; readonly requestId?: string };
     out: { readonly id: string };
   };
   'conversation-manage': { in: { readonly conversation: string } & ConversationOperation; out: object };
-  /** The newest page, or what one of the fields says. */
+  /** Answers with the newest page, or with what one of the fields says. */
   messages: {
     in: {
       readonly conversation: string;
-      /** The newest page, unless it is still the one of this revision. */
+      /** Asks for the newest page, unless it is still the one of this revision. */
       readonly headRevision?: string;
-      /** How many of the newest to pass over. */
+      /** How many of the newest messages to pass over. */
       readonly offset?: number;
-      /** The page around this message. */
+      /** Asks for the page around this message. */
       readonly anchor?: string;
     };
     out: MessagePage;
   };
-  /** Sent again with the same `requestId`, it is there once. */
+  /** A message that is sent again with the same `requestId` is there once. */
   'message-send': {
     in: {
       readonly conversation: string;
@@ -67,14 +67,14 @@ export interface ConversationActions {
       readonly files: readonly string[];
       readonly requestId?: string;
     };
-    /** Its place among the others. */
+    /** The message's place among the others. */
     out: { readonly sequence?: number };
   };
-  /** For everybody, with its files. */
+  /** Deletes a message for everybody, with its files. */
   'message-delete': { in: { readonly conversation: string; readonly id: string }; out: object };
-  /** Up to the newest message that this sign-in was given. */
+  /** Marks all messages as read, up to the newest that this sign-in was given. */
   'conversation-read': { in: { readonly conversation: string }; out: object };
-  /** Any part of a text, whatever its case: the newest first, 50 a page. */
+  /** Finds any part of a text, whatever its case: the newest messages first, 50 a page. */
   'message-search': {
     in: { readonly query: string; readonly offset: number };
     out: { readonly items: readonly MessageHit[]; readonly more: boolean };

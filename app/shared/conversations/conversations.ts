@@ -5,7 +5,7 @@ import type { PersonBadges } from '../membership/badges.ts';
 export const MESSAGE_LENGTH = 10_000;
 export const MOST_FILES = 8;
 export const GROUP_NAME_LENGTH = 100;
-/** Messages on a page. */
+/** How many messages one page has. */
 export const MESSAGE_PAGE = 50;
 
 export interface ConversationMember extends PersonBadges {
@@ -13,14 +13,14 @@ export interface ConversationMember extends PersonBadges {
   readonly username: string;
   /** Invited people have yet to accept. */
   readonly status: 'active' | 'invited';
-  /** As far as they let others see it. */
+  /** Where they are, as far as they let others see it. */
   readonly presence?: PublicPresence;
 }
 
 export interface ConversationHead {
   readonly id: string;
   readonly type: 'dm' | 'group';
-  /** Of a group; of a private one, what to call it once nobody else is there. */
+  /** A group's name. For a private conversation, what to call it once nobody else is there. */
   readonly name: string;
   /** The reader wants no notifications from it. */
   readonly muted: boolean;
@@ -30,7 +30,7 @@ export interface ConversationHead {
 
 export interface Conversation extends ConversationHead {
   readonly members: readonly ConversationMember[];
-  /** The reader's own. */
+  /** Whether the reader takes part, or has yet to accept. */
   readonly status: 'active' | 'invited';
   readonly unread: number;
   /** When something was last said there, or else when it began. */
@@ -48,7 +48,7 @@ export interface ConversationMessage extends PersonBadges {
   readonly created: number;
   readonly body: string;
   readonly files: readonly MediaFile[];
-  /** Keeps its place, so that pages don't slip. */
+  /** A deleted message keeps its place, so that pages don't slip. */
   readonly deleted: boolean;
   readonly canDelete: boolean;
 }

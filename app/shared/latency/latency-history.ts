@@ -30,7 +30,7 @@ const isSample = (value: unknown): value is Sample =>
   Number.isFinite(value.at) &&
   (value.ms === null || (Number.isFinite(value.ms) && Number(value.ms) >= 0));
 
-/** What lies within the window, each moment once, in the order of time. */
+/** The samples within the window, each moment once, in the order of time. */
 export function normalize(samples: readonly unknown[], now: number): Sample[] {
   const byTime = new Map<number, Sample>();
   for (const sample of samples) {

@@ -11,22 +11,22 @@ import type {
 } from './layer-contents.ts';
 
 export interface BoardActions {
-  /** A page of 30. */
+  /** Lists the items of one type, 30 a page. */
   list: {
     in: {
       readonly layer: string;
       readonly type: ContentType;
-      /** The newest first, or what was last written, changed or commented. */
+      /** "new" begins with the newest item, "activity" with the one that was last written, changed or commented. */
       readonly sort?: 'new' | 'activity';
       readonly offset: number;
     };
     out: { readonly items: readonly LayerContent[]; readonly more: boolean };
   };
-  /** One item, with up to 50 comments from there. */
+  /** Reads one item, with up to 50 comments from `commentsOffset` on. */
   get: { in: { readonly id: string; readonly commentsOffset?: number }; out: { readonly content: Discussion } };
   /**
-   * Sent again with the same `requestId`, it is there once, with the newest text. Without one, the same text at the same
-   * place within two minutes is the same comment.
+   * A comment that is sent again with the same `requestId` is there once, with the newest text. Without one, the same
+   * text at the same place within two minutes is the same comment.
    */
   comment: {
     in: {
@@ -36,7 +36,7 @@ export interface BoardActions {
       readonly asModerator: boolean;
       readonly requestId?: string;
     };
-    /** With the `commentsOffset` of its page. */
+    /** `commentsOffset` leads to the page with the comment. */
     out: { readonly id: string; readonly commentsOffset: number };
   };
   'comment-edit': {
@@ -44,7 +44,9 @@ export interface BoardActions {
       readonly id: string;
       readonly body: string;
       readonly asModerator: boolean;
-      /** The `versionOf` its text that the author had in view: refused with 409 if it has changed since. */
+      /**
+       * The `versionOf` the text that the author had in view: if it has changed since, the edit is refused with 409.
+       */
       readonly since?: string;
     };
     out: object;
@@ -54,9 +56,9 @@ export interface BoardActions {
     in: { readonly content: string; readonly kind: keyof ContentMarks; readonly value: boolean };
     out: { readonly actions: ContentMarks };
   };
-  /** Nothing restores the default. */
+  /** Keeps how the reader arranged the board. Null restores the default. */
   layout: { in: { readonly layer: string; readonly layout: LayerLayout | null }; out: object };
-  /** Of 1 to 100; those who aren't known are left out. */
+  /** The pictures of 1 to 100 people; those who aren't known are left out. */
   avatars: { in: { readonly targets: readonly AvatarTarget[] }; out: { readonly items: readonly AvatarRecord[] } };
 }
 
@@ -75,7 +77,7 @@ export interface UploadedFile {
   readonly file: string;
   readonly mime: string;
   readonly name: string;
-  /** The gallery item. */
+  /** The gallery item that the file has become. */
   readonly content?: string;
   readonly draftId?: string;
 }

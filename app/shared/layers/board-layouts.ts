@@ -5,7 +5,7 @@ import type { LayerLayout, LayerModule, TileSize } from './layer-contents.ts';
 import { MODULES } from './second-layer.ts';
 
 const DEFAULT: LayerLayout = { order: ['posts', 'images', 'videos', 'reviews', 'chat', 'presence'], hidden: [] };
-/** So many are kept on the device. */
+/** How many layouts are kept on the device. */
 const KEPT = 100;
 
 /** What was stored as the default of its time becomes today's. */
@@ -16,11 +16,11 @@ export function layoutOf(stored: LayerLayout | null | undefined): LayerLayout {
 
 export const isModule = (value: unknown): value is LayerModule => MODULES.includes(value as LayerModule);
 
-/** What the board shows, in its order. */
+/** The modules that the board shows, in its order. */
 export const shownIn = ({ order, hidden, focus }: LayerLayout): LayerModule[] =>
   order.filter((module) => (focus ? module === focus : !hidden.includes(module)));
 
-/** In the place of another one; nothing when that changes nothing. */
+/** The layout with a module in the place of another one; nothing when that changes nothing. */
 export function moved(layout: LayerLayout, module: LayerModule, to: LayerModule | undefined): LayerLayout | undefined {
   const place = layout.order.indexOf(to as LayerModule);
   if (place < 0 || to === module || !layout.order.includes(module)) return undefined;
@@ -41,7 +41,7 @@ export function resized(layout: LayerLayout, module: LayerModule, size: TileSize
 const isLayout = (value: unknown): value is LayerLayout =>
   isRecord(value) && [value.order, value.hidden].every((list) => Array.isArray(list) && list.every(isModule));
 
-/** By layer, the earliest stored first. */
+/** The layouts on this device by layer, the earliest stored first. */
 export function deviceLayouts(text: string | undefined): ReadonlyMap<string, LayerLayout> {
   try {
     const stored: unknown = JSON.parse(text || '{}');
@@ -51,7 +51,7 @@ export function deviceLayouts(text: string | undefined): ReadonlyMap<string, Lay
   }
 }
 
-/** The new text; nothing forgets the layer's. */
+/** The new text for the device. Null forgets the layer's layout. */
 export function withDeviceLayout(text: string | undefined, layer: string, layout: LayerLayout | null): string {
   const layouts = new Map(deviceLayouts(text));
   if (layout) layouts.set(layer, layout);

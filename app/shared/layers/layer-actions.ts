@@ -12,7 +12,7 @@ import { WRITING_ACTIONS, type WritingActions } from './writing-actions.ts';
 
 /** What the account tells others of itself, and what it wants to hear of. */
 export interface LayerPreferences {
-  /** Nothing else of its presence shows without it. */
+  /** Without this, nothing of the account's presence shows. */
   readonly visible: boolean;
   readonly websiteVisible: boolean;
   readonly layerVisible: boolean;
@@ -25,13 +25,13 @@ export interface LayerPreferences {
 
 export interface OpenedLayer {
   readonly layer: { readonly id: string; readonly url: string; readonly title: string };
-  /** Another one after every change that its readers could see. */
+  /** Changes with everything that its readers could see. */
   readonly revision: number;
-  /** As the signed-in reader arranged it. */
+  /** The board as the signed-in reader arranged it. */
   readonly layout: LayerLayout | null;
-  /** Of the page itself. */
+  /** What people think of the page itself. */
   readonly stars?: RatingSummary;
-  /** Of the signed-in reader. */
+  /** Those of the signed-in reader. */
   readonly prefs?: LayerPreferences;
 }
 
@@ -40,7 +40,7 @@ export interface PresenceReport {
   readonly device: string;
   readonly activity?: readonly { readonly layer: string; readonly place: 'layer' | 'website' | 'chat' }[];
   readonly chatOnline?: boolean;
-  /** Layers of the open web pages, and the open ones. */
+  /** The layers of the open web pages, and those that are open themselves. */
   readonly website: readonly string[];
   readonly layer: readonly string[];
 }
@@ -48,7 +48,7 @@ export interface PresenceReport {
 export interface ActivityNotification extends PersonBadges {
   readonly id: string;
   readonly kind: string;
-  /** Of a friendship: the other one has said yes. */
+  /** The other one has accepted a friendship. */
   readonly accepted?: true;
   readonly seen: boolean;
   readonly actor: string;
@@ -58,7 +58,7 @@ export interface ActivityNotification extends PersonBadges {
   readonly conversationType: string;
   readonly layer: string;
   readonly content: string;
-  /** The answer itself, or where somebody was named. Empty where the item says it. */
+  /** The comment that answers, or that names somebody. Empty where the item itself does. */
   readonly comment: string;
 }
 
@@ -77,7 +77,7 @@ export interface RecentItem {
   readonly title: string;
   readonly layerTitle: string;
   readonly created: number;
-  /** Of those who reached a new level, with what that brought. */
+  /** Who has reached a new level, and what that brought. */
   readonly user?: string;
   readonly achievement?: {
     readonly groupChanged: boolean;
@@ -98,34 +98,34 @@ export interface DashboardStats {
     readonly visibleOnline: number;
     readonly topChats: readonly RankedPlace[];
   };
-  /** From servers that don't tell `topChats`. */
+  /** Comes from servers that don't tell `topChats`. */
   readonly topUsers?: readonly RankedPlace[];
   readonly topContributions: readonly RankedPlace[];
   readonly recent: readonly RecentItem[];
-  /** By layer. */
+  /** What goes on at each page, by its layer. */
   readonly pageStats: Readonly<Record<string, { readonly online: number; readonly posts: number }>>;
 }
 
 type Share = { readonly kind: ShareKind; readonly id: string };
 
 export interface LayerActions extends BoardActions, WritingActions, MeetingActions {
-  /** A page by its address, or a layer that somebody has opened before. */
+  /** Opens a page's layer by its address, or by its id one that somebody has opened before. */
   open: {
     in: {
       readonly url?: string;
       readonly title?: string;
       readonly layer?: string;
-      /** Only looked up: the window doesn't show it. */
+      /** The layer is only looked up: the window doesn't show it. */
       readonly unseen?: true;
     };
     out: OpenedLayer;
   };
   'layer-revision': { in: { readonly layer: string }; out: Pick<OpenedLayer, 'revision'> };
   'layer-release': { in: { readonly layer: string }; out: object };
-  /** What the account wants shown may have been changed on another device. */
+  /** Answers with what the account wants shown: that may have been changed on another device. */
   presence: { in: PresenceReport; out: Pick<OpenedLayer, 'prefs'> };
   'anonymous-mode': { in: { readonly value: boolean; readonly device: string }; out: object };
-  /** Changes those that are given, and gives all. */
+  /** Changes the preferences that are given, and answers with all. */
   prefs: { in: { readonly prefs: Partial<LayerPreferences> }; out: { readonly prefs: LayerPreferences } };
   notifications: {
     in: { readonly offset?: number };
@@ -133,11 +133,14 @@ export interface LayerActions extends BoardActions, WritingActions, MeetingActio
       readonly items: readonly ActivityNotification[];
       readonly more: boolean;
       readonly unread: number;
-      /** Of these, answers and mentions: they stand in Second Layers, all others with people and conversations. */
+      /**
+       * How many of them are answers and mentions: these stand in Second Layers, all others with people and
+       * conversations.
+       */
       readonly unreadInLayers: number;
     };
   };
-  /** Only of what everybody may see. */
+  /** Makes a link to what everybody may see, and to nothing else. */
   'public-share-link': { in: Share; out: { readonly url: string; readonly preview: { readonly title: string } } };
   'public-share-resolve': { in: Share; out: { readonly target: LayerTarget } };
   dashboard: { in: { readonly pageIds: readonly string[] }; out: DashboardStats };

@@ -30,7 +30,7 @@ export interface ContentMarks {
   readonly muted: boolean;
 }
 
-/** With the badges of its author. */
+/** A published item, with the badges of its author. */
 export interface LayerContent extends PersonBadges {
   readonly id: string;
   readonly layer: string;
@@ -38,14 +38,14 @@ export interface LayerContent extends PersonBadges {
   readonly type: ContentType;
   readonly title: string;
   readonly body: string;
-  /** Of a review, 1 to 5. */
+  /** The stars of a review, 1 to 5. */
   readonly rating?: number;
-  /** A passage of the page. */
+  /** A passage that is quoted from the page. */
   readonly quote?: string;
   readonly author: string;
   readonly username: string;
   readonly created: number;
-  /** 0 when never. */
+  /** When it was last changed; 0 when never. */
   readonly edited: number;
   readonly files: readonly MediaFile[];
   /** What people think of it, and of its author. */
@@ -53,7 +53,7 @@ export interface LayerContent extends PersonBadges {
   readonly authorStars?: RatingSummary;
   readonly commentsCount: number;
   readonly actions: ContentMarks;
-  /** The reader wrote it. */
+  /** The reader wrote it, and may delete it. */
   readonly canDelete: boolean;
 }
 
@@ -68,7 +68,7 @@ export interface LayerComment extends PersonBadges {
   readonly edited: number;
   readonly moderatorRole: boolean;
   readonly body: string;
-  /** Keeps its place in the discussion, without name and text. */
+  /** A deleted comment keeps its place in the discussion, without name and text. */
   readonly deleted: boolean;
   readonly mine: boolean;
 }
@@ -76,19 +76,19 @@ export interface LayerComment extends PersonBadges {
 export interface Discussion extends LayerContent {
   /** Pictures and videos of the gallery that belong to a post. */
   readonly attachments: readonly LayerContent[];
-  /** One page, oldest first. */
+  /** One page of comments, the oldest first. */
   readonly comments: readonly LayerComment[];
   readonly commentsMore: boolean;
-  /** Where the first of them stands in the whole discussion. */
+  /** Where the first of these comments stands in the whole discussion. */
   readonly commentsOffset: number;
 }
 
 /** How a reader arranged the board. */
 export interface LayerLayout {
-  /** All six. */
+  /** All six modules. */
   readonly order: readonly LayerModule[];
   readonly hidden: readonly LayerModule[];
-  /** The only one to show. */
+  /** The only module to show. */
   readonly focus?: LayerModule | '';
   readonly sizes?: { readonly [Module in LayerModule]?: TileSize };
 }
@@ -104,7 +104,7 @@ export interface TileSize {
 export interface AvatarTarget {
   readonly user?: string;
   readonly username?: string;
-  // What stands beside the name from the start, where it is known.
+  // These two stand beside the name from the start, where they are known.
   readonly organization?: Organization | null;
   readonly verifiedMembership?: PersonBadges['verifiedMembership'] | null;
 }
@@ -121,9 +121,9 @@ export interface AvatarRecord extends PersonBadges {
   readonly id: string;
   readonly username: string;
   readonly displayName: string;
-  /** A file, or empty. */
+  /** The file of the picture, or empty. */
   readonly avatar: string;
   readonly progress: LevelMark;
-  /** Only of people who show it. */
+  /** Only there for people who show it. */
   readonly presence?: PublicPresence;
 }

@@ -6,9 +6,9 @@ interface LayerRoom {
   readonly id: string;
   readonly url: string;
   readonly host: string;
-  /** Who is there. */
+  /** How many people are in the room. */
   readonly count: number;
-  /** Something is written there. */
+  /** Somebody has written in the room. */
   readonly words: boolean;
 }
 
@@ -19,10 +19,10 @@ export interface LayerChatState {
   readonly connected: boolean;
   readonly page: LayerRoom & { readonly scope: 'page'; readonly siteId: string };
   readonly site: LayerRoom & { readonly scope: 'site' };
-  /** The last few of the whole site. */
+  /** The last few messages of the whole site's room. */
   readonly siteMessages: readonly ChatMessage[];
   readonly siteUnread: number;
-  /** Of the room in scope. */
+  /** The messages of the room that `scope` names. */
   readonly messages: readonly ChatMessage[];
 }
 
@@ -33,7 +33,7 @@ export interface LayerViewState {
   readonly active: boolean;
   /** News for the signed-in user, in all layers and conversations. */
   readonly unread: number;
-  /** Of these, answers and mentions. */
+  /** How many of these news are answers and mentions. */
   readonly unreadInLayers: number;
   readonly chat: LayerChatState | null;
   /** What the window is to open. */

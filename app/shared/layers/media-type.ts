@@ -2,7 +2,7 @@
 // device with the place and the time at which it was taken.
 
 export const UPLOAD_BYTES = 26_214_400;
-/** So many of its first bytes are enough. */
+/** How many of a file's first bytes are enough. */
 export const HEAD_BYTES = 64;
 
 /** What a Second Layer takes. */

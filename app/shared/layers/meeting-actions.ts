@@ -5,7 +5,7 @@ import type { PersonBadges } from '../membership/badges.ts';
 import type { ContentType, LayerContent } from './layer-contents.ts';
 import type { RatedKind, RatingSummary, WrittenReview } from './ratings.ts';
 
-/** Of a comment: its text, author and time, with the id, layer and title of the item that it stands under. */
+/** A found comment has its own text, author and time, with the id, layer and title of the item that it stands under. */
 export interface SearchHit extends LayerContent {
   readonly comment?: string;
 }
@@ -18,27 +18,27 @@ interface ResultPage<Item = LayerContent> {
 type RatedTarget = { readonly kind: RatedKind; readonly target: string };
 
 export interface MeetingActions {
-  /** Every word somewhere in title, text or quote, whatever its case. A page of 30. */
+  /** Finds items with every word somewhere in title, text or quote, whatever its case: 30 a page. */
   search: {
     in: {
       readonly query: string;
       readonly type: 'all' | 'comment' | ContentType;
       readonly sort: 'new' | 'activity';
       readonly offset: number;
-      /** All of them without one. */
+      /** Without one, all layers are searched. */
       readonly layer?: string;
       /** Unix seconds; 0 for any time. */
       readonly since?: number;
     };
     out: ResultPage<SearchHit>;
   };
-  /** The latest kept first, 30 a page. */
+  /** The items that the reader has kept, the latest first, 30 a page. */
   bookmarks: { in: { readonly offset?: number }; out: ResultPage };
   blocked: {
     in: object;
     out: {
       readonly users: readonly { readonly id: string; readonly username: string }[];
-      /** With the ids that they have in chats. Older servers don't tell of them. */
+      /** Their ids are those that they have in chats. Older servers don't tell of guests. */
       readonly guests?: readonly { readonly id: string; readonly name: string }[];
     };
   };
@@ -67,12 +67,14 @@ export interface MeetingActions {
       readonly public: boolean;
     };
   };
-  /** Takes the place of what the member judged before; no values at all withdraw it. */
+  /** A rating takes the place of the member's last one; no values at all withdraw it. */
   'rating-set': {
     in: RatedTarget & {
-      /** By criterion, 1 to 5. */
+      /** Stars by criterion, 1 to 5. */
       readonly values: Readonly<Record<string, number>>;
-      /** The stars that the author had in view: those that they left stay as another device has set them since. */
+      /**
+       * The stars that the author had in view: those that they left alone stay as another device has set them since.
+       */
       readonly before?: Readonly<Record<string, number>>;
       readonly review?: Omit<WrittenReview, 'id'>;
       /**

@@ -7,7 +7,7 @@ const MENTION = /(@[A-Za-z\d][\w.-]{1,22}\w)/;
 /** Other words and mentions by turns, the first and the last being words. */
 export const splitMentions = (words: string): string[] => words.split(MENTION);
 
-/** Each name once, as it is written first. An address with an "@" in it is somebody's page elsewhere. */
+/** Each mentioned name once, as it is written first. An address with an "@" in it is somebody's page elsewhere. */
 export function mentionsIn(text: string): string[] {
   let words = text;
   for (const { address } of addressesIn(text)) words = words.replace(address, ' ');

@@ -3,13 +3,13 @@
 /** What an app makes of a picture before it goes into a profile: its longest side. */
 export const LONGEST_SIDE = { avatar: 600, cover: 2048, post: 2048 } as const;
 
-/** All of its pixels. Phones take photos of 200 million. */
+/** How many pixels a picture may have in all. Phones take photos of 200 million. */
 export const MOST_PIXELS = 210_000_000;
 
-/** Above it, a picture is drawn only once somebody opens it. */
+/** A picture with more pixels is drawn only once somebody opens it. */
 const DRAWN_PIXELS = 25_000_000;
 
-/** The server tells it with each picture that it hands out. */
+/** The header in which the server tells a picture's pixels, with each one that it hands out. */
 export const PIXELS_HEADER = 'picture-pixels';
 
 export const isDrawnAtOnce = (pixels: number): boolean => !(pixels > DRAWN_PIXELS);

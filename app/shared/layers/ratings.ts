@@ -9,7 +9,7 @@ export interface Criterion {
   readonly help: Text;
 }
 
-/** By kind; their keys stay as they are for good. Profile posts are judged as posts are. */
+/** The keys of all criteria stay as they are for good. Profile posts are judged as posts are. */
 const POST: Readonly<Record<string, Criterion>> = {
   helpful: { label: 'Hilfreich', help: 'Bringt der Beitrag einen Mehrwert?' },
   clear: { label: 'Verständlich', help: 'Ist der Beitrag klar formuliert?' },
@@ -42,7 +42,7 @@ export interface RatedCriterion extends Criterion {
 }
 
 export interface RatingSummary {
-  /** People: each counts once, with the mean of what they judged. */
+  /** How many people have judged: each counts once, with the mean of what they judged. */
   readonly count: number;
   readonly average: number;
   readonly dimensions: readonly RatedCriterion[];

@@ -13,7 +13,7 @@ export interface LayerIdentity {
   readonly host: string;
 }
 
-/** Never part of a layer's address, whatever the privacy policy says in later versions. */
+/** Parameters that are never part of a layer's address, whatever the privacy policy says in later versions. */
 const SECRET_KEYS = new Set(
   (
     'access_token refresh_token id_token token auth authorization password passwd ' +

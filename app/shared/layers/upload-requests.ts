@@ -12,7 +12,7 @@ export interface DroppedFile {
 interface UploadText {
   /** 32 hexadecimal digits: sent again with the same ones, an upload is stored once. */
   readonly requestId?: string;
-  /** Of a gallery item; else the file's name, up to 180 characters. */
+  /** The title of a gallery item; else the file's name, up to 180 characters. */
   readonly title?: string;
   readonly body?: string;
   readonly kind?: string;
@@ -20,12 +20,15 @@ interface UploadText {
   readonly dropFile?: DroppedFile;
 }
 
-/** What it is for shows in the fields that are there. */
+/** What a file is for shows in the fields that are there. */
 export type UploadRequest = UploadText &
   (
     | {
         readonly layer: string;
-        /** The post that it is meant for: it stays private until that is published. Without it, a gallery item. */
+        /**
+         * The post that the file is meant for: it stays private until that is published. Without a draft, it becomes a
+         * gallery item.
+         */
         readonly draftId?: string;
       }
     | { readonly conversation: string }
@@ -42,7 +45,7 @@ export interface VoiceRequest {
 
 export interface AttachmentRequest {
   readonly id: string;
-  /** To offer in the dialog. */
+  /** The name that the dialog offers. */
   readonly name?: string;
 }
 

@@ -1,14 +1,14 @@
 // What can be asked of the Second Layer by people who publish there. `submission.ts` has the limits.
 import type { Traits } from '../action-traits.ts';
 
-/** Sent again with the same `requestId`, it is published once. */
+/** A post that is sent again with the same `requestId` is published once. */
 export interface Submission {
   readonly layer: string;
   readonly title: string;
   readonly body: string;
   /** Counts for reviews alone. */
   readonly rating: number;
-  /** Of an edited post, an empty one removes it. */
+  /** An empty one removes the quote of an edited post. */
   readonly quote?: string;
   readonly requestId: string;
   readonly draftId: string;
@@ -20,11 +20,11 @@ export interface Submission {
 
 export interface ItemChange extends Submission {
   readonly id: string;
-  /** Its `edited`, as far as its author knows: refused with 409 if it has changed since. */
+  /** The item's `edited`, as far as its author knows: if it has changed since, the edit is refused with 409. */
   readonly since?: number;
 }
 
-/** The item. `repeated`: it was carried out before, and nothing has changed now. */
+/** Names the item. `repeated` says that the request was carried out before, and nothing has changed now. */
 export interface PublishedItem {
   readonly id: string;
   readonly repeated?: true;
@@ -33,7 +33,7 @@ export interface PublishedItem {
 export interface WritingActions {
   publish: { in: Submission & { readonly type: 'post' }; out: PublishedItem };
   edit: { in: ItemChange; out: PublishedItem };
-  /** With its comments and files. */
+  /** Deletes an item with its comments and files. */
   delete: { in: { readonly id: string }; out: object };
   'draft-media-discard': { in: { readonly draftId: string; readonly files: readonly string[] }; out: object };
 }

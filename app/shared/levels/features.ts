@@ -35,7 +35,7 @@ export const featureOf = (id: FeatureId): LevelFeature => {
   return { label, minimum };
 };
 
-/** By colour group, then by function. */
+/** What is open, by colour group, then by function. */
 export type LevelMatrix = Readonly<Record<string, Readonly<Record<string, boolean>>>>;
 export interface LevelAccess {
   readonly enabled: boolean;
@@ -50,6 +50,6 @@ export const PROPOSAL: LevelMatrix = Object.fromEntries(
 );
 export const OPEN: LevelAccess = { enabled: false, matrix: PROPOSAL };
 
-/** The one place that decides it. Without an account, the level is 0. */
+/** The one place that decides whether somebody may use a function. Without an account, the level is 0. */
 export const mayUse = ({ enabled, matrix }: LevelAccess, level: number, feature: FeatureId): boolean =>
   !enabled || matrix[groupOf(level).id]?.[feature] !== false;

@@ -11,15 +11,18 @@ export const LEARNING_PROGRAMS = {
 
 export interface LevelActions {
   'xp-state': { in: object; out: XpState };
-  /** Changes those that are given. `since`: the `versionOf` the settings that a list was made from, as with a profile. */
+  /**
+   * Changes the settings that are given. `since` is the `versionOf` the settings that a list was made from, as with a
+   * profile.
+   */
   'xp-save': {
     in: Partial<Omit<LevelSettings, 'title'>> & { readonly title?: number; readonly since?: string };
     out: object;
   };
-  /** The member knows of this level, and of all below it. */
+  /** Notes that the member knows of this level, and of all below it. */
   'xp-seen': { in: { readonly level: number }; out: object };
   'learning-status': { in: object; out: { readonly learning: Readonly<Record<string, readonly string[]>> } };
-  /** Sent again, it is still there. */
+  /** A step that is sent again stays complete. */
   'learning-complete': { in: { readonly program: string; readonly step: string }; out: { readonly saved: true } };
 }
 

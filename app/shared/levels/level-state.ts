@@ -33,7 +33,7 @@ export interface ShowcasePlace {
   readonly audience: Audience;
 }
 
-/** On a profile, as far as its reader may see it. */
+/** What a profile shows of its member's rise, as far as the reader may see it. */
 export interface Rewards {
   /** The name of a level that the member chose; without one, the own level tells enough. */
   readonly title?: string;
@@ -41,7 +41,7 @@ export interface Rewards {
 }
 
 export interface LevelSettings {
-  /** Nothing: it rises with the member. */
+  /** The level whose name the member chose. Null rises with the member. */
   readonly title: number | null;
   readonly mail: boolean;
   readonly publicMilestones: boolean;
@@ -77,7 +77,7 @@ export interface LevelGuide {
   readonly workActivityRules: readonly PointsRule[];
 }
 
-/** On a profile. Without an account, its guide tells how to begin. */
+/** The level on a profile. Without an account, its guide tells how to begin. */
 export interface LevelProgress extends LevelStanding {
   readonly guide?: LevelGuide;
 }
@@ -85,14 +85,17 @@ export interface LevelProgress extends LevelStanding {
 export interface XpState extends LevelGuide {
   readonly settings: LevelSettings;
   readonly benefits: LevelBenefits;
-  /** Reached, and not confirmed yet. */
+  /** The levels that were reached, and aren't confirmed yet. */
   readonly pending: readonly number[];
   readonly workRules: boolean;
   /** Times are Unix seconds. */
   readonly work: readonly { readonly created: number; readonly points: number; readonly note: string }[];
 }
 
-/** In the order in which people read them. Those that levels may lock are named, all others have their words. */
+/**
+ * All functions in the order in which people read them. Those that levels may lock are named, all others have their
+ * words.
+ */
 const ROADMAP: readonly (FeatureId | { readonly label: Text; readonly reached?: keyof LevelBenefits })[] = [
   { label: 'Lesen, suchen und Profile ansehen' },
   'page-chats',

@@ -44,13 +44,13 @@ export const LEVEL_GROUPS: readonly LevelGroup[] = [
   { id: 'gold', name: 'Gold', from: 20, to: 20, color: '#d6a326' },
 ];
 
-/** How many of each a member may fill. */
+/** How many collections and showcase places a member may fill. */
 export interface LevelBenefits {
   readonly collections: number;
   readonly showcase: number;
 }
 
-/** What shows at a face. */
+/** What shows of a level at somebody's face. */
 export interface LevelMark {
   readonly level: number;
   /** In German, as all that the server calls by name. */

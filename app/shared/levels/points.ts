@@ -3,10 +3,10 @@ import type { Text } from '../texts/sources.ts';
 
 export interface PointsRule {
   readonly kind: string;
-  /** In German. That of a rating has two parts. */
+  /** A German text. The label of a rating has two parts. */
   readonly label: string;
   readonly points: number;
-  /** It doesn't count yet. */
+  /** The kind earns nothing yet. */
   readonly status?: 'prepared';
 }
 
@@ -21,7 +21,7 @@ export interface PointsKind extends PointsRule {
 
 export type Weights = Readonly<Record<string, number>>;
 
-/** With the points that each begins with. */
+/** Kinds with their labels, and with the points that each begins with. */
 type LabelsWithPoints = Readonly<Record<string, readonly [label: Text, points: number]>>;
 type Prepared = Readonly<Record<string, Text>>;
 
@@ -46,7 +46,7 @@ const EACH: LabelsWithPoints = {
   friendship: ['Freundschaft annehmen', 10],
   favourite: ['Favorit hinzufügen', 2],
 };
-/** Each proven by the console's log. */
+/** The console's log proves each of these. */
 const WORK: LabelsWithPoints = {
   moderation: ['Nachweisbare Moderationsentscheidung', 0],
   feedback: ['Bearbeiteter Feedbackvorgang', 0],
@@ -103,7 +103,7 @@ export const POINTS_KINDS: readonly PointsKind[] = [
 
 export const FIRST_WEIGHTS: Weights = Object.fromEntries(POINTS_KINDS.map(({ kind, points }) => [kind, points]));
 
-/** Those of work apart from all others. */
+/** All rules with these weights; those of work stand apart from all others. */
 export function rulesWith(weights: Weights): Readonly<Record<'rules' | 'work', readonly PointsRule[]>> {
   const rule = ({ kind, label, points, status }: PointsKind): PointsRule => ({
     kind,

@@ -18,10 +18,10 @@ export type InstitutionColor = keyof typeof INSTITUTION_COLORS;
 
 export const INSTITUTION_NAME_LENGTH = 120;
 export const MOST_EMPLOYEES = 1_000_000_000;
-/** Of each page in the list of representatives. */
+/** How many representatives one page of their list has. */
 export const MEMBER_PAGE = 25;
 
-/** Said to all who speak for it. */
+/** What all people read who speak for a suspended institution. */
 export const SUSPENDED =
   'Die Betreiber haben diese Institution vorübergehend gesperrt: Sie steht bei keinem Namen und kann niemanden einladen.' satisfies Text;
 
@@ -32,7 +32,7 @@ export interface InstitutionFacts {
   readonly color: InstitutionColor;
 }
 
-/** Anyone who enters them confirms each time that they may. */
+/** Anyone who enters the facts of an institution confirms each time that they may. */
 export interface InstitutionEntry extends InstitutionFacts {
   readonly authorized: true;
 }
@@ -49,10 +49,10 @@ export interface Institution extends InstitutionFacts {
   readonly public: { readonly verificationLabel: string };
   /** Operators have shut it out for a while. */
   readonly suspended?: true;
-  /** The reader's own. */
+  /** Whether the reader speaks for it, or has yet to accept. */
   readonly membershipStatus: Representative['status'];
   readonly canManage: boolean;
-  /** One page, for those who manage it. */
+  /** One page of its representatives, for those who manage it. */
   readonly members: readonly Representative[];
   readonly memberOffset: number;
   readonly membersMore: boolean;

@@ -28,7 +28,7 @@ export interface InvoiceRecord {
   readonly net?: number;
   readonly tax?: number;
   readonly gross?: number;
-  /** Hundredths of a percent. */
+  /** The tax rate, in hundredths of a percent. */
   readonly vat_bps?: number;
   readonly currency?: string;
   readonly seller?: InvoiceParty;

@@ -2,7 +2,7 @@
 import type { Traits } from '../action-traits.ts';
 import type { InvoiceParty, InvoiceRecord } from './invoices.ts';
 
-/** Cents a month. */
+/** What a membership costs, in cents a month. */
 export const MEMBERSHIP_PRICE = 138;
 export const INSTITUTION_PRICE = 100;
 
@@ -31,20 +31,20 @@ interface Seats {
   readonly includedSeats?: number;
 }
 
-/** Another server may leave out any of it. */
+/** How a membership stands. Another server may leave out any of it. */
 export interface MembershipStatus {
   readonly membership?: {
     readonly identity?: { readonly status?: string };
     readonly subscription?: {
       readonly id?: string;
       readonly status?: string;
-      /** It was cancelled, and lasts as long as it is paid. */
+      /** The contract was cancelled, and lasts as long as it is paid. */
       readonly cancelAtPeriodEnd?: boolean;
       readonly paidUntil?: number;
     };
-    /** Identity confirmed, and paid. */
+    /** The member's identity is confirmed, and the membership paid. */
     readonly verified?: boolean;
-    /** It can be ordered now. */
+    /** The membership can be ordered now. */
     readonly ready?: boolean;
     readonly priceCents?: number;
     readonly currency?: string;
@@ -59,20 +59,20 @@ export interface MembershipStatus {
   readonly organization?: { readonly name?: string; readonly seats?: Seats };
 }
 
-/** Whose: the member's own without any of it. */
+/** Says whose membership is meant: without any field, the member's own. */
 export interface PlanOf {
   readonly kind?: 'personal' | 'organization';
   readonly organizationId?: string;
 }
 
-/** Where the provider goes on. It never says that anything is confirmed: only the status does. */
+/** The provider's page on which it goes on. That never says that anything is confirmed: only the status does. */
 interface AtProvider {
   readonly url?: string;
 }
 
 export interface MembershipActions {
   'membership-status': { in: PlanOf; out: MembershipStatus };
-  /** `manual` asks people to look; the other leads to the provider. */
+  /** `manual` asks people of ours to look; `stripe` leads to the provider. */
   'membership-identity-start': { in: { readonly provider: 'stripe' | 'manual' }; out: AtProvider };
   'membership-checkout': {
     in: PlanOf & {

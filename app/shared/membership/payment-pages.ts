@@ -14,7 +14,7 @@ const HOSTS: readonly string[] = [
   PAYPAL_TEST_HOST,
 ];
 
-/** The address in its normal form, or a refusal. */
+/** Such an address in its normal form; any other is refused. */
 export function safeCheckout(address: unknown): string {
   const url = typeof address === 'string' ? URL.parse(address) : null;
   if (url?.protocol === 'https:' && !url.username && !url.password && !url.port && HOSTS.includes(url.hostname)) {

@@ -7,7 +7,7 @@ import type { MediaFile } from '../layers/layer-contents.ts';
 import { PUBLIC_KINDS, type PublicKind, partOf, rightTo } from './public-parts.ts';
 import type { ReportCategory } from './report-reasons.ts';
 
-/** Characters, without the blanks around them. */
+/** How many characters the details of a report may have, without the blanks around them. */
 export const REPORT_DETAILS = { least: 10, most: 2000 } as const;
 
 /** What the app's own windows list, page by page. */
@@ -20,7 +20,7 @@ export const MODERATION_KINDS = [
   'profile-media',
 ] as const;
 export type ModerationKind = (typeof MODERATION_KINDS)[number];
-/** So many items `moderation-list` gives at once. */
+/** How many items `moderation-list` gives at once. */
 export const MODERATION_PAGE = 25;
 
 /** The Control Room also lists several kinds at once: each thing keeps its own, and stands there once. */
@@ -28,7 +28,7 @@ export const PUBLIC_VIEWS = ['all', 'image', 'video', ...PUBLIC_KINDS] as const;
 export type PublicView = (typeof PUBLIC_VIEWS)[number];
 export const SEARCH_LENGTH = 120;
 
-/** As far as the role tells. */
+/** Whether a role by itself allows somebody to remove such a thing. */
 export const mayRemove = (role: Role, kind: ModerationKind, type?: string): boolean =>
   isAtLeast(role, rightTo(partOf(kind, type)) === undefined ? 'moderator' : 'admin');
 
@@ -51,13 +51,13 @@ export interface PublicItem extends ModerationItem {
   readonly kind: PublicKind;
   readonly body: string;
   readonly bodyTruncated: boolean;
-  /** Guests have none. */
+  /** Missing where a guest wrote it. */
   readonly publicAuthor?: { readonly id: string; readonly displayName: string; readonly username: string };
   /** Where it was published. */
   readonly context?: string;
   readonly url?: string;
   readonly ratings?: readonly { readonly label: string; readonly stars: number }[];
-  /** 20 at most. */
+  /** The first files, 20 at most. */
   readonly files?: readonly MediaFile[];
   readonly moreFiles?: boolean;
   readonly deletion?: { readonly ready: boolean; readonly reason: string };
@@ -65,10 +65,10 @@ export interface PublicItem extends ModerationItem {
 
 export interface PublicPage extends ModerationPage {
   readonly items: readonly PublicItem[];
-  /** What comes after the last item; null where nothing does. */
+  /** Leads to what comes after the last item; null where nothing does. */
   readonly nextCursor: string | null;
   readonly allowedKinds: readonly PublicView[];
-  /** An isolated copy of the service. */
+  /** The list comes from an isolated copy of the service. */
   readonly preview?: boolean;
   readonly chatModeration: { readonly ready: boolean; readonly reason: string };
   /** What went wrong with this list. */
@@ -83,10 +83,10 @@ interface Apps {
 interface Report {
   readonly category: ReportCategory;
   readonly details: string;
-  /** Sent again with the same one, it gets its first answer. */
+  /** A report that is sent again with the same id gets its first answer. */
   readonly requestId: string;
 }
-/** The same account reported the same thing before. */
+/** A `duplicate` is what the same account has reported before. */
 interface ReportReply {
   readonly duplicate?: true;
 }
@@ -114,11 +114,11 @@ export interface ModerationActions {
       readonly hostFreeBytes: number | null;
     };
   };
-  /** Of the last minute. */
+  /** Counts the apps that were there in the last minute. */
   'moderation-apps': { in: object; out: Apps & { readonly checkedAt: number } };
   /**
-   * Public things, the newest first, 25 a page. The app's windows ask by `offset`, also for the ratings of one thing. The
-   * Control Room asks by `cursor` and for more kinds, or for a single thing, and gets a `PublicPage`.
+   * Lists public things, the newest first, 25 a page. The app's windows ask by `offset`, also for the ratings of one
+   * thing. The Control Room asks by `cursor` and for more kinds, or for a single thing, and gets a `PublicPage`.
    */
   'moderation-list': {
     in:
@@ -132,14 +132,14 @@ export interface ModerationActions {
       | { readonly kind: PublicView; readonly id: string };
     out: ModerationPage | PublicPage;
   };
-  /** Gone for everybody, with its comments and files. */
+  /** Deletes a thing for everybody, with its comments and files. */
   'moderation-delete': {
     in: { readonly kind: PublicKind; readonly id: string; readonly room?: string };
     out: { readonly deleted: true };
   };
 }
 
-/** The app's own windows ask, too, where nobody can show a second factor. */
+/** These are `locked` since the app's own windows ask, too, where nobody can show a second factor. */
 const moderation = (label: string) =>
   ({ for: 'operator', from: 'moderator', label, category: 'moderation', locked: true }) as const;
 

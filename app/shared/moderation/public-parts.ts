@@ -1,7 +1,7 @@
 // What stands in public, and who looks after it. Lists, reports, copies, deletion and restoring all ask here.
 import type { ContentType } from '../layers/layer-contents.ts';
 
-/** Named by its kind and id, each of them can be taken away for everybody. */
+/** Each of these can be taken away for everybody, by its kind and id. */
 export const PUBLIC_KINDS = [
   'content',
   'comment',
@@ -13,7 +13,7 @@ export const PUBLIC_KINDS = [
 ] as const;
 export type PublicKind = (typeof PUBLIC_KINDS)[number];
 
-/** Of what stands in a Second Layer, its type counts. People and pages can only be reported. */
+/** Things in a Second Layer count by their type. People and pages can only be reported. */
 export type PublicPart = Exclude<PublicKind, 'content'> | ContentType | 'user' | 'layer';
 
 export const partOf = (kind: PublicKind, type: string = 'post'): PublicPart =>

@@ -5,20 +5,20 @@ import type { PublicKind } from './public-parts.ts';
 
 export interface CalledThing {
   readonly kind: PublicKind | ShareKind;
-  /** Its own; of comments and stars, that of the thing which they are about. */
+  /** The thing's own title; for comments and stars, that of the thing which they are about. */
   readonly title: string;
-  /** Of one rating: their mean. */
+  /** The mean of one rating's stars. */
   readonly stars?: number | undefined;
-  /** Of a chat message: the page that it is about. */
+  /** The page that a chat message is about. */
   readonly url?: string | undefined;
   readonly isForAll?: boolean;
-  /** Of a comment on somebody's profile: their username. */
+  /** The name of the person on whose profile a comment stands. */
   readonly whose?: string | undefined;
 }
 
 const withTitle = (what: string, title: string) => (title ? `${what} „${title}“` : '');
 
-/** Empty where it has no name: then it is called by what it is. */
+/** What a thing is called. Empty where it has no name: then it is called by what it is. */
 export function nameOfThing({ kind, title, stars, url = '', isForAll = false, whose }: CalledThing): string {
   if (kind === 'chat')
     return isForAll ? 'Alle-Chat' : ['Webseiten-Chat', URL.parse(url)?.hostname].filter(Boolean).join(' · ');

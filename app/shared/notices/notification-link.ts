@@ -7,7 +7,7 @@ export interface NotificationTarget {
   readonly type: (typeof TYPES)[number];
   readonly id: string;
   readonly item: string;
-  /** What of a layer's item. */
+  /** The comment that is meant, below a layer's item. */
   readonly comment?: string;
   /** The account that the notification belongs to. */
   readonly owner: string;
@@ -35,7 +35,7 @@ export function parseNotificationLink(raw: unknown): NotificationTarget | null {
   return { type: targetType, id, item, owner, ...(comment ? { comment } : {}) };
 }
 
-/** Nothing when the target could not be found again by its link. */
+/** The link to a target, or nothing when the target could not be found again by it. */
 export function notificationLink(target: Partial<NotificationTarget>): string | null {
   const parameters = new URLSearchParams();
   for (const [key, value] of Object.entries({ type: '', id: '', item: '', owner: '', ...target })) {

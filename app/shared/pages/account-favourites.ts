@@ -12,7 +12,7 @@ export interface AccountFavorite {
   readonly layer?: string;
 }
 
-/** By this form favourites are compared. The empty text for what is no web address. */
+/** The form in which favourites are compared. Empty for what is no web address. */
 export function comparedAddress(kind: FavouriteKind, address: string): string {
   const url = URL.parse(address);
   if (!url || !/^https?:$/.test(url.protocol)) return '';

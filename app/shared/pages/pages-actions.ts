@@ -6,18 +6,18 @@ import type { SavedPagesDocument } from './saved-pages.ts';
 
 export interface StoredPages {
   readonly document: SavedPagesDocument;
-  /** Another one after every save. */
+  /** Changes with every save. */
   readonly revision: string;
 }
 
 export interface PagesActions {
   'saved-pages': { in: object; out: StoredPages };
-  /** Refused with 409 unless it is based on what is stored. */
+  /** A document is refused with 409 unless it is based on the stored one. */
   'saved-pages-save': {
     in: { readonly document: SavedPagesDocument; readonly expectedRevision: string };
     out: StoredPages;
   };
-  /** The newest first. */
+  /** The newest favourite comes first. */
   favorites: { in: object; out: { readonly items: readonly AccountFavorite[] } };
   'favorite-set': {
     in: { readonly kind: FavouriteKind; readonly url: string; readonly title: string; readonly value: boolean };

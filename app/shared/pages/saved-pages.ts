@@ -16,13 +16,13 @@ export interface SavedPage {
   readonly url: string;
   readonly title: string;
   readonly folder: string;
-  /** It stays without a favourite or an open page behind it. */
+  /** The page stays without a favourite or an open page behind it. */
   readonly manual: boolean;
 }
 
 export interface SavedPagesDocument<Item = SavedPage> {
   readonly schema: 1;
-  /** The two fixed ones first. */
+  /** The two fixed folders come first. */
   readonly folders: readonly SavedFolder[];
   readonly items: readonly Item[];
   /** Addresses that stay away, whatever favourite or page has them. The newest last. */
@@ -41,10 +41,10 @@ export type SavedPagesView = SavedPagesDocument<SavedPageView>;
 
 /** A favourite, or a page that was added by hand. */
 export interface SavedPageSource extends Partial<Behind> {
-  /** As it is shown. */
+  /** The address as it is shown. */
   readonly url: string;
   readonly title?: string;
-  /** As it was saved. */
+  /** The address as it was saved. */
   readonly originalUrl?: string;
   readonly originalTitle?: string;
   readonly id?: string;
@@ -65,11 +65,11 @@ const OWN_NETWORK = /^(?:localhost|127\.|0\.|10\.|192\.168\.|169\.254\.)/;
 
 const savable = (host: string) => host.includes('.') && !OWN_NETWORK.test(host);
 
-/** All its forms become one, and that one stays what it is. Empty for what can't be saved. */
+/** The one form that all forms of an address become; it stays what it is. Empty for what can't be saved. */
 const normalAddress = remember((address: string): string => {
   const url = URL.parse(address);
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password || !savable(url.hostname)) return '';
-  // First the scheme: a port may be the usual one of the new scheme.
+  // The scheme changes first: a port may be the usual one of the new scheme.
   url.protocol = 'https:';
   url.hostname = url.hostname.replace(/^(?:www\.)+(?=[^.]+\.)/, '');
   url.hash = '';
@@ -196,7 +196,7 @@ export interface SavedPagesModel {
   addFolder(document: unknown, name: unknown, id: unknown): SavedPagesDocument;
 }
 
-/** Failures say it in the language of the page. */
+/** `t` puts what failures say into the language of the page. */
 export function createSavedPagesModel(t: (text: Text) => string = (text) => text): SavedPagesModel {
   return Object.freeze({
     url,

@@ -19,20 +19,20 @@ interface ResultPage<Item> {
   readonly more: boolean;
 }
 
-/** One of the three. */
+/** Names a person by one of these three. */
 export interface ProfileTarget {
   readonly self?: boolean;
   readonly user?: string;
-  /** In any case. */
+  /** Small letters and capitals count the same. */
   readonly username?: string;
 }
 
-/** A page of somebody's. */
+/** Asks for one page of a list on somebody's profile. */
 interface ListOf {
   readonly user: string;
-  /** How many were given before. */
+  /** How many entries were given before. */
   readonly offset: number;
-  /** Exactly what a stranger gets. */
+  /** Asks for exactly what a stranger gets. */
   readonly preview?: boolean;
 }
 
@@ -60,36 +60,42 @@ export interface PeopleActions {
     in: ProfileTarget & { readonly preview?: boolean };
     out: { readonly profile: ProfileRecord };
   };
-  /** The newest first, 20 a page. With `item` the first page reaches down to that post. */
+  /** The newest posts come first, 20 a page. With `item` the first page reaches down to that post. */
   'profile-posts': {
     in: ListOf & { readonly media?: 'image' | 'video' | ''; readonly item?: string };
     out: ResultPage<ProfilePost>;
   };
-  /** By name, 50 a page. */
+  /** Friends come in the order of their names, 50 a page. */
   'profile-friends': { in: ListOf; out: ResultPage<Person> & { readonly private?: true } };
-  /** The newest first, 50 a page. */
+  /** The newest contributions come first, 50 a page. */
   'profile-contributions': { in: ListOf; out: ResultPage<ProfileContribution> };
-  /** All of it, or nothing. `since`: the `versionOf` the settings that it was made from, refused with 409 if they changed. */
+  /**
+   * Saves all settings, or none. `since` is the `versionOf` the settings that they were made from: if those have
+   * changed, it is refused with 409.
+   */
   'profile-save': { in: { readonly profile: ProfileSettings; readonly since?: string }; out: object };
 
   /**
-   * Sent again with the same `requestId`, a new one is there once, as it was sent last. Without one, the same text and
-   * files within two minutes are the same post.
+   * A new post that is sent again with the same `requestId` is there once, as it was sent last. Without one, the same
+   * text and files within two minutes are the same post.
    */
   'profile-post-save': {
     in: {
-      /** Of the post that changes. */
+      /** The post that changes; a new one has no id yet. */
       readonly id?: string;
       readonly body: string;
       readonly audience: Audience;
       readonly files: readonly string[];
       readonly requestId?: string;
-      /** The `versionOf` its audience, text and files that the author had in view: refused with 409 if they changed. */
+      /**
+       * The `versionOf` the audience, text and files that the author had in view: if they have changed, it is refused
+       * with 409.
+       */
       readonly since?: string;
     };
     out: { readonly id: string };
   };
-  /** With its comments and files. */
+  /** Deletes a post with its comments and files. */
   'profile-post-delete': { in: { readonly id: string }; out: object };
   /** Shares in the own timeline what everybody may see. Sent again, it is there once, as a post is. */
   'profile-share': {
@@ -103,27 +109,30 @@ export interface PeopleActions {
     out: { readonly id: string };
   };
 
-  /** The oldest first, 50 a page. */
+  /** The oldest comments come first, 50 a page. */
   'profile-comments': {
     in: { readonly post: string; readonly offset: number; readonly preview?: boolean };
     out: ResultPage<ProfileComment>;
   };
-  /** Sent again, it is there once, as in a Second Layer's discussions. */
+  /** A comment that is sent again is there once, as in a Second Layer's discussions. */
   'profile-comment': {
     in: { readonly post: string; readonly body: string; readonly asModerator: boolean; readonly requestId?: string };
     out: { readonly id: string };
   };
   'profile-comment-edit': {
-    /** `since` as in a Second Layer's discussions. */
+    /** `since` means the same as in a Second Layer's discussions. */
     in: { readonly id: string; readonly body: string; readonly since?: string };
     out: object;
   };
   'profile-comment-delete': { in: { readonly id: string }; out: object };
 
-  /** First those who asked the member, then those whom the member asked, then the friends; each by name, 50 a page. */
+  /**
+   * People who asked the member come first, then those whom the member asked, then the friends; each by name, 50 a
+   * page.
+   */
   friendships: { in: { readonly offset: number }; out: ResultPage<Friendship> };
   friendship: { in: { readonly user: string; readonly operation: FriendshipOperation }; out: object };
-  /** Those who let others see them: at most 100. */
+  /** Friends who let others see that they are online: at most 100. */
   'friends-online': { in: object; out: ResultPage<OnlineFriend> };
 
   'release-mail-get': { in: object; out: { readonly enabled: boolean } };

@@ -6,16 +6,16 @@ import type { RatingSummary } from '../layers/ratings.ts';
 import type { LevelProgress, Rewards } from '../levels/level-state.ts';
 import type { PersonBadges } from '../membership/badges.ts';
 
-/** In the order in which they are offered. */
+/** The audiences in the order in which they are offered. */
 export const AUDIENCES = ['public', 'friends', 'private'] as const;
 export type Audience = (typeof AUDIENCES)[number];
 export const CONSENTS = ['everyone', 'friends', 'nobody'] as const;
 export type ConsentOf = (typeof CONSENTS)[number];
 
-/** Whose names come from the account: nobody writes them here. */
+/** What people write on their profile. Their display name comes from the account instead. */
 export type ProfileField = Exclude<ProfileFact, 'displayName'>;
 
-/** The most characters of each, as a text field counts them; in the order of the editor. */
+/** How many characters each field may have, as a text field counts them; in the order of the editor. */
 export const FIELD_LENGTHS: Readonly<Record<ProfileField, number>> = {
   bio: 2000,
   firstName: 150,
@@ -53,7 +53,7 @@ export interface ProfileSettings {
   readonly fields: Readonly<Record<ProfileField, string>>;
   readonly contacts: readonly (ProfileContact & { readonly audience: Audience })[];
   readonly visibility: Readonly<Record<ProfileField, Audience>>;
-  /** Files, or empty. */
+  /** Both pictures are files, or empty. */
   readonly avatar: string;
   readonly cover: string;
   readonly friendsVisibility: Audience;
@@ -65,7 +65,7 @@ export interface ProfileSettings {
 /** What the reader is to somebody: `incoming` was asked, `outgoing` did ask. */
 export type Relationship = 'friends' | 'incoming' | 'outgoing' | 'blocked' | '';
 
-/** Of a blocked one there is no more than this, with no fields. */
+/** All that there is of a profile when one of the two has blocked the other. */
 export interface BlockedProfile {
   readonly id: string;
   readonly username: string;
@@ -77,25 +77,25 @@ export interface BlockedProfile {
 export interface OpenProfile extends PersonBadges {
   readonly id: string;
   readonly username: string;
-  /** The reader's own, also when shown as others see it. */
+  /** The profile is the reader's own, also when shown as others see it. */
   readonly mine: boolean;
   readonly relationship: Exclude<Relationship, 'blocked'>;
   readonly blockedByMe: false;
   readonly canRequest: boolean;
   readonly canMessage: boolean;
-  /** Files, or empty. */
+  /** Both pictures are files, or empty. */
   readonly cover: string;
   readonly avatar: string;
   readonly joined: number;
-  /** Nothing where the reader may not see the friends. */
+  /** Null where the reader may not see the friends. */
   readonly friendsCount: number | null;
-  /** Those that the reader may see, and that say something. */
+  /** The fields that the reader may see, and that say something. */
   readonly fields: Readonly<Partial<Record<ProfileFact, string>>>;
   readonly contacts: readonly ProfileContact[];
   readonly stars: RatingSummary;
   readonly progress: LevelProgress;
   readonly rewards?: Rewards;
-  // On one's own, unless it is shown as others see it.
+  // These two are there on the reader's own profile, unless it is shown as others see it.
   readonly settings?: ProfileSettings;
   readonly account?: { readonly email: string };
 }
@@ -128,7 +128,7 @@ export interface ProfilePost extends PersonBadges {
   readonly author: string;
   readonly username: string;
   readonly created: number;
-  /** 0 when never. */
+  /** When it was last changed; 0 when never. */
   readonly edited: number;
   readonly audience: Audience;
   readonly body: string;

@@ -11,7 +11,7 @@ export interface CatalogueItem {
   readonly backup: boolean;
   /** Whether a profile has settings. */
   readonly settings?: boolean;
-  /** Nobody can read them, nor their last good copy: this choice begins new ones. */
+  /** Nobody can read the settings, nor their last good copy: this choice begins new ones. */
   readonly damaged?: boolean;
   /** What a backup's digest was when it was proven. */
   readonly sha256?: string;
@@ -34,7 +34,7 @@ export interface RecoveryProgress {
 export interface Recovered {
   readonly ok: true;
   readonly directory: string;
-  /** With the copies of this run, and the folders that were there before. */
+  /** Holds the copies of this run, and the folders that were there before. */
   readonly backupDirectory: string;
   readonly files: number;
   readonly bytes: number;
@@ -56,7 +56,7 @@ export type RepairAction = keyof RepairRequests;
 export interface RepairBridge {
   request<Action extends RepairAction>(value: {
     readonly action: Action;
-    /** Of the profile to go on with. */
+    /** The profile to go on with. */
     readonly id?: string;
   }): Promise<RepairRequests[Action] | RepairFailure>;
   /** Only the stage is told when nothing is counted. */

@@ -3,14 +3,14 @@ import { fieldsOf } from '../is-record.ts';
 import { isServerId } from '../server-ids.ts';
 import { type ErrorCode, isErrorCode, type OperatorMessage } from './service-messages.ts';
 
-/** In seconds: no message lives longer. */
+/** No message lives longer than these seconds. */
 const WEEK = 604_800;
 const MOST = 64;
 
 /** Times are Unix seconds. */
 export interface ConfirmedMessage {
   readonly id: string;
-  /** Until then somebody could bring it again. */
+  /** Until then, the message could come again. */
   readonly expires: number;
   /** Each window hears of the same error by itself, and gets a message of its own: until then they count as one. */
   readonly error?: { readonly code: ErrorCode; readonly until: number };
@@ -25,7 +25,7 @@ export const isConfirmed = (
       other.id === id || (errorCode !== undefined && other.error?.code === errorCode && published < other.error.until),
   );
 
-/** Nothing for what is none. */
+/** The confirmed message in a value from outside; nothing where there is none. */
 export function confirmedIn(value: unknown): ConfirmedMessage | undefined {
   const { id, expires, error } = fieldsOf(value);
   if (!isServerId(id) || typeof expires !== 'number') return undefined;
@@ -33,7 +33,7 @@ export function confirmedIn(value: unknown): ConfirmedMessage | undefined {
   return { id, expires, ...(isErrorCode(code) && typeof until === 'number' && { error: { code, until } }) };
 }
 
-/** Without those that nobody could bring again. */
+/** Adds a message, and drops those that can't come again. */
 export function withConfirmed(
   known: readonly ConfirmedMessage[],
   message: ConfirmedMessage,

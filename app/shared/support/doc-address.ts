@@ -14,7 +14,9 @@ const MAKER = `https://${MAKER_HOST}`;
 export const isSharePath = (path: string): boolean => path.startsWith('/public-share.php');
 
 export interface DocPlace {
-  /** Of the page that shows the link; nothing for the app's own windows, which have no address on the web. */
+  /**
+   * The origin of the page that shows the link; nothing for the app's own windows, which have no address on the web.
+   */
   readonly origin?: string | undefined;
   /** Where the server says that the documents lie. */
   readonly base?: string | undefined;
@@ -33,7 +35,7 @@ export function docAddress(path: unknown, { origin, base = '' }: DocPlace = {}):
   return new URL(path.slice(1), root).href;
 }
 
-/** An address that came of such a link, as the app's windows show it. */
+/** Whether an address came of such a link, as the app's windows show it. */
 export function isDocAddress(address: string): boolean {
   const url = URL.parse(address);
   if (!url) return false;

@@ -33,7 +33,7 @@ export const categoryName = (category: string): string => wordFor(CATEGORY_NAMES
 export const FEEDBACK_LENGTH = 5000;
 export const FEEDBACK_EMAIL_LENGTH = 254;
 export const SCREENSHOT_BYTES = 2_097_152;
-/** Its longest side, in pixels. */
+/** The longest side of a screenshot, in pixels. */
 export const SCREENSHOT_SIDE = 1920;
 
 export interface FeedbackReport {
@@ -43,7 +43,7 @@ export interface FeedbackReport {
   readonly email: string;
   /** The server confirms by mail that it has arrived. */
   readonly receipt: boolean;
-  /** The same when it is sent again: the server then knows it. */
+  /** Stays the same when the report is sent again: by that, the server knows it. */
   readonly requestId: string;
   readonly diagnostics: FeedbackDiagnostics;
   readonly diagnosticsConsent: boolean;

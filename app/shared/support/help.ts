@@ -8,12 +8,12 @@ export type HelpAction = (typeof HELP_ACTIONS)[number];
 export const SURFACES = ['pcapp', 'webapp', 'website'] as const;
 export type Surface = (typeof SURFACES)[number];
 
-/** By it the server knows a conversation. */
+/** The cookie by which the server knows a conversation. */
 export const HELP_COOKIE = 'tivora_help';
 export const LONGEST_QUESTION = 1200;
-/** A whole request with a recording, in characters. */
+/** How many characters a whole request with a recording may have. */
 export const LONGEST_RECORDING = 1_300_000;
-/** Two questions and their answers. */
+/** How many earlier turns go along: two questions and their answers. */
 export const HISTORY = 4;
 export const LONGEST_REMEMBERED = 1600;
 /** How many answers can be asked about at once. */
@@ -61,7 +61,7 @@ export interface HelpAnswer {
   readonly answer: string;
   readonly mode: 'ai' | 'grounded' | 'guide' | 'clarification' | 'limited';
   readonly links: readonly HelpLink[];
-  /** It counts for the moment, and is no part of the conversation. */
+  /** The answer counts for the moment, and is no part of the conversation. */
   readonly localOnly?: boolean;
   readonly communityPage?: { readonly cursor: string };
   readonly sourceWatch?: SourceWatch | null;

@@ -7,11 +7,11 @@ import { isServerId } from '../server-ids.ts';
 import type { Language } from '../texts/language.ts';
 import type { Surface } from './help.ts';
 
-/** The most urgent first. */
+/** The most urgent severity stands first. */
 export const SEVERITIES = ['critical', 'attention', 'info'] as const;
 export type Severity = (typeof SEVERITIES)[number];
 
-/** What a page reports of itself. */
+/** The errors that a page reports of itself. */
 export const ERROR_CODES = [
   'update-failed',
   'update-integrity',
@@ -43,14 +43,14 @@ export interface OperatorMessage {
   readonly expires: number;
   readonly action: MessageAction;
   readonly language?: Language;
-  /** Of automatic and local ones. */
+  /** The error behind an automatic or local message. */
   readonly errorCode?: ErrorCode;
 }
 
 export type Words = { readonly title: string; readonly body: string };
 export type WordsIn = { readonly de: Words } & { readonly [Other in Exclude<Language, 'de'>]?: Words };
 
-/** What may go out: where a language lacks a title or a text, its readers get German instead. */
+/** The words that may go out: where a language lacks a title or a text, its readers get German instead. */
 export function wholeIn({ de, ...others }: WordsIn): WordsIn {
   const whole = Object.entries(others).filter(([, { title, body }]) => title && body);
   return { de, ...Object.fromEntries(whole) };
@@ -96,7 +96,7 @@ export interface OperatorClientInfo {
 export interface OperatorEvent {
   readonly id: string;
   readonly code: ErrorCode;
-  /** It is over: only told. */
+  /** The error is over, and only mentioned. */
   readonly resolved?: true;
 }
 
@@ -108,7 +108,7 @@ export interface OperatorPollReply {
   readonly messages: readonly OperatorMessage[];
   readonly revoked: readonly string[];
   readonly settingsRevision: number;
-  /** Both are left out for pages that have them in this revision. */
+  /** `rules` and `templates` are left out for pages that have them in this revision. */
   readonly rules?: OperatorSettings['rules'];
   readonly templates?: OperatorSettings['templates'];
   readonly maxAutomaticPerHour: number;
@@ -136,12 +136,12 @@ export const SERVICE_MESSAGE_ACTIONS = {
   'operator-message-ack': { for: 'anybody' },
 } satisfies Traits<ServiceMessageActions>;
 
-/** So many does a reply bring, and a page take. */
+/** How many messages a reply brings, and a page takes. */
 export const MOST_MESSAGES = 10;
 export const MOST_EVENTS = 3;
-/** For so long, without a server, its last rules hold, and what a page made by them. */
+/** For how many seconds the last rules hold without a server, and so does what a page made by them. */
 export const RULES_HOLD = 300;
-/** Between two messages about the same error. */
+/** How many seconds lie at least between two messages about the same error. */
 export const SHORTEST_COOLDOWN = 300;
 const TITLE_LENGTH = 560;
 const BODY_LENGTH = 16_000;

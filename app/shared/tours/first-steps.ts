@@ -2,12 +2,12 @@
 // the server knows of it: `learningPending` is on its way, `learningConfirmed` has arrived.
 import { fieldsOf, isRecord, recordIn } from '../is-record.ts';
 
-/** The preference that holds it. */
+/** The preference that holds this text. */
 export const FIRST_STEPS = 'tivora-walkthrough-v2';
 
 export const AREAS = ['left', 'right', 'top', 'bottom'] as const;
 export type AreaId = (typeof AREAS)[number];
-/** Each area shows as many. */
+/** How many features each area shows. */
 export const FEATURES = 5;
 export const ALL_FEATURES = AREAS.length * FEATURES;
 
@@ -17,7 +17,7 @@ export const WELCOME_STEPS = ['welcome-guest', 'welcome-community', 'welcome-acc
 type Steps = Readonly<Record<string, readonly string[]>>;
 export type ConfirmedSteps = Readonly<Record<AreaId, readonly number[]>>;
 
-/** What is written. What is read may be anything: the functions below make sense of it. */
+/** The record as it is written. What is read may be anything: the functions below make sense of it. */
 export interface FirstSteps {
   readonly dismissed?: boolean;
   readonly deferred?: boolean;
@@ -57,7 +57,7 @@ export const countOf = (confirmed: ConfirmedSteps): number =>
 export const welcomePages = (steps: FirstSteps): readonly number[] =>
   numbersIn(steps.registrationSteps, WELCOME_STEPS.length);
 
-/** As they are written: an area and the whole are complete with their last feature. */
+/** The confirmed features as they are written: an area and the whole are complete with their last feature. */
 export function asConfirmed(confirmed: ConfirmedSteps, before: FirstSteps): FirstSteps {
   return {
     completedSteps: confirmed,
@@ -66,7 +66,7 @@ export function asConfirmed(confirmed: ConfirmedSteps, before: FirstSteps): Firs
   };
 }
 
-/** Texts by program, whatever stands there. */
+/** The lists of steps by program, whatever else stands there. */
 const stepsIn = (value: unknown): Record<string, string[]> =>
   Object.fromEntries(
     Object.entries(fieldsOf(value)).flatMap(([program, list]) =>
@@ -82,8 +82,8 @@ function union(one: unknown, other: unknown): Steps {
   return joined;
 }
 
-/** Before each write: a step waits once, and only until it has arrived. */
-export function settled(steps: FirstSteps): FirstSteps {
+/** Goes before each write: a step waits once, and only until it has arrived. */
+export function withoutArrived(steps: FirstSteps): FirstSteps {
   const arrived = stepsIn(steps.learningConfirmed);
   const waiting = Object.entries(stepsIn(steps.learningPending)).flatMap(([program, list]) => {
     const left = [...new Set(list)].filter((step) => !arrived[program]?.includes(step));
@@ -117,7 +117,7 @@ export function withGuestSteps(own: FirstSteps, guest: FirstSteps): FirstSteps {
   const [mine, theirs] = [confirmedFeatures(own), confirmedFeatures(guest)];
   const both = (area: AreaId) => numbersIn([...mine[area], ...theirs[area]], FEATURES);
   const joined = { left: both('left'), right: both('right'), top: both('top'), bottom: both('bottom') };
-  return settled({
+  return withoutArrived({
     ...own,
     ...asConfirmed(joined, own),
     registrationSteps: numbersIn([...welcomePages(own), ...welcomePages(guest)], WELCOME_STEPS.length),

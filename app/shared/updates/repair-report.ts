@@ -16,7 +16,7 @@ export type HandoffPhase = (typeof HANDOFF_PHASES)[number];
 export interface ReceiptSummary {
   readonly phase: HandoffPhase;
   readonly stage: string;
-  /** As the worker wrote it. */
+  /** The time as the worker wrote it. */
   readonly at: string;
   readonly worker: 'native-v1' | 'powershell-v1';
   readonly installerExitCode?: number;

@@ -3,7 +3,7 @@ import type { AccountRecord, AgeGroup } from '../account/account-record.ts';
 import { isRecord, recordIn } from '../is-record.ts';
 import { monthsAfter } from '../months-after.ts';
 
-/** In the order of the form. */
+/** The groups stand in the order of the form. */
 export const USAGE_GROUPS = {
   age: ['unspecified', 'under18', '18-29', '30-44', '45-59', '60plus'],
   gender: ['unspecified', 'female', 'male', 'diverse'],
@@ -14,7 +14,7 @@ export const USAGE_DIMENSIONS = Object.keys(USAGE_GROUPS) as readonly UsageDimen
 export const USAGE_AREAS = ['profile', 'layer', 'private-chat', 'website-chat', 'navigation'] as const;
 export type UsageArea = (typeof USAGE_AREAS)[number];
 
-/** Of a record as JSON. */
+/** How many characters a record may have as JSON. */
 export const USAGE_LENGTH = 512;
 export const LONGEST_MINUTE = 60;
 
@@ -28,7 +28,7 @@ export interface UsageRecord {
 
 type Groups = Readonly<Record<UsageDimension, string>>;
 
-/** As the member stored it. What isn't stated follows the account. */
+/** The choice as the member stored it. A group that isn't stated follows the account. */
 export interface UsageConsent extends Partial<Groups> {
   readonly enabled: boolean;
   readonly month?: string;
@@ -73,7 +73,7 @@ export function tenureOf(created: unknown, now: number): (typeof USAGE_GROUPS.te
   return now <= monthsAfter(since, 24) ? 'year' : 'longer';
 }
 
-/** What is stated comes first, also "unspecified". Nobody's gender is known from the account. */
+/** A group that is stated comes first, also "unspecified". Nobody's gender is known from the account. */
 export function groupsOf(consent: UsageConsent, account: AccountRecord | null, now: number): Groups {
   const age: AgeGroup = account?.usageAgeGroup ?? 'unspecified';
   return {
@@ -85,7 +85,7 @@ export function groupsOf(consent: UsageConsent, account: AccountRecord | null, n
 
 export const monthOf = (now: number): string => new Date(now).toISOString().slice(0, 7);
 
-/** The groups that this month doesn't know yet. */
+/** The groups that weren't reported yet in this month. */
 export function dueIn(consent: UsageConsent, groups: Groups, month: string): readonly UsageDimension[] {
   const last = (dimension: UsageDimension) => (consent.reported ? consent.reported[dimension] : consent.month);
   return USAGE_DIMENSIONS.filter((dimension) => groups[dimension] !== 'unspecified' && last(dimension) !== month);

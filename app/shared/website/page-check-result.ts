@@ -16,7 +16,7 @@ export interface PageCheckFailure {
   readonly code: PageCheckCode;
   readonly error: string;
   readonly status?: number;
-  /** Public but not confirmed: it may be opened in the website view. */
+  /** An address that is public but not confirmed: it may be opened in the website view. */
   readonly unconfirmedPublicUrl?: string;
 }
 
@@ -38,12 +38,12 @@ export interface ConfirmedPage {
 
 export type PageCheckResult = ConfirmedPage | PageCheckFailure;
 
-/** What a window reads of it. The web app has another host, which says more. */
+/** What a window reads of such a check. The web app has another host, which says more. */
 export interface PageAnswer {
   readonly ok: boolean;
   readonly url?: string;
   readonly error?: string;
-  /** Presents the page in a frame. */
+  /** The address that presents the page in a frame. */
   readonly frameURL?: string;
   /** The page can't be confirmed, and yet be talked about. */
   readonly discussionAvailable?: boolean;

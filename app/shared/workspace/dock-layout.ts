@@ -38,11 +38,11 @@ export function sync(workspace: WorkspaceRecord): Slots {
   return [left, right];
 }
 
-/** In a window of its own. */
+/** Whether a pane stands in a window of its own. */
 const isDetached = ({ detached }: WorkspaceRecord, kind: PaneKind) =>
   (kind === 'websites' || kind === 'inbox') && detached?.[kind] === true;
 
-/** In the dock, or in a window of its own. */
+/** Whether a pane stands in the dock, or in a window of its own. */
 export const isPlaced = (workspace: WorkspaceRecord, kind: PaneKind): boolean =>
   slots(workspace).includes(kind) || isDetached(workspace, kind);
 
@@ -50,7 +50,7 @@ export function place(workspace: WorkspaceRecord, kind: PaneKind, position: Posi
   const dock = slots(workspace);
   if (!isKind(kind)) return dock;
   const oldSlot = dock.indexOf(kind);
-  // It stays where it is, also in a window of its own.
+  // The pane stays where it is, also in a window of its own.
   const elsewhere = isDetached(workspace, kind);
   if (position === 'auto' && (oldSlot >= 0 || elsewhere)) return sync(workspace);
   if (oldSlot >= 0) dock[oldSlot] = null;
@@ -75,8 +75,8 @@ export function hasRoom(workspace: WorkspaceRecord, kind: PaneKind): boolean {
 }
 
 /**
- * The same where nobody asked for it: somebody who gave one pane the whole dock doesn't want it halved by what comes.
- * And where no pane stands, an open website shows.
+ * Whether a pane may come that nobody asked for: somebody who gave one pane the whole dock doesn't want it halved by
+ * what comes. And where no pane stands, an open website shows.
  */
 export function mayComeByItself(workspace: WorkspaceRecord, kind: PaneKind, isWebsiteOpen: boolean): boolean {
   const fillsAll = workspace.split === false && slots(workspace)[0] !== null;
@@ -94,7 +94,7 @@ export interface PagePanes {
   readonly layer?: boolean;
   readonly chat?: boolean;
   readonly fromSidebar?: boolean;
-  /** In a low window, the other place is out of sight, and nobody would see what keeps it. */
+  /** This pane makes way: in a low window, the other place is out of sight, and nobody would see what keeps it. */
   readonly givesWay?: PaneKind | undefined;
 }
 

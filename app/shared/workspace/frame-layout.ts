@@ -38,7 +38,7 @@ export interface FrameLayout {
   readonly compact: boolean;
   /** The side pane that lies over a compact window. */
   readonly drawer: Pane | undefined;
-  /** As it fits into the window of this moment. */
+  /** The pane's size as it fits into the window of this moment. */
   size(pane: Pane): number;
   isHidden(pane: Pane): boolean;
   /** What the user sees: in a compact window a side pane only as the open drawer. */
@@ -48,7 +48,7 @@ export interface FrameLayout {
   closeDrawer(): void;
   /** Shows a pane without storing it. Returns the undo. */
   preview(pane: string): () => void;
-  /** Everything as at the first start. */
+  /** Makes everything as it was at the first start. */
   reset(): void;
   store(): void;
 }
@@ -80,7 +80,7 @@ export function createFrameLayout(preferences: FrameStore, view: () => Viewport)
       return isCompact();
     },
     get drawer() {
-      // Leaving the compact width closes it for good.
+      // Leaving the compact width closes the drawer for good.
       if (!isCompact()) drawer = undefined;
       return drawer;
     },

@@ -14,7 +14,7 @@ const record = (active: LayerTarget | null, ...layerTabs: LayerTarget[]): Worksp
   layerTarget: active,
   layerTabs,
 });
-/** As somebody would tell it: the active tab in brackets, one that follows the browser with a tilde. */
+/** The tabs as somebody would tell them: the active one in brackets, one that follows the browser with a tilde. */
 const told = (workspace: WorkspaceRecord) => {
   const following = restore(workspace).map((tab) => tab.automaticFollow === true);
   return list(workspace)

@@ -20,7 +20,7 @@ export function layerOf(target: LayerTarget | null | undefined): string | undefi
 export const addressOf = (target: Pick<LayerTarget, 'page' | 'url'> | null | undefined): string | undefined =>
   target?.page?.url ?? target?.url;
 
-/** All that are open, also in windows of their own. */
+/** All targets that are open, also in windows of their own. */
 export const openTargets = ({ layerTarget, layerTabs = [], layerWindows = [] }: WorkspaceRecord): LayerTarget[] =>
   [layerTarget, ...layerTabs, ...layerWindows].filter((target) => target !== null);
 
@@ -114,7 +114,7 @@ export function openVerified(workspace: WorkspaceRecord, askedFor: LayerTarget, 
   return own;
 }
 
-/** It comes too late to take the place of what is shown by now. */
+/** Opens a layer that comes too late to take the place of what is shown by now. */
 export function openBehind(workspace: WorkspaceRecord, wanted: LayerTarget): void {
   const shown = workspace.layerTarget;
   open(workspace, wanted);
@@ -145,7 +145,7 @@ export function close(workspace: WorkspaceRecord, which: string | undefined = ke
   return true;
 }
 
-/** What a list calls it, before its layer has told more. */
+/** What a list calls a target, before its layer has told more. */
 export const nameOf = ({ page, title, url }: LayerTarget): { readonly title: string; readonly url: string } => ({
   title: page?.title || title || 'Second Layer',
   url: page?.url ?? url ?? '',

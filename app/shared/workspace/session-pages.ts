@@ -3,7 +3,7 @@ import { roomFor } from '../addresses/urls.ts';
 import { addressOf } from './layer-tabs.ts';
 import type { LayerTarget, WorkspaceRecord } from './workspace.ts';
 
-/** By page room id. */
+/** Pages by the id of their room. */
 export type Pages = { has(id: string): boolean };
 
 function pageOf(target: LayerTarget | null | undefined): string | undefined {

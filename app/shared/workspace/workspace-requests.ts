@@ -10,9 +10,9 @@ export type ChatMode = 'account' | 'guest' | 'off';
 
 /** Several changes in one request are allowed. */
 export interface WorkspaceRequest {
-  /** Closes what stands there. */
+  /** Closes the pane on this side. */
   readonly clearSlot?: 'left' | 'right';
-  /** The only one that stays. */
+  /** The only pane that stays. */
   readonly primary?: PaneKind | 'messages' | 'none';
   readonly close?: PaneKind;
   readonly privateMode?: 'only' | 'split' | 'hidden';
@@ -24,11 +24,11 @@ export interface WorkspaceRequest {
   readonly position?: Position;
   readonly layerPlacement?: 'embedded' | 'window';
   readonly detach?: Surface;
-  /** False brings it back. */
+  /** Goes with `detach`: false brings the pane back. */
   readonly enabled?: boolean;
-  /** Nothing else in the request counts then. */
+  /** The pane that was dragged out of the window. Nothing else in the request counts then. */
   readonly dragOut?: PaneKind;
-  /** Empty: none. */
+  /** An empty one chooses none. */
   readonly conversation?: string;
   readonly chatMode?: ChatMode;
 }
@@ -42,7 +42,7 @@ export interface PageRequest {
   readonly mode?: PairMode;
   /** Which of its chats: that of the page, or that of the whole website. */
   readonly scope?: 'page' | 'site';
-  /** The row of the list that was pressed. */
+  /** The row of the list that was pressed, by its browser and its tab. */
   readonly browserId?: string;
   readonly tabId?: string | number | undefined;
   /** The page that it replaces, in every pane that shows that one, whatever the mode. */
@@ -53,9 +53,9 @@ export interface PageRequest {
   readonly fromSidebar?: true;
   /** With `preservePanes`: the only pane in sight. It gives way where both places are taken. */
   readonly givesWay?: PaneKind | undefined;
-  /** When it was asked for, where that was before this request. */
+  /** The number of the wish that this request belongs to, where somebody asked for the page before. */
   readonly turn?: number | undefined;
 }
 
-/** With `content` it opens at that post. */
+/** With `content`, the layer opens at that post. */
 export type LayerRequest = Pick<LayerPage, 'url'> & Partial<LayerPage> & { readonly content?: string };

@@ -27,11 +27,11 @@ export interface LayerTarget {
   title?: string;
   page?: LayerPage;
   section?: string;
-  /** What of the item: a comment, which may stand on a later page, or one of its media. */
+  /** What to show of the item: a comment, which may stand on a later page, or one of its media. */
   comment?: string;
   commentsOffset?: number;
   media?: string;
-  /** Of a public chat. */
+  /** Which public chat is meant. */
   scope?: 'global' | 'page' | 'site';
   /** Whose stars to show. */
   rating?: { readonly kind: string; readonly target: string };
@@ -90,7 +90,7 @@ export interface WorkspaceRecord {
   lastConversation?: string;
   lastInbox?: 'global' | 'messages';
   globalOpen: boolean;
-  /** By window key. */
+  /** The windows' places, by window key. */
   windows: Record<string, SavedBounds>;
 }
 

@@ -8,7 +8,7 @@ import {
   type FirstSteps,
   firstStepsIn,
   nextToSend,
-  settled,
+  withoutArrived,
 } from '../../../shared/tours/first-steps.ts';
 
 /** In one go; the rest waits for the next occasion. */
@@ -52,7 +52,7 @@ export function createOwnSteps({ save, ask }: StepsParts): OwnSteps {
 
   async function store(by: string, change: FirstSteps | ((now: FirstSteps) => FirstSteps)): Promise<boolean> {
     if (by !== owner) return false;
-    const next = settled({ ...steps, ...(typeof change === 'function' ? change(steps) : change) });
+    const next = withoutArrived({ ...steps, ...(typeof change === 'function' ? change(steps) : change) });
     const value = JSON.stringify(next);
     const { ok } = await save({ profile: by, key: FIRST_STEPS, value }).catch(() => ({ ok: false }));
     if (by !== owner) return ok;

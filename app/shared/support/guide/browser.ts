@@ -1,4 +1,4 @@
-// What the browser has to do with it, and what others see of one's tabs.
+// What the browser has to do with Tivora, and what others see of one's tabs.
 import type { GuideSection } from './section.ts';
 
 export const BROWSER: readonly GuideSection[] = [

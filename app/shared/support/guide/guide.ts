@@ -12,7 +12,7 @@ import { START } from './start.ts';
 import { UPKEEP } from './upkeep.ts';
 import { WORKSPACE } from './workspace.ts';
 
-/** It has no steps of its own: it leads to all others by the questions that they answer. */
+/** This section has no steps of its own: it leads to all others by the questions that they answer. */
 export const QUESTIONS: GuideSection = {
   id: 'fragen',
   de: { title: 'Häufige Fragen', lead: 'Such dir aus, was dich beschäftigt.', questions: [], steps: [] },
@@ -48,7 +48,7 @@ const WRITTEN = [
   QUESTIONS,
 ];
 
-/** In the order in which one leafs through it: each topic is followed by what belongs to it. */
+/** The sections in the order in which one leafs through them: each topic is followed by what belongs to it. */
 export const GUIDE: readonly GuideSection[] = TOPICS.flatMap((topic) => [
   ...WRITTEN.filter(({ id }) => id === topic),
   ...WRITTEN.filter(({ under }) => under === topic),

@@ -6,16 +6,19 @@ import type { Language } from '../../texts/language.ts';
 
 export interface GuideWords {
   readonly title: string;
-  /** What it is good for, in a sentence or two. Answers put the reader's name before it: it begins with no other. */
+  /**
+   * What the subject is good for, in a sentence or two. Answers put the reader's name before it: it begins with no
+   * other.
+   */
   readonly lead: string;
-  /** As people ask for it: also in words that stand nowhere else in the section. */
+  /** Questions as people ask them, also in words that stand nowhere else in the section. */
   readonly questions: readonly string[];
   readonly steps: readonly string[];
   readonly notes?: readonly string[];
 }
 
 export interface GuideSection extends Readonly<Record<Language, GuideWords>> {
-  /** Links of the app, of messages and of answers lead to it: it stays. */
+  /** Links of the app, of messages and of answers lead to this id: it stays. */
   readonly id: string;
   /** The topic that it belongs to; without one, it is a topic itself. */
   readonly under?: string;

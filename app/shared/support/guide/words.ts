@@ -27,7 +27,7 @@ export const partsOf = (sentence: string, language: Language): readonly Part[] =
     return text ? [{ text }] : [];
   });
 
-/** As an answer's text: what it names is bold. */
+/** The sentence as an answer's text: what it names is bold. */
 export const inWords = (sentence: string, language: Language): string =>
   partsOf(sentence, language)
     .map(({ text, names }) => (names ? `**${text}**` : text))
