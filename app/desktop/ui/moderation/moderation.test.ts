@@ -43,7 +43,7 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
     'moderation-delete'({ action: _, ...what }) {
       deleted.push(what);
       server.items.splice(0, server.items.length, ...server.items.filter((item) => item.id !== what.id));
-      // As for somebody who presses again after a lost answer.
+      // The server answers like this to somebody who presses again after a lost answer.
       return { ok: false, status: 404, error: 'Dieser Inhalt ist nicht mehr da.' };
     },
   };
@@ -64,7 +64,7 @@ test('each role finds its buttons, takes away, and loses all of it with the firs
         count('.card footer .tidy'),
       ].join(' ');
     });
-  // At posts, reviews, pictures, and the stars of what has words.
+  // Counted are the buttons at posts, at reviews, at pictures, and at the stars of posts.
   for (const [next, seen] of [
     ['user', '0 0 0 0'],
     ['moderator', '2 0 0 0'],

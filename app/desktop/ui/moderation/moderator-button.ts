@@ -1,6 +1,6 @@
 // "⚙" at what others have published, for anyone who may take it away; nobody else gets any of it.
 //   moderatorButton('content', item, reload)
-//   moderatorTextButton('comment', comment, reload)     of what has no title, the words say which it is
+//   moderatorTextButton('comment', comment, reload)     for what has no title: its words say which it is
 //   moderatorRatingsButton('content', id, title)     the stars that people gave it, one by one
 import { html, nothing } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';

@@ -1,5 +1,5 @@
-// All that everybody can see, page by page, for anyone who may take it away; and how the server is doing. Of one thing,
-// only the stars that people gave it.
+// All that everybody can see, page by page, for anyone who may take it away; and how the server is doing. Opened for
+// one thing, it lists only the stars that people gave it.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type OpenDialog, openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -32,7 +32,7 @@ export interface RatedThing {
 }
 
 type Area = 'overview' | 'apps' | ModerationKind;
-/** With its place: after a lost answer, a button that is pressed again leads to the same page. */
+/** A page of the list with its offset, so that a button pressed again after a lost answer leads to the same page. */
 type Listed = ModerationActions['moderation-list']['out'] & { readonly offset: number };
 
 const AREAS: Readonly<Record<Area, Text>> = {
@@ -107,7 +107,7 @@ export function openPublished(rated?: RatedThing): OpenDialog {
       <button type="button" class="btn small line" @click=${() => openRemoval(kind, item, gone)}>${t('Löschen')}</button></li>`;
   }
 
-  /** To the pages before and after. */
+  /** The buttons that lead to the pages before and after. */
   function further(): unknown {
     if (!loadedPart || 'lines' in loadedPart) return nothing;
     const { area } = place;

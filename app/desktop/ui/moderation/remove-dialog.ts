@@ -7,7 +7,7 @@ import { invalidate } from '../faces/avatars.ts';
 import { askServer } from '../ground/ask-server.ts';
 import { closeWithRights } from './rights.ts';
 
-/** As much of it as is known where it stands. */
+/** What is to be deleted, with as much as is known where its button stands. */
 export type RemovableItem = Pick<ModerationItem, 'id'> & Partial<Omit<ModerationItem, 'id'>>;
 
 export function openRemoval(kind: ModerationKind, item: RemovableItem, done?: () => unknown): void {
@@ -23,7 +23,7 @@ export function openRemoval(kind: ModerationKind, item: RemovableItem, done?: ()
       invalidate();
       window.dispatchEvent(new CustomEvent('tivora-moderated', { detail: { kind, id } }));
       dialog.close();
-      // What can't be refreshed just now is told.
+      // If the view can't be refreshed just now, its error is shown.
       await done?.();
       return { ok: true };
     },

@@ -30,11 +30,11 @@ const dialogs = new Set<OpenDialog>();
 export const moderationRights = (): Rights => rights;
 export const speaksAsModerator = (): boolean => rights.role !== 'user';
 export const hasInlineButtons = (): boolean => appState()?.rendererPrefs[INLINE_BUTTONS] !== 'false';
-/** Has a button at it. */
+/** Whether a thing of this kind has a button with which the reader can take it away. */
 export const mayModerate = (kind: ModerationKind, type?: string): boolean =>
   rights.allowed && hasInlineButtons() && mayRemove(rights.role, kind, type);
 
-/** Runs whenever other buttons are to be seen. */
+/** Runs the listener whenever such buttons come or go. */
 export function onRights(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

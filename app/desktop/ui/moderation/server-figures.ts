@@ -11,7 +11,7 @@ export interface Figures {
   readonly lines: readonly (readonly [name: string, value: string])[];
 }
 
-/** From Unix seconds. */
+/** The time to the second. It is given in Unix seconds. */
 export const exactly = (at: number): string => timeText(at * 1000, 'mediumSeconds', locale());
 
 type Overview = ModerationActions['moderation-overview']['out'];
