@@ -23,7 +23,6 @@ import { appUpdate, noticeButtons } from '../updates/update-settings.ts';
 import { switchLanguage } from './language-switch.ts';
 import { toneOptions } from './tones.ts';
 
-/** Each opening starts from what is stored. */
 export function openSettings(): void {
   const opened = appState();
   if (!opened) return;
@@ -47,13 +46,13 @@ export function openSettings(): void {
       ),
     submit: (data) => save(opened, data),
   });
-  // An update goes on meanwhile.
+  // The dialogue also shows how far an update has come, which goes on meanwhile.
   onState(form.redraw, form.signal);
 }
 
 const DOMAIN = 'Ungültige ausgeschlossene Domain: ';
 
-/** The one that names what was typed can't be looked up whole. */
+/** A refusal that contains the typed domain has no translation as a whole: the domain is put in afterwards. */
 function refusal(error: string) {
   if (!error.startsWith(DOMAIN)) {
     const field = error.startsWith('Der Anzeigename') ? 'name' : /Domains/.test(error) ? 'exclude' : undefined;
