@@ -6,7 +6,7 @@ import { appState, onState } from '../ground/state.ts';
 import { usage } from './own-usage.ts';
 
 const MINUTE = 60_000;
-/** So long after the last press somebody still reads. */
+/** How long after their last press somebody still counts as reading. */
 const READING = 120_000;
 
 function areaOf(): UsageArea {

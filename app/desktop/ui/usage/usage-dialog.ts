@@ -13,7 +13,7 @@ const LABELS: Readonly<Record<UsageDimension, () => string>> = {
   gender: () => t('Geschlecht'),
   tenure: () => t('Wie lange nutzt du Tivora?'),
 };
-/** In the order of the values; the figures are the same in every language. */
+/** The names stand in the order of their values. Those made of figures are the same in every language. */
 const NAMES: Readonly<Record<UsageDimension, readonly string[]>> = {
   age: ['Keine Angabe', 'Unter 18', '18–29', '30–44', '45–59', '60+'],
   gender: ['Keine Angabe', 'Weiblich', 'Männlich', 'Divers'],

@@ -25,7 +25,7 @@ const usageOwner = ({ profileKey, account, config }: AppState): string =>
 
 export function createUsageStatistics({ state, save, send, now }: UsageParts) {
   const reports = new Map<string, Promise<void>>();
-  /** Until the next snapshot has it, too. */
+  /** The choice that was just stored, until a snapshot brings it. */
   let unconfirmedChoice: { readonly before: string | undefined; readonly text: string } | undefined;
 
   const owner = () => {
@@ -54,7 +54,7 @@ export function createUsageStatistics({ state, save, send, now }: UsageParts) {
 
   const groups = () => groupsOf(consent(), state()?.account ?? null, now());
 
-  /** Marked before it is sent: a group is told at most once a month. */
+  /** Marks each group as told before it is sent, so that none is told twice in a month. */
   async function tell(whose: string): Promise<void> {
     const choice = consent();
     if (!choice.enabled) return;
@@ -75,7 +75,7 @@ export function createUsageStatistics({ state, save, send, now }: UsageParts) {
     consent,
     groups,
     store,
-    /** A second call waits for the same one. */
+    /** A call while a report is under way waits for that one. */
     report(): Promise<void> {
       const whose = owner();
       if (!whose) return Promise.resolve();
