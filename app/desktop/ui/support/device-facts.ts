@@ -3,7 +3,7 @@ import type { AppState } from '../../../shared/app-state.ts';
 import { diagnostics, type FeedbackDiagnostics } from '../../../shared/support/feedback-diagnostics.ts';
 import { request } from '../ground/bridge.ts';
 
-/** Browsers say it in several ways, the older ones in the first. */
+/** Newer browsers tell the system in `userAgentData`, the others in `platform`. */
 function systemName(): string {
   const { platform, userAgentData } = navigator as Navigator & {
     readonly userAgentData?: { readonly platform: string };
@@ -18,7 +18,7 @@ function fromPage(state: AppState | undefined) {
   return { client, os: systemName(), browser, browserVersion };
 }
 
-/** As it is sent: anyone who agrees to it has seen all of it. */
+/** The facts exactly as they are sent: anyone who agrees to that has seen all of them. */
 export async function deviceFacts(state: AppState | undefined): Promise<FeedbackDiagnostics> {
   const context = await request('feedback-diagnostics').catch(() => undefined);
   const { documentElement } = document;

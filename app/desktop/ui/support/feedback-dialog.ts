@@ -28,7 +28,7 @@ const dropScreenshot = () => request('feedback-screenshot', { clear: true }).cat
 let opening: Promise<void> | undefined;
 let current: OpenDialog | undefined;
 
-/** One at a time: what was typed in it stays. */
+/** A dialogue that is open already stays, and with it what was typed there. */
 export function openFeedback(state?: AppState): Promise<void> {
   if (current && !current.signal.aborted) return Promise.resolve();
   opening ??= open(state).finally(() => {
@@ -43,7 +43,7 @@ async function open(state: AppState | undefined): Promise<void> {
   const ownId = newId();
   let preview: string | undefined;
   let choosing = false;
-  /** Nobody knows while the server doesn't answer. */
+  /** Whether a service outside Tivora reads the text; undefined until the server has told. */
   let readOutside: boolean | undefined;
 
   async function choose(form: OpenForm): Promise<void> {
@@ -101,7 +101,7 @@ async function open(state: AppState | undefined): Promise<void> {
     className: 'feedback-dialog',
     send: t('Feedback senden'),
     meanwhile: t('Wird gesendet …'),
-    // The one before would go along: maybe somebody chooses again because it shows too much.
+    // While another picture is being chosen, the one before would go along, which may show too much.
     ready: () => !choosing,
     fields: (own) => html`${words()}${attached(own)}`,
     more: ({ close }) => html`<button type="button" class="btn quiet out" @click=${close}>${t('Schließen')}</button>`,
@@ -125,7 +125,7 @@ async function open(state: AppState | undefined): Promise<void> {
         done(request('send-feedback', { ...report, requestId })),
       );
       committed(form.element);
-      // Closed meanwhile, it has arrived all the same.
+      // The report has arrived, even if its dialogue was closed meanwhile.
       if (form.signal.aborted) toast(savedAs(ticket), { longer: true });
       else form.signal.addEventListener('abort', () => thank(ticket, receipt && email.trim() !== ''));
       return { ok: true };
@@ -139,7 +139,7 @@ async function open(state: AppState | undefined): Promise<void> {
     form.redraw();
     return readOutside ? { ok: false, error: readersNote(), field: null } : undefined;
   }
-  // Asked once more before anything is sent.
+  // If this fails, it is asked once more before anything is sent.
   learnReaders().catch(() => {});
   form.element.dataset.editor = '';
   keepWords(form, 'feedback', (field) => field === 'text');

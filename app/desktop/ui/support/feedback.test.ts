@@ -28,7 +28,7 @@ test('feedback shows what goes along, keeps what was typed, and gives a number',
   const reports = () =>
     asked.flatMap(([name, value]) => (name === 'send-feedback' ? [value as unknown as FeedbackReport] : []));
   const open = async () => {
-    // It hears of its end a moment later, and keeps the words then.
+    // A dialogue keeps its words only a moment after it has closed.
     await page.waitForSelector('.feedback-dialog', { state: 'detached' });
     asked.length = 0;
     await page.dblclick('#workspace-feedback');

@@ -132,7 +132,7 @@ test('what others wrote goes with the next question, and as soon as it can’t b
   await next.click();
   await dialog().getByText(refusal).waitFor();
   refusal = '';
-  // What was there still is, and with it the way on.
+  // After the refusal the answer still stands there, and with it the button to the next page.
   await next.click();
   await until(() => questionsAsked.filter(({ communityCursor }) => communityCursor === '5').length === 2);
   await until(async () => (await answers().count()) === 1);

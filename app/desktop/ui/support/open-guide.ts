@@ -1,4 +1,4 @@
 import { requestOrTell } from '../ground/request-or-tell.ts';
 
-/** In the user's browser, from this computer: it is there without a connection, too. */
+/** Opens the guide in the user's browser. It lies on this computer, and so needs no connection. */
 export const openGuide = (): unknown => requestOrTell('user-guide', undefined);
