@@ -6,7 +6,7 @@ export function createDockReports() {
   let area = '';
   let unseen: string | undefined;
   return {
-    /** Where a window may be dropped. */
+    /** Tells where a pane's own window may be dropped to come back into the dock. */
     area(): void {
       const box = document.getElementById('chat-workspace')?.getBoundingClientRect();
       if (!box) return;
@@ -16,7 +16,7 @@ export function createDockReports() {
       area = now;
       void request('dock-area', { x, y, width, height }).catch(() => {});
     },
-    /** What nobody sees isn't read: the main process counts it. */
+    /** Tells which panes nobody sees: their messages count as unread. */
     unseen({ slots, shown }: DockView): void {
       const panes = slots.filter((slot) => slot !== null && !shown.includes(slot));
       if (panes.join() === unseen) return;

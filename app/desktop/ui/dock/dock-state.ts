@@ -14,9 +14,9 @@ export interface DockView {
   readonly slots: Slots;
   readonly shown: Slots;
   readonly split: boolean;
-  /** With room for one pane only: the one behind it. */
+  /** The pane that waits behind the one in front, where there is room for one only. */
   readonly behind?: PaneKind | undefined;
-  /** The same: the one in whose place the next one opens, where no other is free. */
+  /** Where there is room for one only: the pane in whose place the next one opens, if no place is free. */
   readonly givesWay?: PaneKind | undefined;
 }
 
@@ -46,7 +46,7 @@ function dockSlots({ workspace, chatDisabled }: AppState, surface: Surface): Slo
   return [present(stored[0]), present(stored[1])];
 }
 
-/** What outlasts this page: in another language, it loads anew. */
+/** Under this key the panes' state outlasts the page, which loads anew for another language. */
 const KEPT = 'tivora-panes';
 
 /** `single` tells whether there is room for one pane only. */

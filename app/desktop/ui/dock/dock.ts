@@ -51,7 +51,7 @@ export interface Dock {
   readonly site: SiteView | undefined;
   /** The web app's way to show one. */
   readonly web: WebPreview | undefined;
-  /** At the user's wish: the cursor waits there. */
+  /** Opens the community chat at the user's wish, with the cursor in its field. */
   openCommunity(): void;
   place(kind: PaneKind, position: 'left' | 'right' | 'full'): void;
   minimize(kind: PaneKind): void;
@@ -93,7 +93,7 @@ export function createDock(
   function place(kind: PaneKind, position: 'left' | 'right' | 'full'): void {
     if (kind === 'inbox' && tellChatsOff()) return;
     if (kind === 'website' && site && !site.currentURL()) return void openWebsite(site, position);
-    // When it already stands there, no snapshot follows that would draw it.
+    // When the pane already stands there, no snapshot follows that would draw it.
     restore(kind);
     void workspaceCall({ place: kind, position });
   }
@@ -129,7 +129,7 @@ export function createDock(
     },
   };
 
-  /** Its element stays, whatever it holds: another pane may have moved beside it, and would be removed with it. */
+  /** A pane's element stays, whatever it holds: another pane may have moved beside it, and would be removed with it. */
   function pane(kind: PaneKind, view: DockView, host: string, content?: () => unknown): TemplateResult {
     const position = view.slots.indexOf(kind);
     // A pane that isn't docked has nothing to keep; a minimised one stays as it is, only out of sight.
@@ -143,13 +143,13 @@ export function createDock(
 
   function openCommunity(): void {
     if (tellChatsOff()) return;
-    // It may be open already, and only minimised.
+    // The community chat may be open already, and only minimised.
     restore('inbox');
     community.write();
     void request('open-community', true);
   }
 
-  /** No side stays blank. */
+  /** What stands on a side without a pane, so that none stays blank. */
   function placeholder({ split, shown: [left, right] }: DockView): TemplateResult | '' {
     if (left && (right || !split)) return '';
     const side = left ? 'right' : right ? 'left' : 'full';
@@ -198,7 +198,7 @@ export function createDock(
     layout: redraw,
     update(state) {
       panes.update(state);
-      // Opened in the main window, it is written to here. Others may have opened it, by a word of theirs.
+      // A chat that the user opened in the main window gets the cursor here. One that a message opened doesn't.
       const isWanted = surface === 'inbox' && state.mainView === 'messages';
       if (isWanted && state.globalChat.open && !communityOpen) community.write();
       communityOpen = state.globalChat.open;

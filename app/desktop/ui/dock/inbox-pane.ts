@@ -29,7 +29,7 @@ export function inboxPane(
   conversation: OpenTalk,
   openCommunity: () => void,
 ): TemplateResult {
-  // A window of its own stays while the chats are off.
+  // While the chats are off, the pane's own window stays open and says why it is empty.
   if (state.chatDisabled) return nothingOpen(chatsOff());
   if (state.globalChat.open) return talks(community.draw(state));
   if (state.account && state.workspace.conversation) return talks(conversation.draw());

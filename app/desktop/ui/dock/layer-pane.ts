@@ -7,7 +7,7 @@ import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 import { isNewcomer } from '../pages/newcomer.ts';
 import { welcome } from './welcome.ts';
 
-/** Moved within the window, a frame would load anew, and what was typed in it would be gone: it stays where it is. */
+/** The frame never moves within the window: it would load anew, and what was typed in it would be gone. */
 export function layerPane(state: AppState, shown: readonly PaneKind[]): TemplateResult | '' {
   if (isNewcomer(state)) return shown.includes('websites') ? '' : welcome(state);
   return html`<iframe class="layer-frame" title=${t('Second Layer')} src="layer-embed.html?lang=${locale()}"

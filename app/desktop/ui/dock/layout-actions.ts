@@ -20,7 +20,7 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
   const choose = (side: Side) => (event: Event) => {
     const field = event.currentTarget as HTMLSelectElement;
     const kind = field.value as PaneKind | '';
-    // Until the next snapshot it shows what stands there.
+    // Until the next snapshot the field shows what still stands there.
     field.value = (side === 'left' ? left : right) ?? '';
     if (kind) dock.place(kind, side);
     else void workspaceCall({ clearSlot: side });
@@ -36,7 +36,7 @@ export function layoutActions(state: AppState, dock: Dock): TemplateResult {
     dock.panes.clear();
     dock.layout();
     const { selectedPage } = state;
-    // While no chat is open, it is about the website that one sees.
+    // While no chat is open, the standard layout is for the website that one sees.
     const url = selectedPage === null && addressBar()?.bar.current;
     const arranged = url
       ? await requestOrTell('open-page', { url })

@@ -18,8 +18,8 @@ export interface PaneActions {
   readonly detached: boolean;
 }
 
-/** Where one pane goes, the other one's button may come up: nobody means to close both. */
-const ways = ignoreDoubleClicks('button');
+/** When a pane closes, the other one's button may come up under the pointer: a double click must not close both. */
+const firstClickOnly = ignoreDoubleClicks('button');
 
 const button = (sign: string, name: string, run: () => void) =>
   html`<button type="button" class="btn icon" title=${name} aria-label=${name} @click=${run}>${icon(sign)}</button>`;
@@ -39,7 +39,7 @@ export function paneBar(kind: PaneKind, behind: PaneKind | undefined, actions: P
         @pointerdown=${(event: PointerEvent) => drag.press(kind, event)} @pointermove=${drag.move}
         @pointerup=${drag.release} @pointercancel=${drag.cancel} @lostpointercapture=${drag.cancel}
         @keydown=${drag.key}>${icon('grip', 's')}<span class="cut">${surface}</span></button>`;
-  return html`<header class="dock-toolbar" data-stop="row" @click=${ways} data-kind=${kind}>
+  return html`<header class="dock-toolbar" data-stop="row" @click=${firstClickOnly} data-kind=${kind}>
     ${grip}
     ${
       behind
