@@ -73,7 +73,7 @@ export async function openAwards(changed = () => {}): Promise<string> {
       };
       const changes = ownChanges(choices, versions);
       versions = [...versions, choices];
-      // All of them: a server may take what is left out for "no".
+      // All choices are sent, because a server may take what is left out for "no".
       await mergedAnew(async () => {
         const now = await askLevels('xp-state', {});
         await askLevels('xp-save', { ...choicesIn(now), ...changes, since: versionOf(now.settings) });

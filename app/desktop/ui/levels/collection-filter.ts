@@ -5,10 +5,10 @@ import { t } from '../../../page/texts.ts';
 import type { AccountFavorite } from '../../../shared/pages/account-favourites.ts';
 import { askLevels } from './ask-levels.ts';
 
-/** What a collection calls a favourite. */
+/** The key by which a collection knows a favourite. */
 export const memberKey = ({ kind, layer }: AccountFavorite): string => `${kind}:${layer ?? ''}`;
 
-/** Stands first in the host, and lists what was chosen. Without collections there is nothing to choose. */
+/** Puts the choice first into the host, and lists what was chosen. Without collections there is nothing to choose. */
 export async function collectionFilter(
   host: HTMLElement,
   all: readonly AccountFavorite[],

@@ -35,15 +35,15 @@ export const levelCard = (
     ${legend(progress.level)}
   </section>`;
 
-/** The frame of a Second Layer may ask for others, and for no whole pages. */
+/** A Second Layer's frame may open other Second Layers, but no whole pages. */
 const open = async (page: { readonly url: string; readonly title: string }) =>
   globalThis.frameElement ? request('open-layer', page) : openPage({ ...page, scope: 'page' });
 
-/** It opens in the window, and the profile makes way for it. */
+/** Opens a recommended page in the window. The profile makes way for it. */
 async function visit({ url, label }: ShownPlace): Promise<void> {
   const leave = closeDialogsBehind();
   const reply = await open({ url, title: label }).catch(() => undefined);
-  // A Second Layer's own window has no place for it.
+  // A Second Layer's own window has no place for another page, so the browser opens it.
   if (!reply) await requestOrTell('open-share-service', url);
   else if (!reply.ok) toast(tAny(reply.error || t('Bitte erneut versuchen.')), { tone: 'bad' });
   else if (!reply.behind) leave();

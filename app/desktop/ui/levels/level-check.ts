@@ -9,11 +9,12 @@ import { appState, onState } from '../ground/state.ts';
 import { askLevels } from './ask-levels.ts';
 
 const POLL_INTERVAL = 60_000;
-const SETTLED = 1000;
+/** How long after a sign-in the first look comes. */
+const AFTER_SIGN_IN = 1000;
 const PUT_OFF = 'tivora-level-put-off:';
 const WRITTEN_INTO = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
 
-/** Also in a frame of ours. */
+/** The element that has the focus, also inside a frame of the app. */
 function focused(page: Document = document): Element | null {
   const { activeElement } = page;
   const inner = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument : null;
@@ -24,7 +25,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
   let running = false;
   let account: string | undefined;
   let shownCheck: { readonly dialog: OpenDialog; readonly level: number } | undefined;
-  // By account and level, until the app ends. Every window celebrates, so all of them know.
+  // Levels are put off by account and level, until the app ends. Any window may celebrate, so each tells the others.
   const windows = new BroadcastChannel('levels-put-off');
   const putOff = (key: string) => sessionStorage.setItem(`${PUT_OFF}${key}`, 'true');
   windows.onmessage = ({ data }) => {
@@ -33,10 +34,10 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
       if (name.startsWith(PUT_OFF)) windows.postMessage(name.slice(PUT_OFF.length));
     }
   };
-  // One that opens later asks what the others know.
+  // A window that opens later asks the others what was put off.
   windows.postMessage(null);
 
-  /** Somebody writes, decides, or isn't there; or is hidden, and everybody would read of a level that they confirm. */
+  /** While somebody writes, decides or isn't there; or hides, as everybody would read of a level that they confirm. */
   const isBadMoment = () =>
     document.hidden ||
     appState()?.paused ||
@@ -45,7 +46,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     isEditing() ||
     hasChatDrafts();
 
-  /** Before somebody has confirmed it. That doesn't put it off. */
+  /** Takes a celebration away that nobody has confirmed yet, without putting it off. */
   function withdraw(): void {
     if (shownCheck?.dialog.element.dataset.state !== 'pending') return;
     const { dialog } = shownCheck;
@@ -75,7 +76,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     if (!dialog) return;
     shownCheck = { dialog, level };
     dialog.signal.addEventListener('abort', () => {
-      // Closed by its reader, and not because it is settled or somebody else's.
+      // Only a reader who closes it puts it off: not a confirmation on another device, nor a change of account.
       if (shownCheck && isCurrent()) {
         putOff(key);
         windows.postMessage(key);
@@ -89,7 +90,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     // In a frame, the page around it celebrates.
     if (running || window.parent !== window) return;
     running = true;
-    // The next time will do.
+    // If this fails, the next look will do.
     await look().catch(() => {});
     running = false;
   }
@@ -99,7 +100,7 @@ export function checkLevels(hasChatDrafts: () => boolean): void {
     const now = state.account?.id;
     if (now === account) return;
     account = now;
-    if (now) setTimeout(check, SETTLED);
+    if (now) setTimeout(check, AFTER_SIGN_IN);
   });
   setInterval(check, POLL_INTERVAL);
   window.addEventListener('focus', check);

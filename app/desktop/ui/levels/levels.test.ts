@@ -75,7 +75,7 @@ test('a rating’s rule is translated part by part, all others as a whole', () =
 });
 
 test('nobody who writes or decides is interrupted, and the highest level alone is celebrated', async () => {
-  // Pending only while it matters: the page also looks by itself.
+  // The levels are pending only while the test looks for them, because the page also looks by itself.
   const [none, pending] = [stateAt(2000), stateAt(2000, { pending: [4, 5] })];
   xp = none;
   server['xp-seen'] = () => {
@@ -147,12 +147,12 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   xp = pending;
   await look();
   assert.equal(await celebration.count(), 0, 'a guest');
-  // Soon after somebody signs in; a minute later where the last look is still under way.
+  // The celebration comes soon after somebody signs in, or a minute later if the last look is still under way.
   await alone.push(member);
   await celebration.waitFor();
   await accessible(page, '.level-up');
   await picture(page, 'level-up', ['wide', 'narrow']);
-  // Confirmed on another device meanwhile.
+  // The level is confirmed on another device while the celebration stands there.
   xp = none;
   const shows = (wanted: number) =>
     until(async () => {
@@ -162,7 +162,7 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await shows(0);
   xp = pending;
   await shows(1);
-  // Paused from the tray while it stands there.
+  // The member pauses from the tray while the celebration stands there.
   await alone.push({ ...member, paused: true });
   await celebration.waitFor({ state: 'detached' });
   await alone.push(member);
@@ -174,7 +174,7 @@ test('nobody who writes or decides is interrupted, and the highest level alone i
   await celebration.waitFor({ state: 'detached' });
   await alone.push(member);
 
-  // Put off: until the next start, neither the next look nor the window's focus brings it back. A higher one comes.
+  // A level that was put off comes back at the next start only, and not with a look or with the window's focus.
   const nextDialog = dialog('Stufe 6 · Netzwerker');
   xp = stateAt(pointsFor(6), { pending: [6] });
   await look();
@@ -207,7 +207,7 @@ test('a member chooses a title, and fills what the level brings', async () => {
   xp = stateAt(2000, {
     settings: { ...stateAt(0).settings, title: 2, collections: [{ label: 'Wege', members: ['layer:1'] }] },
   });
-  // What the page read ahead as `self` was none of this.
+  // The profile is opened by its id: as `self`, the page has read it ahead, before these answers were there.
   await page.evaluate(
     (user) =>
       void (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({ user }),
@@ -333,7 +333,7 @@ test('a collection lists its own favourites alone', async () => {
   const own = { id: id(999), username: 'mira', mine: true, settings: settings(), progress: standingAt(2000) };
   server = { ...server, 'profile-get': () => ({ profile: profile(own) }), favorites: () => ({ items: kept }) };
   await alone.push(someState({ account: MIRA }));
-  // As in a window of a Second Layer, which has no list of saved pages.
+  // In a Second Layer's own window there is no list of saved pages, and the same dialogue has to do without it.
   await page.evaluate(() => {
     delete (globalThis as { TivoraSavedPages?: object }).TivoraSavedPages;
     (globalThis as unknown as { TivoraProfiles: { open(whom: object): void } }).TivoraProfiles.open({ self: true });

@@ -19,7 +19,7 @@ import { levelBar, points, wayToNext } from './standing.ts';
 
 type Cell = string | number;
 
-/** Numbers are figures, and stand at the right. */
+/** A table whose numbers stand at the right. */
 const table = (heads: readonly string[], rows: readonly (readonly Cell[])[]): TemplateResult => {
   const cell = (value: Cell) =>
     typeof value === 'number' ? html`<td class="number">${count(value)}</td>` : html`<td>${value}</td>`;
