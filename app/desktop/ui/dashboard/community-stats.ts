@@ -3,20 +3,20 @@ import type { AppState } from '../../../shared/app-state.ts';
 import type { DashboardStats } from '../../../shared/layers/layer-actions.ts';
 
 const POLL_INTERVAL = 5000;
-/** Between the beginnings of two questions, and how long a third one waits then. */
+/** The shortest time between the beginnings of two requests, and how long one that would come sooner waits. */
 const LEAST_INTERVAL = 700;
 const SOON = 750;
-/** After a change that the server may still be taking in. */
+/** How long a request waits after a change, which the server may still be taking in. */
 const AFTER_CHANGE = 450;
 const MOST_PAGES = 200;
 
-/** With the time that the answer took; null while the figures are those from before a failure. */
+/** The figures, and how long their answer took: null when they are kept from before a failure. */
 export type TimedStats = Partial<DashboardStats> & { readonly latency: number | null };
 
 export interface CommunityStatsParts {
   ask(pageIds: readonly string[]): Promise<Partial<DashboardStats>>;
   show(stats: TimedStats): void;
-  /** Nothing was ever there to be shown. */
+  /** The request failed, and there are no earlier figures to show. */
   failed(): void;
   isHidden(): boolean;
   readonly clock?: { now(): number; after(milliseconds: number, run: () => void): () => void };

@@ -60,7 +60,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
   let updated = 0;
 
   const offline = () => t('Verbindung unterbrochen · letzter Stand bleibt sichtbar.');
-  /** What has no room goes as a whole. */
+  /** Splits the line into parts, so that one without room disappears as a whole. */
   const inParts = (text: string) =>
     text.split(' · ').map((part, at) => html`<span class="part">${at ? `· ${part}` : part}</span> `);
   function say(text: string, live: boolean): void {
@@ -174,7 +174,7 @@ export function createDashboard(setPageStats: (stats: DashboardStats['pageStats'
     },
     failed() {
       say(offline(), false);
-      // Until here their room was kept, so that nothing moves as soon as they come.
+      // Until now the room of the figures was kept, so that nothing would move when they come.
       const place = document.getElementById('community-numbers');
       if (place) place.hidden = true;
     },
