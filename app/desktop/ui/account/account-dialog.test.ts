@@ -36,7 +36,7 @@ beforeEach(async () => {
   await alone.push(someState());
 });
 
-/** Asked for by the dialogue; what waits for a code asks as long as it waits, and the page around it has its own wishes. */
+/** What the dialogue asked of the server, without its repeated question whether a code has been delivered. */
 const actions = () =>
   alone.asked
     .filter(([name]) => ['sign-in', 'manage-account', 'sign-out'].includes(name))
@@ -46,7 +46,7 @@ const requestsOf = (name: string) => alone.asked.filter(([, value]) => (value as
 const heading = (text: string) => alone.page.locator('#account-dialog h2', { hasText: text }).waitFor();
 const status = (text: string) => alone.page.locator('#account-dialog .status', { hasText: text }).waitFor();
 const close = () => alone.page.keyboard.press('Escape');
-/** The next one begins at the address again. */
+/** Leaves the code's step first, so that the next dialogue begins at the address again. */
 async function closeForGood(): Promise<void> {
   await alone.page.click('#account-back');
   await close();
@@ -70,7 +70,7 @@ test('a code goes by itself, but a wrong one only once; a new one has to wait', 
   await page.keyboard.type('12345');
   await page.keyboard.type('6');
   await status(wrong.error);
-  // It makes room for the next one.
+  // What is typed next takes the place of the wrong code.
   await page.keyboard.type('123456');
   assert.equal(await page.inputValue('#account-code'), '123456');
   await new Promise((done) => setTimeout(done, 400));
@@ -87,7 +87,7 @@ test('somebody who closes the dialogue to read their mail comes back to the fiel
   replies['code-request'] = () => late.promise;
   await signIn('code');
   await until(() => requestsOf('code-request').length === 1);
-  // The line is slow, and the mail faster.
+  // The mail with the code arrives before the server's answer does.
   await close();
   late.resolve(codeSent);
   await until(async () => {
@@ -98,7 +98,7 @@ test('somebody who closes the dialogue to read their mail comes back to the fiel
   });
   await page.waitForSelector('#account-code:focus');
   assert.equal(await page.isDisabled('#account-resend'), true);
-  // A click beside it takes nothing away.
+  // A click beside the dialogue doesn't close it any more.
   await page.mouse.click(5, 300);
   await page.fill('#account-code', '123456');
   await until(() => requestsOf('code-login').some(([, value]) => JSON.stringify(value).includes(codeSent.requestId)));
@@ -136,7 +136,7 @@ test('somebody who closes the dialogue, or goes back, leaves no question for an 
   replies.login = () => late.promise;
   await signIn('password');
   await until(() => requestsOf('login').length === 1);
-  // A tab does nothing while it runs.
+  // While the sign-in is on its way, the tabs do nothing.
   await page.click('#account-register-tab');
   await heading('Willkommen zurück.');
   await close();
@@ -200,7 +200,7 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await body.waitFor({ state: 'detached' });
   await page.click('#account-appeal');
   assert.deepEqual([await body.inputValue(), await password.inputValue()], ['Das war ein Versehen.', '']);
-  // No restart takes it, and sent again from another dialogue, it is the same one.
+  // The text outlasts a restart, and keeps its request id when another dialogue sends it again.
   const isDraft = (value: unknown) =>
     (value as { value: { text?: string } | null }).value?.text === 'Das war ein Versehen.';
   await until(() => alone.asked.some(([name, value]) => name === 'save-draft' && isDraft(value)));
@@ -218,7 +218,7 @@ test('an appeal that Escape took stands there again, without its password', asyn
     name === 'appeal' ? [(value as { requestId: string }).requestId] : [],
   );
   assert.deepEqual([sent.length, new Set(sent).size], [2, 1]);
-  // It had arrived, and its answer was lost: what is written next takes the place of nothing.
+  // The server had taken the appeal, and only its answer was lost: the field is free for the next one.
   const items = [{ created: 1, status: 'open', body: 'Das war ein Versehen.', response: 'Wir sehen es uns an.' }];
   alone.answers.appeal = () => ({ ok: true, restricted: true, items });
   await page.fill('#appeal-account', mira.email);
@@ -229,7 +229,7 @@ test('an appeal that Escape took stands there again, without its password', asyn
   await until(async () => (await body.inputValue()) === '');
   await page.getByText('Zugang gesperrt: kein Grund genannt · bis zur Aufhebung').waitFor();
   await pictureOf(page, 'appeal-blocked');
-  // None of this is about the guest.
+  // What holds for the account says nothing about the guest.
   await page.selectOption('#appeal-kind', 'guest');
   assert.equal(await page.locator('.appeal :is(.appeals, .status:not(:empty))').count(), 0);
   await page.keyboard.press('Escape');
@@ -249,7 +249,7 @@ test('an account begins in the browser, and a passkey that is given up there is 
   await page.waitForSelector('#account-browser:focus');
   await page.dblclick('#account-browser');
   await page.waitForSelector('#account-dialog:not([open])', { state: 'attached' });
-  // The browser may lie behind the app.
+  // The browser may open behind the app, so a message says what has happened.
   await page.locator('#toast', { hasText: 'Die Registrierung ist im Browser geöffnet.' }).waitFor();
 
   await page.click('#account-open');
@@ -281,13 +281,13 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.locator('#account-intro', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await page.keyboard.press('Enter');
   await heading('Ein Blick in dein Postfach.');
-  // Back from the mail.
+  // Somebody who comes back from their mail clicks anywhere into the window.
   await page.mouse.click(5, 300);
   await page.fill('#account-code', '123456');
   await status(wrong.error);
   await close();
 
-  // Or the app hears of it first, and turns to the guest.
+  // The app itself may hear first that the sign-in has ended: then it turns to the guest, and the page loads anew.
   replies.me = { ok: true, user: mira };
   await page.click('#account-open');
   await page.waitForSelector('#account-logout');
@@ -304,7 +304,7 @@ test('signing out twice asks once, and a sign-in that the server has forgotten l
   await page.reload();
   await page.waitForSelector('html[data-ready]');
   alone.answers.state = () => ended;
-  // It goes by itself, maybe before everything has loaded.
+  // The message disappears by itself, maybe before everything has loaded.
   await page.reload({ waitUntil: 'commit' });
   await page.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await close();

@@ -13,15 +13,15 @@ const OWNER = 'tivora-page-owner';
 
 const dialog = () => document.getElementById('account-dialog') as HTMLDialogElement | null;
 let asking = false;
-/** Of whom the dialogue was opened for: at the end of a sign-in, the last snapshot may not know them any more. */
+/** The address of the member who opened the dialogue. When a sign-in ends, the last snapshot may be without it. */
 let openedForEmail = '';
 
 /** An address that is given leads to the sign-in, whatever the last snapshot says. */
 export async function openAccount(mode: Mode = 'login', email?: string, forPost = false): Promise<void> {
-  // It may be asked for before the window stands.
+  // A script may ask for the dialogue before the window is drawn.
   if (asking || dialog()?.open !== false) return;
   asking = true;
-  // Before it opens: nothing moves under the pointer.
+  // The dialogue opens only when this is known, so that no button comes up later and moves the others.
   const saved = await request('saved-login').catch(() => undefined);
   await show(mode, saved, email, forPost).finally(() => {
     asking = false;
@@ -53,7 +53,7 @@ export function openAccountAgain(): void {
   const { account, accountSessionExpired } = appState() ?? {};
   sessionStorage.setItem(OWNER, account?.id ?? '');
   if (accountSessionExpired && email !== null) void openAccount('login', email);
-  // What they were saving is gone from the screen, and not saved.
+  // What the user was just saving is gone from the screen, and not saved: a message says why.
   else if (accountSessionExpired && before) {
     toast(t('Deine Anmeldung ist abgelaufen. Melde dich erneut an.'), { tone: 'bad' });
   }

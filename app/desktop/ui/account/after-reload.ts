@@ -6,7 +6,7 @@ import type { Text } from '../../../shared/texts/sources.ts';
 
 const KEY = 'tivora-after-reload';
 
-/** In German: the other profile may have another language. */
+/** Takes the German text, which the new page translates: the other profile may have another language. */
 export const sayAfterReload = (text: Text): void => sessionStorage.setItem(KEY, text);
 
 export function sayWhatWaited(): void {

@@ -24,7 +24,7 @@ export function openAppeal(): void {
   const dialog = openDialog(async (value) => {
     const { kind, body, requestId: ownId = '' } = value;
     const state = await sendOnce('appeal', [kind, body], ownId, (requestId) => ask({ ...value, requestId }));
-    // Also where only an earlier answer was lost.
+    // The server may have had the text since an earlier try whose answer was lost: the draft is done with then, too.
     if (state.items.some((item) => item.body === body.trim())) committed(dialog.element);
     return state;
   });

@@ -1,4 +1,4 @@
-// In the account's dialogue: the institution that somebody speaks for, or where others read how to.
+// The account dialogue's part about institutions: the one that somebody speaks for, or where others read how to.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { manageInstitutions } from '../../../page/membership/institutions.ts';
@@ -10,7 +10,7 @@ import { requestOrTell } from '../ground/request-or-tell.ts';
 
 const guide = () => `${pageAddress('ANLEITUNG', locale())}#company-representatives`;
 
-/** Once for each opening: it keeps itself current. */
+/** Runs once for each opening of the dialogue: from then on the panel keeps itself current. */
 const manage = (host: Element | undefined) => {
   if (host) queueMicrotask(() => manageInstitutions(host as HTMLElement, askManage as never));
 };

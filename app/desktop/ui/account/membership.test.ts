@@ -95,7 +95,7 @@ test('nothing is ordered without the tick, and no address opens that the provide
     [[PAY], 3, 1],
   );
 
-  // The app's windows open no others by themselves.
+  // A window of the app can't open another one: the main process has to open the terms.
   await button('Mit Stripe · 1,38 € / Monat').click();
   await page.getByText('Vertragsbedingungen lesen').click();
   await until(() => alone.asked.some(([name, address]) => name === 'open-share-service' && address === termsUrl));
@@ -220,7 +220,7 @@ test('an institution is saved only when it says so, and each tick is given anew'
   await status('Gerade nicht.').waitFor();
   assert.equal(requestsOf('organization-save').length, 1, 'without the tick nothing is sent');
   replies['organization-save'] = { ok: true };
-  // The name has arrived all the same, and is taken back. Another device gives it a colour.
+  // The refused name was stored all the same, and now its author takes it back. Another device has changed the colour.
   await field.fill(library.name);
   const stored = { ...library, name: 'Uferweg neu', color: 'rose' };
   replies['organization-get'] = { ok: true, accountType: 'organization', items: [stored] };
@@ -241,7 +241,7 @@ test('an institution is saved only when it says so, and each tick is given anew'
   let answer = (_: object) => {};
   replies['organization-invite'] = new Promise((done) => (answer = done));
   await page.keyboard.press('Enter');
-  // On a slow line, nobody begins the next name where the answer would take it.
+  // While the invitation is on its way, the field takes no next name: the answer would empty it.
   await until(() => requestsOf('organization-invite').length === 1);
   await page.keyboard.type('nora');
   assert.equal(await invited.inputValue(), 'jonas');

@@ -21,7 +21,7 @@ export function followMembership(): void {
       openPage: (address) => request('open-share-service', address),
       signIn: requireAccount,
     });
-  // The next snapshot may be a while.
+  // The snapshot that is there will do at first: the next one may take a while.
   const now = appState();
   if (now) follow(now);
   onState(follow);

@@ -28,7 +28,7 @@ export interface SignInWishes {
   /** The last sign-in has ended. */
   readonly expired: boolean;
   readonly email?: string | undefined;
-  /** A post waits for it. */
+  /** The guest was about to write a post, which waits for the sign-in. */
   readonly forPost?: boolean;
 }
 
@@ -46,7 +46,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
     {
       element: () => element,
       redraw() {
-        // Anyone who comes back with a code clicks anywhere in the window.
+        // Anyone who comes back with a code clicks anywhere in the window: that must not close the dialogue.
         if (form.place.step !== 'entry') element.dataset.explicitClose = 'true';
         dialog?.redraw();
       },
@@ -74,7 +74,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
   async function openElsewhere(wish: BrowserSignIn): Promise<void> {
     await done(request('browser-sign-in', wish));
     dialog?.close();
-    // It may open behind this window: nothing would seem to have happened.
+    // The browser may open behind this window: without a message, nothing would seem to have happened.
     const text =
       wish.mode === 'register'
         ? t('Die Registrierung ist im Browser geöffnet.')
@@ -109,7 +109,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
     if (dialog?.signal.aborted || form.place.step !== 'entry') return;
     saved = await request('saved-login').catch(() => saved);
     dialog?.redraw();
-    // It no longer fitted, and its button went with it.
+    // The saved password no longer fitted and was forgotten, and the button that had the focus went with it.
     if (!saved?.saved) fillIn(before)?.focus();
   }
 
@@ -134,7 +134,7 @@ export function openSignIn({ mode, saved: savedAtOpening, expired, email, forPos
       <p class="note">${t('Deine E-Mail-Adresse bleibt privat. Melde dich per E-Mail-Code oder mit deinem Passwort an.')}</p>
       <div class="elsewhere">${appealButton(openAppeal)}</div>`,
   });
-  // Others ask by this name whether somebody is signing in.
+  // Other modules look for this id to learn whether somebody is signing in.
   element.querySelector('form')?.setAttribute('id', 'account-form');
   keepTyped(dialog);
   dialog.signal.addEventListener('abort', form.close);
@@ -146,10 +146,10 @@ const welcome = (credentialSaved: boolean) =>
     credentialSaved ? 'Du bist angemeldet. Dein Passwort wurde sicher gespeichert.' : 'Du bist angemeldet.',
   );
 
-/** From there one goes back first. */
+/** Whether the step leads back to the sign-in, from where one can also go on as a guest. */
 const isDetour = ({ mode, step }: Place) => step === 'authenticator' || mode === 'reset';
 
-/** Gone with the password's field, and its tick with it. */
+/** Stands beside the password's field only: its tick goes when that field goes. */
 function rememberBox({ mode, method, step }: Place, available: boolean): TemplateResult | typeof nothing {
   if (mode !== 'login' || step !== 'entry' || method !== 'password') return nothing;
   return html`<label class="check"><input type="checkbox" id="account-remember" ?disabled=${!available}>

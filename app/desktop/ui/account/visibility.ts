@@ -31,7 +31,7 @@ const setPreference = (key: keyof LayerPreferences, value: string) =>
 function chats({ account, chatDisabled, chatIdentity }: AppState): Choice {
   return {
     name: t('Chats'),
-    // The web app may tell nothing of it.
+    // The web app may leave `chatIdentity` empty, which means the account.
     shown: chatDisabled ? 'off' : chatIdentity || 'account',
     options: {
       account: account ? t('Mit meinem Konto') : t('Als Gast'),
@@ -54,7 +54,7 @@ function layers({ account, anonymous }: AppState): Choice {
   };
 }
 
-/** Until they are known, their fields stand there empty: no button moves when they come. */
+/** Until the preferences are known, their fields stand there empty, so that no button moves when they come. */
 function presence(prefs?: LayerPreferences): readonly Choice[] {
   const choice = (key: 'websiteVisible' | 'layerVisible' | 'shareActivity', name: string, shown: boolean): Choice => ({
     name,
@@ -118,7 +118,7 @@ function openVisibility(): void {
 
   const first = [chats(opened), layers(opened)];
   const drawn = new Map<Choice, TemplateResult>();
-  /** Drawn once: what its reader has chosen since stands in the page. */
+  /** Draws each field only once: what was chosen in it since then stands in the page alone. */
   const drawOnce = (dialog: OpenDialog, choice: Choice) => {
     const known = drawn.get(choice) ?? field(dialog, choice);
     drawn.set(choice, known);
@@ -137,7 +137,7 @@ function openVisibility(): void {
 
   async function readPresence(): Promise<void> {
     more = await storedPresence();
-    // Without an effect once it is closed.
+    // This does nothing if the dialogue was closed meanwhile.
     dialog.redraw();
   }
   if (opened.account) {

@@ -31,7 +31,7 @@ export interface YourAccountWishes {
   readonly saved: SavedLogin | undefined;
   /** The server doesn't know the sign-in any more. */
   signInAgain(email: string | undefined): void;
-  /** Their address may be another one when they come back. */
+  /** The member has gone to the settings in the browser, and may come back with another address. */
   wentToSettings(): void;
 }
 
@@ -85,7 +85,7 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
     showTalks();
   }
 
-  // A key pressed too fast opens a form at most: the first of all buttons signs out.
+  // The focus begins here, because the dialogue's first button signs out: a key pressed too fast only opens a form.
   const row = (sign: string, text: string, run: () => unknown, leads: 'shut' | 'ext' | '' = 'shut') =>
     html`<button type="button" class="go-row" ?autofocus=${leads !== ''} @click=${run}>${icon(sign)}<span>${text}</span>${leads ? icon(leads, 's') : nothing}</button>`;
 
@@ -109,7 +109,7 @@ export function openYourAccount({ account, saved, signInAgain, wentToSettings }:
   onState(redraw, dialog.signal);
   void refresh(dialog.signal);
 
-  /** Quietly: what is known stands there already. Without a connection nobody waits for it before they sign out. */
+  /** Asks quietly whether the sign-in still holds: nobody has to wait for that before they sign out. */
   async function refresh(signal: AbortSignal): Promise<void> {
     const { connected, paused, chatDisabled } = appState() ?? {};
     // Anyone who has switched the chats off may be connected all the same.
