@@ -6,7 +6,7 @@ import { CONTENT_KINDS, type ContentKind, type ContentTarget } from './content-t
 import { copyPublicLink, sharePublicly } from './public-link.ts';
 import { openReport, openUserReport, reasons } from './report-form.ts';
 
-/** What the app draws itself has the menu in its own template: this would be lost with the next drawing. */
+/** Puts a menu at an element of another script. In one that the app draws, the next drawing would remove it. */
 function put(host: HTMLElement | undefined, menu: () => ReturnType<typeof contentMenu>): HTMLElement | undefined {
   const content = host ? menu() : nothing;
   if (!host || content === nothing) return undefined;
@@ -16,7 +16,7 @@ function put(host: HTMLElement | undefined, menu: () => ReturnType<typeof conten
   holder.className = 'content-actions in-corner';
   render(content, holder);
   host.append(holder);
-  // It stands in its upper corner.
+  // The menu stands in the host's upper corner.
   if (getComputedStyle(host).position === 'static') host.style.position = 'relative';
   return holder;
 }

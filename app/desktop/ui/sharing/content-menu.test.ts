@@ -68,7 +68,7 @@ test('a message is shared, reported once however often it is sent, and taken bac
   await report.getByRole('button', { name: 'Meldung senden' }).click();
   await report.getByText('Bitte beschreibe den Grund mit 10 bis 2.000 Zeichen.').waitFor();
   await report.getByLabel('Begründung').fill('Immer wieder dieselbe Werbung.');
-  // The app may restart for an update.
+  // The words are saved while they are typed, because the app may restart for an update.
   const draft = () => (requestsOf('save-draft').at(-1) as { value: { text: string } | null } | undefined)?.value;
   await until(() => draft()?.text === 'Immer wieder dieselbe Werbung.');
   await report.getByRole('button', { name: 'Meldung senden' }).click();
@@ -83,12 +83,12 @@ test('a message is shared, reported once however often it is sent, and taken bac
   assert.deepEqual(reports[0], reports[1]);
   await report.getByRole('button', { name: 'Schließen' }).last().click();
 
-  // It goes on when nobody waits for it.
+  // A deletion goes on when nobody waits for it.
   const deleted = Promise.withResolvers<unknown>();
   answers['delete-message'] = () => deleted.promise;
   await choose('Nachricht 1', 'Eigene Nachricht löschen');
   const question = page.getByRole('dialog', { name: 'Eigene Nachricht löschen?' });
-  // Anyone who listens begins at the way out.
+  // The focus begins at the way out, so a screen reader has to read the question's words with the dialogue.
   const told = await question.evaluate(
     (dialog) => document.getElementById(dialog.getAttribute('aria-describedby') ?? '')?.textContent,
   );
@@ -165,7 +165,7 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
   await page.locator('#toast').getByText('Öffne den Beitrag nach der Anmeldung erneut.').waitFor();
   assert.equal(await menu.count(), 0);
 
-  // Only somebody who can be asked back is heard.
+  // Reports are taken only from members who can be asked back.
   for (const [reader, text, buttons] of [
     [{ account: null }, 'Melde dich an, damit das Moderationsteam', ['Anmelden / Konto erstellen']],
     [{ account, anonymous: true }, 'Schalte den anonymen Lesemodus aus', []],
@@ -177,7 +177,7 @@ test('a menu belongs to one reader, opens within what holds it, and comes once t
       };
       actions.reportUser(user);
     }, id);
-    // A line that breaks off makes nobody else of them.
+    // A broken connection doesn't make another reader of them, and closes nothing.
     await push({ ...state, ...reader, connected: false, selfId: '' } as never);
     const report = page.getByRole('dialog', { name: 'Profil melden' });
     await report.getByText(text).waitFor();

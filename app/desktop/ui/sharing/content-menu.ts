@@ -19,7 +19,7 @@ import { copyPublicLink, sharePublicly } from './public-link.ts';
 import { openReport } from './report-form.ts';
 import { shareOriginal } from './share-original.ts';
 
-/** As it was when the button was drawn. */
+/** The target and its reader, as they were when the button was drawn. */
 interface Drawn {
   readonly target: ContentTarget;
   readonly reader: string;
@@ -87,7 +87,7 @@ export function contentMenu(target: ContentTarget): TemplateResult | typeof noth
     @click=${({ currentTarget }: Event) => open(currentTarget as HTMLElement, drawn)}>${icon('more')}</button>`;
 }
 
-/** Of a message in a public chat. */
+/** The menu of a message in a public chat. */
 export function messageMenu(message: ChatMessage): TemplateResult | typeof nothing {
   const own = ownMessage(appState(), message);
   return contentMenu({

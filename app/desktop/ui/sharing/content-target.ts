@@ -23,7 +23,7 @@ export interface ContentTarget {
   /** Takes it away, and refreshes what shows it. */
   readonly onDelete?: (() => Promise<unknown>) | undefined;
   readonly canDelete?: boolean;
-  /** German; the kind has a name for it, too. */
+  /** The German name of the deletion, where that of the kind doesn't fit. */
   readonly deleteLabel?: string;
   readonly canReport?: boolean;
   /** A guest wrote it, under this id. */
@@ -65,7 +65,7 @@ function mayDelete(state: Reader | undefined, { kind, guestOwn, ownerSender }: C
 export const isDeletable = (state: Reader | undefined, target: ContentTarget): boolean =>
   target.canDelete === true && target.onDelete !== undefined && mayDelete(state, target);
 
-/** Of a public message: its account wrote it, or the guest as whom its reader chats, signed in or not. */
+/** A public message is the reader's own if their account wrote it, or the guest as whom they chat. */
 export function ownMessage(
   state: Reader | undefined,
   { sender, accountId, guestId, ownerProof = '' }: ChatMessage,

@@ -1,5 +1,5 @@
-// Asked before somebody takes back what is theirs. Once it is under way it goes on, whether or not the question still
-// stands there.
+// The question before somebody takes back what is theirs. A deletion that is under way goes on, whether or not the
+// question still stands there.
 import { html } from 'lit-html';
 import { openDialog } from '../../../page/kit/dialog.ts';
 import { failureText } from '../../../page/kit/failure.ts';
@@ -39,7 +39,7 @@ export function askToDelete(target: ContentTarget): void {
     return { ok: true };
   }
   const sending = createSending({
-    // Not the dialogue itself: a busy one could not be left.
+    // Only the form is marked as busy, as a busy dialogue could not be left.
     element: () => dialog.element.querySelector('form') as HTMLFormElement,
     redraw: () => dialog.redraw(),
     send: remove,

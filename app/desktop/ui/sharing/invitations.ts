@@ -17,7 +17,7 @@ const hostApp: HostApp = {
   open: (address) => request('open-share-service', address),
   copy: (text) => request('copy-share-text', text),
 };
-/** The web app shows the same page, in an ordinary browser. */
+/** The web app has no main process to open and copy for it: the browser that it runs in does both. */
 const app = () => (appState()?.capabilities.platform === 'web' ? undefined : hostApp);
 
 export const TivoraInvitations = {

@@ -10,7 +10,7 @@ import { type ContentKind, checkTarget } from './content-target.ts';
 import { TivoraInvitations } from './invitations.ts';
 import { shareOriginal } from './share-original.ts';
 
-/** What is said in a conversation has none: the server refuses it. */
+/** What is said in a private conversation has no public link: the server refuses it. */
 async function publicLink(kind: ContentKind, id: string) {
   checkTarget(kind, id);
   const refused = t('Der Vorgang konnte nicht bestätigt werden. Bitte erneut versuchen.');
@@ -26,7 +26,7 @@ export async function sharePublicly(kind: ContentKind, id: string): Promise<stri
   return url;
 }
 
-/** Where copying is not possible, the user does it. */
+/** Copies the link, or shows it where only the user can copy it. */
 export async function copyPublicLink(kind: ContentKind, id: string): Promise<string> {
   const { url } = await publicLink(kind, id);
   await TivoraInvitations.copyText(url).catch(() => showLink(url));

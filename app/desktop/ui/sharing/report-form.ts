@@ -53,7 +53,7 @@ function openFor(target: string, heading: string, send: Send): OpenDialog {
   return dialog;
 }
 
-/** Only somebody who can be asked back is heard. */
+/** Says why there is no form: reports are taken only from members who can be asked back. */
 function explain(heading: string): OpenDialog {
   const { account, anonymous } = appState() ?? {};
   const signIn = () => {
