@@ -16,7 +16,7 @@ import { paneName } from './frame-names.ts';
 
 const KEY_STEP = 12;
 const DRAWERS = '.sidebar, .personal';
-/** They open them in a narrow window. */
+/** The buttons that open the side panes in a narrow window. */
 export const DRAWER_BUTTONS = { left: 'open-pages', right: 'open-talks' } as const;
 
 export interface Frame {
@@ -26,7 +26,7 @@ export interface Frame {
   show(pane: Pane, shown: boolean): void;
   /** The focus goes into an open drawer: everything else lies behind it. */
   enterDrawer(): void;
-  /** What was chosen in it lies behind it. */
+  /** To be called when something was chosen in the drawer: it lies behind it. */
   closeDrawer(): void;
   handles(): TemplateResult[];
   hideButton(pane: Pane): TemplateResult | undefined;
@@ -79,12 +79,12 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
   document.addEventListener('click', ({ target }) => target === document.body && layout.drawer && closeDrawer());
   document.addEventListener('keydown', ({ key, target }) => {
     if (key !== 'Escape' || !layout.drawer) return;
-    // First it ends what is open above the drawer, or empties the search.
+    // Escape first closes what is open above the drawer, or empties the search.
     const searching = target instanceof HTMLInputElement && target.type === 'search' && target.value !== '';
     if (!searching && !document.querySelector('dialog:modal, [popover=auto]:popover-open')) closeDrawer();
   });
 
-  // Anyone who goes on from the drawer would be behind it.
+  // When the focus leaves the drawer it closes, because what has the focus now would lie behind it.
   document.addEventListener('focusin', ({ target, relatedTarget }) => {
     if (!layout.drawer || !(relatedTarget as Element | null)?.closest(DRAWERS)) return;
     if (!(target as Element).closest(`${DRAWERS}, dialog, [popover]`)) closeDrawer();
@@ -92,7 +92,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
 
   function handle(pane: Pane): TemplateResult {
     const name = t('{pane} vergrößern oder verkleinern', { pane: paneName(pane) });
-    /** Towards the middle is always larger. */
+    /** A handle that is pulled towards the middle always makes its pane larger. */
     const sign = pane === 'left' || pane === 'top' ? 1 : -1;
     const position = (event: PointerEvent) => pointerAt(event)[isSide(pane) ? 'x' : 'y'];
     let drag: { readonly start: number; readonly size: number } | undefined;
@@ -169,7 +169,7 @@ export function createFrame(preferences: Preferences, hasMenu: boolean): Frame {
       preview(pane) {
         const undo = layout.preview(pane);
         const { classList } = document.body;
-        // In a low window its numbers are folded.
+        // A low window shows the community's numbers only when somebody asks for them.
         const unfolds = pane === 'bottom' && !classList.contains('with-numbers');
         classList.toggle('with-numbers', unfolds || classList.contains('with-numbers'));
         apply();
