@@ -10,7 +10,7 @@ import { requestOrTell } from '../ground/request-or-tell.ts';
 import { appState } from '../ground/state.ts';
 import { outdated, pluginStatus, pluginTitle, versionsOf } from './plugin-state.ts';
 
-/** Each press takes the next of the outdated ones. */
+/** Counts the presses: each one takes the next of the outdated extensions. */
 let turn = 0;
 
 async function update(button: HTMLButtonElement): Promise<void> {
@@ -40,7 +40,7 @@ async function update(button: HTMLButtonElement): Promise<void> {
 
 export function pluginButton(state: AppState): TemplateResult {
   const label = t('Plugin: {status}', { status: pluginStatus(state) });
-  // Where several versions don't fit, how they stand is still to be read.
+  // Where the room is short, only the versions are cut: whether they are up to date can still be read.
   const end = label.indexOf(versionsOf(state)) + versionsOf(state).length;
   return html`<button type="button" id="workspace-install-plugin"
     class="btn small quiet app-version-control ${outdated(state).length > 0 ? 'new' : ''}" title=${pluginTitle(state)}

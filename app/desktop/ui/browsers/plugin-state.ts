@@ -18,7 +18,7 @@ function isOlder(state: State, plugin: ConnectedPlugin): boolean {
   return plugin.version !== '' && published !== null && isNewer(published, plugin.version);
 }
 
-/** Those that want something: a newer version, or a look at which one it is. */
+/** The extensions that need an update, or whose version isn't known. */
 export const outdated = (state: State): readonly ConnectedPlugin[] =>
   state.plugins.filter((plugin) => !plugin.version || isOlder(state, plugin));
 

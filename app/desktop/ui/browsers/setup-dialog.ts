@@ -68,7 +68,7 @@ const row = (choice: BrowserChoice, { selected, sameBrowser }: BrowserSetup): Te
   html`<li><label class="check"><input type="checkbox" value=${choice.id} ?checked=${selected.includes(choice.id)}>
     <span><b>${choice.name}</b><small>${availability(choice, sameBrowser === true)}</small></span></label></li>`;
 
-/** `now`: the installer's choice was the wish already. `pairing` opens the next step. */
+/** With `now` the stores open at once, as the browsers were chosen in the installer. `pairing` opens the next step. */
 export async function openBrowserSetup(pairing: () => unknown, now = false): Promise<void> {
   let setup: BrowserSetup;
   try {
@@ -101,7 +101,7 @@ export async function openBrowserSetup(pairing: () => unknown, now = false): Pro
 
 let isTaken = false;
 
-/** Once for each document: later snapshots may still say that the installer's choice waits. */
+/** Acts once in each document: later snapshots may still say that the installer's choice waits. */
 export function takeInstallerChoice({ browserSetupPending }: AppState, pairing: () => unknown): void {
   if (!browserSetupPending || isTaken) return;
   isTaken = true;
