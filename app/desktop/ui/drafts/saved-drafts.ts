@@ -49,7 +49,7 @@ export async function showSavedDrafts(): Promise<void> {
   await Promise.allSettled([...frames, drafts.flush()]);
   await drafts.list();
   const talks = await talkNames();
-  // A double click asks twice.
+  // A double click comes here twice, and needs one dialogue.
   if (document.querySelector('dialog.saved-drafts')) return;
 
   let status = drafts.lastError;
@@ -87,9 +87,9 @@ export async function showSavedDrafts(): Promise<void> {
           }
         }
         drafts.remove(key);
-        // An earlier complaint is settled when this went well.
+        // An error that stood there disappears when this went well.
         say(dialog, (await drafts.flush()).error);
-        // It may stand in its field as well, and would be saved from there again.
+        // The text may stand in its field as well, and would be saved from there again.
         for (const page of [window, ...reachableFrames()]) page.dispatchEvent(new Event('tivora-draft-deleted'));
         return { ok: true };
       },
@@ -153,7 +153,7 @@ export async function showSavedDrafts(): Promise<void> {
 const resume = ({ url = '', contentId }: Post) =>
   pastEditor(url, () => request('continue-draft', { url, content: contentId }));
 
-/** Only asked for when somebody wrote in one. */
+/** The member's conversations by their ids, asked for only when there is a draft in one. */
 async function talkNames(): Promise<ReadonlyMap<string, string> | undefined> {
   const own = appState()?.account?.username;
   if (!own || !drafts.entries().some(([key]) => key.startsWith('private:'))) return undefined;
@@ -161,7 +161,7 @@ async function talkNames(): Promise<ReadonlyMap<string, string> | undefined> {
   return items && new Map(items.map((item) => [item.id, conversationName(item, own)]));
 }
 
-/** One press at a time. */
+/** Disables the button until its press is done with. */
 const busy = (run: () => Promise<unknown>) => async (event: Event) => {
   const button = event.currentTarget as HTMLButtonElement;
   button.disabled = true;

@@ -6,7 +6,7 @@ import { appState } from '../ground/state.ts';
 import type { Unsent } from '../ground/tell-unsent.ts';
 import { draftPlace } from './draft-place.ts';
 
-/** `until`: they go out after all. */
+/** `until` takes the notice away, when the words go out after all. */
 export function showUnsent({ key, reason, name = '' }: Unsent, until: AbortSignal): void {
   if (until.aborted) return;
   const [, conversation = ''] = /^private:(.+)$/.exec(key) ?? [];
