@@ -15,10 +15,10 @@ export const makeWayBy =
     if ((currentTarget as Element).ariaBusy !== 'true') close();
   };
 
-/** A Second Layer's page is one itself. */
+/** Dialogues in a Second Layer, but not its page, which is one itself. */
 const DIALOGUES = 'dialog[open]:not(#second-layer-dialog)';
 
-/** What is published already was typed before. */
+/** Whether somebody has written in the dialogue. A published text that stands unchanged in its field doesn't count. */
 const hasWords = (dialog: HTMLElement) =>
   dialog.dataset.explicitClose === 'true' ||
   [...dialog.querySelectorAll('textarea')].some(({ value, defaultValue }) => value.trim() && value !== defaultValue);
@@ -38,7 +38,7 @@ export function leaveEditor(wish = wishForCursor()): void {
   }
 }
 
-/** Once a page was opened: anyone who comes back to the one that they are writing about goes on with it. */
+/** To be called once a page was opened. Anyone who opened the one that they are writing about goes on writing. */
 export function leaveEditorFor(url: unknown, before: string | undefined, wish: CursorWish): void {
   if (layerFor(String(url))?.id !== layerFor(before)?.id) leaveEditor(wish);
 }

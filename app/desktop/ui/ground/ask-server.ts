@@ -6,7 +6,7 @@ import type { ServerActions } from '../../../shared/server-actions.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from './bridge.ts';
 
-/** Gone is gone, whoever took it away. It may have been this reader, whose first answer was lost. */
+/** Deleting what is gone already succeeds: maybe this reader deleted it, and the first answer was lost. */
 const TAKE_AWAY: readonly (keyof ServerActions)[] = [
   'delete',
   'comment-delete',
@@ -19,7 +19,7 @@ const GONE = 404;
 export async function askServer<Name extends keyof ServerActions>(
   action: Name,
   fields: ServerActions[Name]['in'] & { readonly draft?: DraftOfRequest },
-  /** For a refusal without words. */
+  /** The text for a refusal that comes without one. */
   refused = t('Bitte erneut versuchen.'),
 ): Promise<ServerActions[Name]['out']> {
   const reply = await request('layer-request', { action, ...fields });

@@ -6,10 +6,10 @@ import { createSerialQueue } from '../../../shared/serial-queue.ts';
 import { UserError } from '../../../shared/user-error.ts';
 import { request } from './bridge.ts';
 
-/** What is refused fails, with a German text for the user. */
+/** Gives what was answered. A refusal becomes an error with a German text for the user. */
 export async function done<Data>(
   reply: Promise<Reply<Data>>,
-  /** For a refusal without words. */
+  /** The text for a refusal that comes without one. */
   refused: string = 'Bitte erneut versuchen.',
 ): Promise<{ readonly ok: true } & Data> {
   const answer = await reply;
@@ -21,10 +21,10 @@ export async function done<Data>(
 export const askSignIn: AskSignIn = (action, fields) =>
   done(request('sign-in', { ...fields, action } as never)) as Promise<never>;
 
-/** One after another: the main process refuses what comes while it is busy. */
+/** Runs the account's requests one after another, as the main process refuses what comes while it is busy. */
 export const inTurn = createSerialQueue();
 
-/** What only reads waits for the others, and none of them for it. */
+/** A request that only reads waits for those before it, and no other waits for it. */
 export function manageAccount(asked: { readonly action: string }) {
   const ask = () => request('manage-account', asked as never);
   return onlyReads(asked.action) ? inTurn(() => {}).then(ask) : inTurn(ask);

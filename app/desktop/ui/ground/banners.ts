@@ -16,7 +16,7 @@ export const errorBanner = ({ error }: AppState): TemplateResult =>
       @click=${() => request('dismiss-error')}>${icon('close')}</button>
   </div>`;
 
-/** Nobody chose that pause: so the app tells why it came, and who then stands there. */
+/** Why the app has paused by itself. Nobody chose that, so it has to say so. */
 const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
   expired: t('Deine Anmeldung ist abgelaufen. Tivora pausiert, damit dich niemand als Gast sieht.'),
   deleted: t('Dein Konto ist gelöscht. Tivora pausiert, damit dich niemand als Gast sieht.'),
@@ -24,7 +24,7 @@ const PAUSES = (): Readonly<Record<SignInEnd, string>> => ({
   'signed-out': t('Du bist abgemeldet. Tivora pausiert, damit dich niemand als Gast sieht, wo du verborgen warst.'),
 });
 
-/** Read, and in the way. Each sign-in and its end bring a new page. */
+/** Whether the reader has closed the message. The next sign-in brings a new page, and with it the next message. */
 let isRead = false;
 function closeOwnPause({ currentTarget }: Event): void {
   isRead = true;

@@ -31,7 +31,7 @@ declare global {
   }
 }
 
-// A frame makes its own, and some modules ask as soon as they are read: no other place is early enough.
+// A frame has to make its `Tivora` itself, and here, as some modules make requests as soon as they are loaded.
 if (globalThis.frameElement) bridgeThroughHost();
 
 type Value<Name extends RequestName> = undefined extends Requests[Name]['in']

@@ -13,7 +13,7 @@ export type ChangeSince = <Sent>(send: (since: Since) => Promise<Sent>) => Promi
 export const isChangedElsewhere = (error: unknown): boolean =>
   error instanceof UserError && error.message === CHANGED_ELSEWHERE;
 
-/** For what can be merged: made anew from what stands there then, nobody has to be asked. */
+/** Saves once more if another device was faster: `save` merges with what stands there, so nobody has to be asked. */
 export async function mergedAnew<Sent>(save: () => Promise<Sent>): Promise<Sent> {
   try {
     return await save();

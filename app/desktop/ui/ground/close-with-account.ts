@@ -11,7 +11,7 @@ export function closeWithAccount({ element, signal, dismiss }: OpenDialog): void
   onState((state) => state.account?.id !== account && dismiss(), signal);
 }
 
-/** What somebody writes here goes out in the name of whoever is signed in. As with Escape, its author finds it again. */
+/** For words that go out in the name of whoever is signed in. As after Escape, their author finds them again. */
 export function closeForNextAuthor({ signal, dismiss }: Pick<OpenDialog, 'signal' | 'dismiss'>): void {
   const author = appState()?.account?.id;
   onState(({ account }) => author && account && account.id !== author && dismiss(), signal);

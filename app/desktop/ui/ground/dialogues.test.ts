@@ -14,7 +14,7 @@ test('a dialogue opens once it has loaded: once, and for who clicked. Where it c
     await loaded;
     return route.fallback();
   });
-  // The page loads them by itself as soon as it has time.
+  // The page has loaded the dialogues by itself already, so it begins anew while they can't be loaded.
   await page.reload();
   await page.waitForSelector('html[data-ready]');
   await page.click('#settings');

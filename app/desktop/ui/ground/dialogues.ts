@@ -15,7 +15,7 @@ function later<Given extends readonly unknown[], Result>(
     const before = appState();
     const dialogues = await import('../dialogues.ts').catch(reportError);
     const now = appState();
-    // Of two clicks the second counts. And anyone who is here by now has clicked on nothing.
+    // Only the last click counts, and none does after somebody else has signed in.
     if (wish !== wishes || (before && now && ownerOf(before) !== ownerOf(now))) return undefined;
     if (dialogues) return openerIn(dialogues)(...given);
     toast(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'), { tone: 'bad' });

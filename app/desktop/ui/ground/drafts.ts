@@ -16,7 +16,7 @@ export const drafts = createDraftCache({
 
 let goneIds: readonly string[] | undefined;
 onState(({ sending }) => {
-  // The web app tells nothing of it.
+  // The web app's state has no `sending`.
   if (!sending || sending.gone === goneIds) return;
   goneIds = sending.gone;
   drafts.amend((value) => valueWithoutGone(value, sending.gone));
@@ -28,7 +28,7 @@ interface WrittenAt {
   readonly content?: string | undefined;
 }
 let shownPage = (): WrittenAt | undefined => undefined;
-/** In a Second Layer: what it shows now. Editors with `data-of-page` are about that, and their drafts lead back to it. */
+/** Tells what a Second Layer shows now. Editors with `data-of-page` are about that: their drafts lead back to it. */
 export function writeAbout(shown: typeof shownPage): void {
   shownPage = shown;
 }
@@ -36,17 +36,17 @@ export const pageWrittenAbout = (): string | undefined => shownPage()?.url;
 
 const EDITORS = 'dialog[data-editor]:not([data-own-draft]) textarea:not([readonly], :disabled)';
 
-/** Those that began on this page: anyone who has closed one here with a button doesn't want it back in the next. */
+/** Drafts that began on this page. Whoever closed their form with a button doesn't want them back in the next. */
 const begunHere = new Set<string>();
 
-/** A form with `data-kept-as` finds all its fields again, also after the app has ended: that is what they lie under. */
+/** Finds the fields of a form with `data-kept-as`, which lie under that name even after the app has ended. */
 export function draftKeptAs(
   name: string,
 ): { readonly draft: string; readonly values: ReadonlyMap<string, readonly string[]> } | undefined {
   for (const [key, value] of drafts.entries()) {
     const [, draft = ''] = /^editor:([^:]+):/.exec(key) ?? [];
     if (!isRecord(value) || value.keptAs !== name || !isRecord(value.fields) || begunHere.has(draft)) continue;
-    // It comes back once.
+    // A draft comes back into its form only once.
     begunHere.add(draft);
     const fields = Object.entries(value.fields).map(
       ([field, all]) => [field, Array.isArray(all) ? all.map(String) : []] as const,
@@ -69,7 +69,7 @@ export function capture(): void {
     const index = [...dialog.querySelectorAll('textarea')].indexOf(field);
     const key = `editor:${dialog.dataset.draftId}:${index}`;
     const title = dialog.dataset.draftTitle || dialog.querySelector('h2, h3')?.textContent.trim() || t('Beitrag');
-    // What is published already was typed before.
+    // A published text that stands unchanged in its field was not typed here.
     const typed = (field.value.trim() && field.value !== field.defaultValue) || (keptAs && isTouched(dialog));
     const place = dialog.dataset.ofPage === undefined ? undefined : shownPage();
     if (typed) drafts.set(key, { text: field.value, title, kind: 'editor', ...place, ...form });
@@ -88,11 +88,11 @@ export function letGo(form: HTMLElement): void {
   if (keptAs && drafts.entries().some(([key]) => key.startsWith(`editor:${draftId}:`))) capture();
 }
 
-/** Goes along with what an editor sends: its window may be gone by the time that it is accepted. */
+/** Names an editor's draft to the main process, as the window may be gone by the time that the words are accepted. */
 export function sentFrom(node: Element): { readonly draft?: DraftOfRequest } {
   const id = node.closest<HTMLElement>('dialog')?.dataset.draftId;
   if (!id) return {};
-  // What is saved only now would outlive the answer.
+  // A draft that were saved only after the answer would stay for ever.
   void drafts.flush();
   return { draft: { key: `editor:${id}:` } };
 }
@@ -133,7 +133,7 @@ export async function saveEverywhere(round: number): Promise<void> {
   await request('drafts-saved', isUnsaved ? { unsaved: round } : round);
 }
 
-/** The page goes at this moment. */
+/** Saves what is left, because the page goes at this moment. */
 export function leave(): void {
   capture();
   drafts.leave();

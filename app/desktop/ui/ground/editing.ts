@@ -3,10 +3,10 @@ import { reachableFrames } from '../../../page/kit/reachable-frames.ts';
 
 const WRITTEN = 'textarea, [contenteditable="true"]';
 const TYPED = `${WRITTEN}, input:not([type]), input[type="text"], input[type="search"]`;
-/** What stands unsent in a chat is a draft at once. */
+/** Fields outside a chat's composer, whose words are saved as a draft at once. */
 const NO_CHAT = `:is(${WRITTEN}):not(.composer *)`;
 
-/** In a minimised pane's frame nothing is visible, and yet nothing may be lost. */
+/** Nothing in a minimised pane's frame is visible, and yet none of it may be lost. */
 const isMinimized = ({ defaultView }: Document) => defaultView?.frameElement?.checkVisibility() === false;
 const isShown = (element: Element) =>
   (element.checkVisibility() || isMinimized(element.ownerDocument)) && !element.closest('dialog:not([open])');
@@ -30,5 +30,5 @@ function isEditingIn(page: Document, { ignorePageAddress = false, ignoreUnsent =
 export const isEditing = ({ ignorePageAddress = false } = {}): boolean =>
   isEditingIn(document, { ignorePageAddress }) || reachableFrames().some((frame) => isEditingIn(frame.document));
 
-/** In a Second Layer: half a sentence to its chat keeps nobody there who has turned away from it. */
+/** Whether somebody writes in a Second Layer. Half a sentence to its chat keeps nobody there. */
 export const isEditingLayer = (page: Document): boolean => isEditingIn(page, { ignoreUnsent: true });

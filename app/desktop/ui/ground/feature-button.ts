@@ -20,7 +20,7 @@ export const openFeature =
       const feature = await loadFeature(name).finally(() => {
         button.ariaBusy = null;
       });
-      // Somebody else is here by now, or nobody.
+      // The feature opens only for the person who pressed, and only while the button is still there.
       if (button.isConnected && ownerNow() === owner) await feature.open(...parameters());
     } catch (error) {
       tellFailure(error);

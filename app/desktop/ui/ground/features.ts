@@ -32,8 +32,8 @@ export async function loadFeature(name: string): Promise<Feature> {
 
   async function start(): Promise<Feature> {
     try {
-      // A module that failed once stays failed under its name: each attempt has its own.
-      // Beside the page, wherever the build puts this module.
+      // A module that failed once stays failed under its address, so each attempt has its own. The script lies beside
+      // the page, wherever the build puts this module.
       await import(new URL(`${script}?${attempts++}`, document.baseURI).href).catch(() => {});
       const feature = loaded(global);
       if (!feature) throw UserError.of(t('Diese Funktion konnte nicht geladen werden. Bitte klicke erneut.'));

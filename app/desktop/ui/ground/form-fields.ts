@@ -2,12 +2,12 @@
 
 type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** Files belong to whoever chose them; a hidden value was never typed. */
+/** These fields are never kept: passwords are secret, files can't be put back, and nobody typed a hidden value. */
 const NEVER = ['hidden', 'file', 'password'];
 
 export const controlsOf = (form: Element) =>
   [...form.querySelectorAll<Control>('input, textarea, select')].filter(
-    // What is sent already is disabled.
+    // A disabled field holds what was sent already.
     ({ name, type, disabled }) => name && !disabled && !NEVER.includes(type),
   );
 
@@ -32,7 +32,7 @@ export const fieldsIn = (form: Element): ReadonlyMap<string, readonly string[]> 
     ),
   );
 
-/** Somebody has written or chosen something in it. */
+/** Whether somebody has written or chosen something in the form. */
 export const isTouched = (form: Element): boolean =>
   controlsOf(form).some((control) => {
     if (control instanceof HTMLSelectElement) return false;

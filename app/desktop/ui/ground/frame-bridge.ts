@@ -15,7 +15,7 @@ interface HostWindow extends Window {
 
 const around = () => window.parent as HostWindow;
 
-/** From now on the window around it speaks, too. */
+/** From now on, the window around this frame passes on what the main process sends. */
 export const listenToHost = (): void => around().TivoraEmbeddedLayer.ready(window);
 
 /** Gives the page its `Tivora`. */

@@ -13,7 +13,7 @@ interface KeptValues {
   readonly values: Values;
   /** What stood there before somebody wrote. */
   readonly before?: Values | undefined;
-  /** The draft that has them as well: there is one of them, and not two. */
+  /** The draft that has the same words: the next form goes on with it, and makes no second one. */
   readonly draft: string | undefined;
 }
 
@@ -22,13 +22,13 @@ const MOST = 50;
 export interface KeptWords {
   note(form: HTMLElement, isKept?: (field: string) => boolean, before?: Values): void;
   /**
-   * They come back once: anyone who takes them away then has decided. Where another device has written since, its words
-   * stay; the drafts still have the others.
+   * The words come back once: anyone who takes them away then has decided. Where another device has written since, its
+   * words stay; the drafts still have the others.
    */
   bring(form: HTMLElement): void;
 }
 
-/** Of the member who is signed in now, also when they are gone by the time that the form is. */
+/** The words belong to whoever is here now, also when somebody else is here by the time that the form closes. */
 export function keptWords(name: string): KeptWords {
   const key = `${profileNow()} ${name}`;
   return {
@@ -54,7 +54,7 @@ export function keptWords(name: string): KeptWords {
         const typed = values.get(control.name);
         if (typed && !isNewer(control.name)) fill(control, typed);
       }
-      // As if it were typed just now: the ways out follow that.
+      // The form treats the words as if they were typed just now, so that no stray click closes it.
       form.dispatchEvent(new Event('input'));
     },
   };
@@ -89,7 +89,7 @@ export function keepWords(
     const isSent = element.querySelector('[data-held]') !== null;
     if (!isSent) takeBackWiderChoices(element);
     const now = fieldsIn(element);
-    // What nobody touched may be another by the time that the form opens again.
+    // A field that nobody touched isn't kept: its value may be another one when the form opens again.
     const isTyped = (field: string) => `${now.get(field)}` !== `${untouched.get(field)}`;
     const note = () => words.note(element, (field) => isTyped(field) && (isKept?.(field) ?? true), untouched);
     if (isSent) element.addEventListener('refused', note);

@@ -9,7 +9,7 @@ import { appState } from './state.ts';
 
 type OpenPageReply = Awaited<Requests['open-page']['out']>;
 
-/** For other ways to a page's Second Layer. */
+/** Runs `open`, which leads to a page's Second Layer, past what is being written in another one. */
 export async function pastEditor(url: string, open: () => Promise<OpenPageReply>): Promise<OpenPageReply> {
   const before = addressOf(appState()?.workspace.layerTarget);
   const wish = wishForCursor();

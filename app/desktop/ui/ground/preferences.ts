@@ -32,7 +32,7 @@ export async function openPreferences(
         values.set(key, value);
         await save(key, value);
       } catch {
-        // The next one may fare better.
+        // A value that can't be stored keeps none of the others from moving.
       }
     }
     await save('migration-complete', '').catch(() => {});

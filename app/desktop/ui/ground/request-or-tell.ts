@@ -5,7 +5,7 @@ import { request } from './bridge.ts';
 
 type Done<Name extends RequestName> = Extract<Awaited<Requests[Name]['out']>, { readonly ok: true }>;
 
-/** For a wish of the user: what is refused says why, or else `refused`. Gives the reply when it was done. */
+/** Makes a request for the user, who reads why it was refused, or else `refused`. Gives the reply if it was done. */
 export async function requestOrTell<Name extends RequestName>(
   name: Name,
   value: Requests[Name]['in'],

@@ -4,7 +4,7 @@ import { profileNow } from './state.ts';
 
 const unanswered = new Map<string, { readonly words: string; readonly requestId: string }>();
 
-/** `place`: what the words are about. */
+/** `place` says what the words are about. */
 export async function sendOnce<Sent>(
   place: string,
   said: unknown,
@@ -21,5 +21,5 @@ export async function sendOnce<Sent>(
   return sent;
 }
 
-/** What was deleted may be written again: as the request that had arrived after all, it would stay away. */
+/** To be called after a deletion: the same words written again are a new request, and not the one that was deleted. */
 export const forgetUnanswered = (): void => unanswered.clear();

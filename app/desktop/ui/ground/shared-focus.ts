@@ -15,7 +15,7 @@ export function bringToMiddle(item: Element): void {
   else item.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
-/** With the wish of the press that leads there: anyone who has begun to write meanwhile sees it, and writes on. */
+/** `wish` is that of the press that led here: anyone who has begun to write since then keeps the cursor. */
 export function highlightShared(id: string, host: ParentNode = document, wish = wishForCursor()): boolean {
   if (!isServerId(id)) return false;
   const item = host.querySelector<HTMLElement>(`[data-share-id="${id}"], #comment-${id}`);

@@ -1,15 +1,15 @@
-// For what opens or closes something once an answer is there: only one who still waits is led on. They are the same
-// person, look at the same view, and write nowhere else.
+// Tells whether somebody still waits for an answer that opens or closes something: the same person, who looks at the
+// same view and has begun to write nowhere else.
 //   const waits = stillWaiting();
 //   const { id } = await ask(…);
 //   if (waits()) open(id);
 import { wishForCursor } from '../../../page/kit/cursor.ts';
 import { appState, ownerOf } from './state.ts';
 
-/** This page, and the window's own around a frame. */
+/** This page, and for a frame also the page of the window around it. */
 const pages = () => (globalThis.frameElement ? [window.parent.document, document] : [document]);
 
-/** Which side somebody works on isn't told: the very press that waits may have changed it. */
+/** Which side of the window somebody works on is no part of it: the very press that waits may have changed that. */
 function viewNow(): string {
   const state = appState();
   return state ? `${ownerOf(state)}|${state.workspace?.conversation}` : '';

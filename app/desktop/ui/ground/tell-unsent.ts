@@ -10,15 +10,15 @@ import { drafts } from './drafts.ts';
 import { appState } from './state.ts';
 
 export interface Unsent {
-  /** Of the draft. */
+  /** The key of the draft. */
   readonly key: string;
-  /** Why. Nothing where nobody has sent them yet. */
+  /** Why the words didn't go out; empty if nobody has sent them yet. */
   readonly reason: string;
   /** What a conversation is called. */
   readonly name?: string | undefined;
 }
 
-/** By draft: what goes out next there has no use for the complaint about the words before. */
+/** The notice that stands there for each draft. It goes as soon as something else is sent from that place. */
 const complaints = new Map<string, AbortController>();
 
 export function wentOut(key: string): void {
@@ -26,7 +26,7 @@ export function wentOut(key: string): void {
   complaints.delete(key);
 }
 
-/** Also where the field is in sight: anyone who turns away from it now needs the way back. */
+/** Shows a notice even if the field is in sight: anyone who turns away from it now needs the way back. */
 export function tellUnsent(unsent: Unsent): void {
   wentOut(unsent.key);
   const complaint = new AbortController();
@@ -51,7 +51,7 @@ export function tellWrittenAsGuest(): void {
 export const isUnsent = (...keys: readonly string[]): boolean =>
   appState()?.sending?.unsent.some((key) => keys.includes(key)) === true;
 
-/** At the row and the tab of a chat. */
+/** The mark at a chat's row and tab. */
 export const unsentMark = (...keys: readonly string[]): TemplateResult | '' =>
   isUnsent(...keys)
     ? html`<em class="unsent" title=${t('Nicht gesendet')}>${icon('alert', 'xs')}<span class="t">${t('Nicht gesendet')}</span></em>`

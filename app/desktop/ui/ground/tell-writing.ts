@@ -6,6 +6,6 @@ const paneOf = (where: Element): string | undefined =>
   isWebsite(where) ? 'website' : where.closest<HTMLElement>('.dock-pane')?.dataset.pane;
 
 export function tellWriting(): void {
-  // Each time: between two letters, another page may have been asked for elsewhere.
+  // Each letter is told, because another page may have been asked for elsewhere since the last one.
   onWriting((where) => void request('writing', paneOf(where)).catch(() => {}));
 }

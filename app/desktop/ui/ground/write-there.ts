@@ -7,8 +7,8 @@ const PATIENCE = 10_000;
 const MOMENT = 30;
 
 /**
- * The snapshot with the chat may still be on its way. Where `words` are given, the field is the one that has them: until
- * then, it may belong to the chat before.
+ * Puts the cursor into the chat's field, and waits for it while the snapshot with the chat is on its way. With `words`,
+ * it waits until the field has them: before that, it may still belong to the last chat.
  */
 export async function writeThere(wish: CursorWish, id = 'message', words = ''): Promise<void> {
   for (const end = Date.now() + PATIENCE; wish.stands() && Date.now() < end; ) {
