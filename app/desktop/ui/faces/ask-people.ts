@@ -8,8 +8,8 @@ import { createProfileRequests } from './profile-requests.ts';
 
 type Actions = PeopleActions & Pick<ServerActions, 'block' | 'conversation-create' | 'xp-save'>;
 
-/** Once a new reader has come to rest, their own profile is fetched: it is the one they open most. */
-const SETTLED = 800;
+/** So long after a change of account its own profile is fetched in advance: it is the one that people open most. */
+const PREFETCH_DELAY = 800;
 
 /** Another account, server or way of reading sees other profiles; so does everybody after a change. */
 export const profilesFor = (state: AppState): string => [readerOf(state), state.layers?.profileRevision ?? 0].join('|');
@@ -42,7 +42,7 @@ export const canonicalTarget = ({ self, user, username }: ProfileTarget): Profil
 
 /** Opening one's own profile shows it at once; after a change, nobody's is shown as it was. */
 export function keepProfilesReady(): void {
-  // They come from elsewhere on the page. A new favourite earns points.
+  // These changes are made elsewhere on the page, and each shows in a profile: a new favourite earns points, for one.
   for (const change of ['tivora-rating-saved', 'tivora-block-changed', 'tivora-favorites-changed']) {
     window.addEventListener(change, forget);
   }
@@ -51,13 +51,13 @@ export function keepProfilesReady(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   onState((state) => {
     const news = state.layers?.unread ?? 0;
-    // One of them may tell of a new friend, and leads to their profile.
+    // A new notice may tell of a new friend, and leads to their profile.
     if (news !== unread) forget();
     unread = news;
     if (profilesFor(state) === reader) return;
     reader = profilesFor(state);
     clearTimeout(timer);
     if (!state.account) return;
-    timer = setTimeout(() => askPeople('profile-get', { self: true, preview: false }).catch(() => {}), SETTLED);
+    timer = setTimeout(() => askPeople('profile-get', { self: true, preview: false }).catch(() => {}), PREFETCH_DELAY);
   });
 }

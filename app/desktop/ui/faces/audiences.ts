@@ -16,7 +16,7 @@ export interface AudienceField {
   readonly name: string;
   readonly label: string;
   readonly value: Audience;
-  /** A field among others; without it the choice stands at the end of one. */
+  /** The choice is a field among others, instead of standing at the end of one. */
   readonly wide?: boolean;
   changed?(value: Audience): void;
 }

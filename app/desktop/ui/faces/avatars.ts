@@ -83,7 +83,7 @@ function paint(element: HTMLElement, to: Bound): void {
   showLevel(element, record?.progress);
   const told = [record?.presence && whereabouts(record.presence), record?.progress && levelWords(record.progress)];
   const words = told.filter(Boolean).join(' · ');
-  // An empty one would hide that of the button around it.
+  // An empty title would hide that of the button around the face.
   if (words) element.title = words;
   else element.removeAttribute('title');
   showPicture(element, to, record?.avatar ?? '', record?.displayName || to.label);
@@ -179,7 +179,7 @@ export function bind<Given extends HTMLElement>(
   return element;
 }
 
-/** People look otherwise: all of them are asked for anew. */
+/** Asks for everybody anew, after names or pictures may have changed. */
 export function invalidate(): void {
   generation++;
   records.clear();
@@ -214,25 +214,25 @@ const member = directive(Member);
 export const face = (target: AvatarTarget, label: string, size: '' | 's' | 'l' = ''): TemplateResult =>
   html`<span class="ava ${size}" aria-hidden="true" ${member('face', target, label)}></span>`;
 
-/** For people who are looked for by name, and stand nowhere on the page yet. */
+/** Asks for people who are looked for by name, and stand nowhere on the page yet. */
 export const learnNames = (usernames: readonly string[]): Promise<void> =>
   askFor(new Map(usernames.map((username) => [keyOf({ username }), { username }])), generation);
 
-/** As they stand on the page: `name` until the server has told. */
+/** The name that a member has on the page now: `name` until the server has told their own. */
 export const nameNow = (target: AvatarTarget, name: string): string => records.get(keyOf(target))?.displayName || name;
 
-/** Writes their name into the element. */
+/** Writes the member's name into the element. */
 export const named = (target: AvatarTarget, label: string) => member('name', target, label);
 
-/** What stands beside their name. */
+/** What stands beside a member's name: their institution, and their membership. */
 export const badges = (target: AvatarTarget, label: string): TemplateResult =>
   html`<span class="marks" ${member('marks', target, label)}></span>`;
 
-/** Only the name. Where one can press it, it is a `nameLink`. */
+/** A name that can't be pressed; `nameLink` makes one that can. */
 export const memberName = (target: AvatarTarget, label: string): TemplateResult =>
   html`<b class="cut" dir="auto" ${named(target, label)}></b>`;
 
-/** A sentence with their name in it. */
+/** A sentence with a member's name in it. */
 export function nameWithin(sentence: (name: string) => string, target: AvatarTarget, label: string): TemplateResult {
   const [before, after] = sentence('\n').split('\n');
   return html`${before}<span ${named(target, label)}></span>${after}`;

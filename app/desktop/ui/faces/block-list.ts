@@ -12,16 +12,16 @@ import { appState } from '../ground/state.ts';
 import { identityOf } from './own-words.ts';
 
 const REFRESH = 7000;
-/** While the first list is asked for, nobody is read: a blocked person would show for a moment. Not longer than this. */
+/** How long, at most, messages wait for the first list: a blocked person's would show for a moment. */
 const TIMEOUT = 1000;
 
 export interface BlockList {
   take(state: AppState): void;
   /** Changes whenever somebody was blocked or unblocked. */
   readonly revision: number;
-  /** Also anyone who may turn out to be blocked: nobody is read before that is known. */
+  /** True for everybody until the first list is known, since anyone may turn out to be blocked. */
   has(peer: string): boolean;
-  /** Only those who are blocked for certain. */
+  /** True only for people who are blocked for certain. */
   isBlocked(peer: string): boolean;
 }
 
@@ -40,7 +40,7 @@ export async function blockPeer(peer: string, value: boolean): Promise<void> {
   window.dispatchEvent(new CustomEvent(CHANGED, { detail: { peer, value } }));
 }
 
-/** With the way back: anyone who is blocked leaves no name on the page at which one could take it back. */
+/** Offers the way back at once: somebody who is blocked has no name on the page any more at which one could undo it. */
 export function tellBlocked(name: string, unblock: () => Promise<unknown>): void {
   const undo = () => unblock().catch(tellFailure);
   toast(t('{name} ist blockiert.', { name }), {
@@ -54,9 +54,9 @@ export function createBlockList(changed: () => void): BlockList {
   let identity = '';
   let connected = false;
   let revision = 0;
-  /** Somebody was blocked or unblocked on this page. */
+  /** Counts how often somebody was blocked or unblocked on this page. */
   let changes = 0;
-  /** So many of them are in the last list that came; nothing before the first one. */
+  /** How many of these changes the last list contains; undefined until the first one comes. */
   let changesInList: number | undefined;
   let asking = false;
   let refreshAgain = false;
@@ -73,7 +73,7 @@ export function createBlockList(changed: () => void): BlockList {
   async function refresh(): Promise<void> {
     const state = appState();
     if (!state?.connected || state.paused || state.chatDisabled || asking) return;
-    // The app asks by this page alone whose messages are no news: hidden since its start, too, it has to know them.
+    // A hidden page needs no newer list. It needs the first one: the app learns from it whose messages are no news.
     if (changesInList !== undefined && document.hidden) return;
     asking = true;
     refreshAgain = false;
@@ -86,7 +86,7 @@ export function createBlockList(changed: () => void): BlockList {
       if (!isNew) return;
       const elsewhere = changesInList === changes && revision !== before;
       changesInList = changes;
-      // In another window, or on another device: nobody on this page has heard of it.
+      // Somebody was blocked in another window or on another device, and nobody on this page has heard of it.
       if (elsewhere) window.dispatchEvent(new Event(CHANGED));
     };
     const timer = setTimeout(() => answer(blocked), TIMEOUT);
@@ -94,7 +94,7 @@ export function createBlockList(changed: () => void): BlockList {
       const { items } = await contact({ operation: 'blocked' });
       answer(new Set((Array.isArray(items) ? items : []).filter(isRecord).map(({ target }) => String(target))), true);
     } catch {
-      // The next one tells.
+      // The known list stays until a later request is answered.
       answer(blocked);
     }
     clearTimeout(timer);

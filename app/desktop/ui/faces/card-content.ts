@@ -10,7 +10,7 @@ interface Content {
   readonly name: string;
   readonly status: string;
   readonly entries: MenuEntries;
-  /** More that one can do, as a "⋯". */
+  /** Further actions, behind a "⋯". */
   readonly menu?: unknown;
 }
 
@@ -18,7 +18,7 @@ export function cardContent(card: NameCard, face: unknown, name: string): (chang
   let content: Content = { name, status: '', entries: [] };
   let busy = false;
 
-  /** One at a time. It ends with the card, or with the reason why not. */
+  /** Runs one entry at a time. Afterwards the card closes, or says why it failed. */
   async function act({ run }: MenuEntry): Promise<void> {
     if (busy) return;
     busy = true;

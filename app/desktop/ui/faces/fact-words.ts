@@ -1,4 +1,4 @@
-// What people tell of themselves, as its reader says it: it is kept in German, and days as machines write them.
+// What people tell of themselves, in the reader's language: it is stored in German, and days as machines write them.
 import { countryLabel } from '../../../page/kit/country-field.ts';
 import { locale } from '../../../page/texts.ts';
 import type { ProfileFact } from '../../../shared/chat/chat-protocol.ts';

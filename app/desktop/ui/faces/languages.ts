@@ -43,7 +43,7 @@ const namesIn = (stored: string) =>
     .map((part) => part.trim())
     .filter(Boolean);
 
-/** How the reader's language calls them. */
+/** Turns stored names into those of the reader's language. */
 function labels(): (value: string) => string {
   const names = new Intl.DisplayNames(locale(), { type: 'language' });
   return (value) => {
@@ -55,7 +55,7 @@ function labels(): (value: string) => string {
 
 export const languageNames = (stored: string): string => namesIn(stored).map(labels()).join(', ');
 
-/** Whatever somebody wrote before there was a list stays in it. */
+/** The choices include whatever somebody wrote before there was a list. */
 export function languageChoices(stored: string): readonly SpokenLanguage[] {
   const chosen = namesIn(stored);
   const labelOf = labels();

@@ -27,7 +27,7 @@ async function block({ id, username }: OpenProfile, name: string): Promise<void>
   tellBlocked(name, () => set(false));
 }
 
-/** No profile tells of that list. */
+/** Asks the chat, as no profile tells of a guest's own list. */
 async function isBlockedByGuest(id: string): Promise<boolean> {
   if (appState()?.account) return false;
   const info = await contact({ operation: 'info', peer: `u:${id}` }).catch(() => undefined);
@@ -41,7 +41,7 @@ export const cardOf = (target: AvatarTarget, label: string) =>
       label: t('Profil anschauen'),
       sign: 'person',
       run() {
-        // First, so that the focus comes back to the name when the profile closes.
+        // The card closes first, so that the focus comes back to the name when the profile closes.
         card.close();
         void openProfile(target);
       },
@@ -72,14 +72,14 @@ export const cardOf = (target: AvatarTarget, label: string) =>
     }
   });
 
-/** With the badges that came along: they stand there at once, and nothing moves. */
+/** The author of something, with the badges that came along with it: they stand there at once, and nothing moves. */
 export const markedMember = (user: string, { organization, verifiedMembership }: PersonBadges): AvatarTarget => ({
   user,
   organization: organization ?? null,
   verifiedMembership: verifiedMembership ?? null,
 });
 
-/** Where somebody is named in another one's words: it stays as it was written. */
+/** A member who is named in somebody's words: the name stays as it was written. */
 export function mentionLink(written: string): TemplateResult {
   const username = written.slice(1);
   const card = cardOf({ username }, username);

@@ -3,7 +3,7 @@
 import type { AppState } from '../../../shared/app-state.ts';
 import type { ChatMessage } from '../../../shared/chat/chat-protocol.ts';
 
-/** Only another one of these is somebody else; a missing `selfId` is not. */
+/** Differs when somebody else writes. `selfId` is no part of it: it is missing whenever the connection is. */
 export const identityOf = ({ account, chatIdentity, config }: AppState): string =>
   [account?.id ?? '', chatIdentity, config.serverUrl].join('|');
 

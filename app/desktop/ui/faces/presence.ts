@@ -26,7 +26,7 @@ function badge(presence: Presence, words = presence?.online ? t('Online') : t('N
 
 type Members = readonly Pick<ConversationMember, 'username' | 'status' | 'presence'>[];
 
-/** Of the others in a conversation; somebody who is only invited doesn't count. */
+/** Which of the others in a conversation are online. Somebody who is only invited doesn't count. */
 function presenceAmong(members: Members, own: string, type: string) {
   const onlineMembers = members.filter(
     ({ username, status, presence }) => username !== own && status === 'active' && presence?.online,
@@ -35,14 +35,14 @@ function presenceAmong(members: Members, own: string, type: string) {
   const group = count ? t('{count} online', { count }) : t('Niemand sichtbar');
   const names = onlineMembers.map(({ username, presence }) => `${username}: ${whereabouts(presence)}`).join('\n');
   return {
-    /** Of one of them. */
+    /** Where the first of them is. */
     presence: onlineMembers[0]?.presence,
     words: type === 'group' ? group : count ? t('Online') : t('Nicht sichtbar'),
     title: names || t('Kein sichtbarer Online-Status. Verborgene Anwesenheit bleibt geschützt.'),
   };
 }
 
-/** As far as anybody knows now: without a connection, they may have gone, or hidden. */
+/** Without a connection nobody shows as online: they may have gone, or hidden. */
 export const presenceIn: typeof presenceAmong = (members, own, type) =>
   presenceAmong(appState()?.connected ? members : [], own, type);
 

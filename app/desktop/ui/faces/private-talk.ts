@@ -5,7 +5,7 @@ import { closeDialogsBehind } from '../ground/close-dialogs-behind.ts';
 import { stillWaiting } from '../ground/still-waiting.ts';
 import { askPeople } from './ask-people.ts';
 
-/** Two people have one private conversation: it opens, also when it began long ago, for anyone still waiting. */
+/** Opens the one private conversation with a member, old or new, unless the user has moved on meanwhile. */
 export async function openPrivateTalk(username: string): Promise<void> {
   const [waits, leave] = [stillWaiting(), closeDialogsBehind()];
   const { id } = await askPeople('conversation-create', { type: 'dm', username });

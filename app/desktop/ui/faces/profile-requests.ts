@@ -8,20 +8,20 @@ type Reply = Readonly<Record<string, unknown>>;
 
 export interface ProfileRequestParts {
   ask(action: string, fields: object): Promise<Reply>;
-  /** Account, server, way of reading, and how often people have changed: another one reads anew. */
+  /** Account, server, way of reading, and how often people have changed. When it differs, all is read anew. */
   identity(): string;
 }
 
 const FRESH = 15_000;
 const KEPT = 24;
-/** They change nobody. */
+/** The actions that change no profile. */
 const READS = new Set([
   'profile-posts',
   'profile-comments',
   'profile-friends',
   'profile-contributions',
   'friendships',
-  // Asked again and again: the card at a name would never know anybody.
+  // This list is asked for again and again: if that forgot the profiles, a name's card would never have one ready.
   'friends-online',
   'favorites',
   'public-share-link',
@@ -30,10 +30,10 @@ const READS = new Set([
 
 export function createProfileRequests({ ask, identity }: ProfileRequestParts, now = () => performance.now()) {
   let owner = '';
-  /** By what was asked for, the earliest first. */
+  /** The replies by their request, the earliest first. */
   const cachedReplies = new Map<string, { readonly reply: Reply; readonly at: number }>();
   const runningRequests = new Map<string, Promise<Reply>>();
-  /** What was asked before a change may tell of the time before it. */
+  /** Counts the changes: the answer to an earlier request may be outdated, and isn't kept. */
   let changes = 0;
 
   function forget(): void {
@@ -64,7 +64,7 @@ export function createProfileRequests({ ask, identity }: ProfileRequestParts, no
         if (mayChange) forget();
         return reply;
       } catch (error) {
-        // They may have blocked the reader, or be gone.
+        // The person may have blocked the reader, or be gone.
         forget();
         throw error;
       }

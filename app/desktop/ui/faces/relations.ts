@@ -7,7 +7,7 @@ import { askPeople } from './ask-people.ts';
 const CHANGED = 'tivora-relations-changed';
 const tell = (other: string) => window.dispatchEvent(new CustomEvent(CHANGED, { detail: other }));
 
-/** What lists friends may lie below the dialogue in which that happens. `other` is an account's id, or its name. */
+/** For lists of friends below the dialogue in which a friendship changes. `other` is an account's id, or its name. */
 export const whenRelationsChange = (run: (other: string) => void, signal?: AbortSignal): void =>
   window.addEventListener(CHANGED, (event) => run((event as CustomEvent<string>).detail), signal ? { signal } : {});
 
@@ -25,14 +25,14 @@ export async function readFriendship(friend: string): Promise<void> {
   for (const { id } of told) await askServer('notification-read', { id });
 }
 
-/** They fall silent everywhere at once: the chats read their list anew. */
+/** Holds everywhere at once, because the chats read their list of blocked people anew. */
 export async function blockMember(username: string, value: boolean): Promise<void> {
   await askPeople('block', { username, value });
   window.dispatchEvent(new Event('tivora-block-changed'));
   tell(username);
 }
 
-/** Back into the chats: somebody who blocked them there finds their name nowhere. */
+/** For the list of blocked people: in the chats, a blocked guest's name stands nowhere any more. */
 export async function unblockGuest(guest: string): Promise<void> {
   await askPeople('block', { guest, value: false });
   window.dispatchEvent(new Event('tivora-block-changed'));
