@@ -172,11 +172,11 @@ async function boot(): Promise<void> {
     await request('ui-ready');
     tellWrittenAsGuest();
   }
-  // Now there is time for them, and anyone who opens one doesn't wait.
+  // Now there is time to load the dialogues, so that nobody has to wait for the first one.
   requestIdleCallback(() => void import('./dialogues.ts').catch(() => {}));
 }
 
-// Before the page is ready: what waited for that comes at once.
+// These listen before the page is ready, because what waited for it comes at once.
 listen('sound', ({ id = 'klar', preview, kind }) => void sounds.play(id, preview, kind).catch(() => {}));
 listen('save-drafts', (round) => void saveEverywhere(round));
 listen('hold-input', holdInput);
@@ -198,5 +198,5 @@ try {
 } finally {
   withdraw('TivoraBootState');
 }
-// Also where the page couldn't be drawn: the operators may know why.
+// The operators' messages come even if the page couldn't be drawn: they may say why.
 startOperatorMessages({ state: appState(), openHelp: async () => (await loadFeature('assistant')).open() });

@@ -34,7 +34,7 @@ export const withdraw = (name: string): void => void delete page[name];
 
 const { ready, get, getFresh, set, remove, flush } = drafts;
 
-// Anyone who reads German needs none of it: it is made for the first one who asks.
+// The translations are put together only when somebody asks for them, as anyone who reads German needs none.
 Object.defineProperty(page, 'TivoraAppMessages', { get: catalogue, configurable: true, enumerable: true });
 publish({
   TivoraAppI18n,

@@ -28,7 +28,7 @@ let status = t('Profile werden geprüft …');
 let failed = false;
 let busy = true;
 let complete = false;
-/** Per cent; without a value nobody knows how long it takes. */
+/** How much is done, in per cent; without a value, nobody knows. */
 let progress: { readonly value?: number } | undefined;
 
 function factsOf({ backup, bytes, damaged, directory, files, settings }: CatalogueItem): string {
@@ -134,7 +134,7 @@ async function openBackups(): Promise<void> {
 }
 
 function follow({ stage, files, totalFiles, bytes = 0, totalBytes = 0 }: Partial<RecoveryProgress>): void {
-  // The end may overtake the last step.
+  // The end may overtake the last report of how far it has come.
   if (complete || !busy) return;
   const mib = (value: number) => inUnits(value, 'MiB', 1, locale());
   const counts = [
