@@ -19,19 +19,20 @@ export type AskByFetch = (
 ) => Promise<ServerReply>;
 
 export interface FetchOptions {
-  /** The header that carries the page's word. */
+  /** The header that carries the page's CSRF token. */
   readonly header?: string;
   /** What to say where the server gives no reason. */
   readonly otherwise?: Text;
   readonly fetch?: typeof fetch | undefined;
 }
 
-/** As anybody: for what has nothing to do with whoever is signed in to this browser. */
+/** Asks without the sign-in: for what has nothing to do with whoever is signed in to this browser. */
 export const fetchAsAnybody: typeof fetch = (address, request) => fetch(address, { ...request, credentials: 'omit' });
 
 /**
- * Each keeps a word of its own, which the server tells along with its answers: it shows that this page asks, and none of
- * others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew its word behind its back.
+ * Each of them keeps a CSRF token of its own, which the server tells along with its answers: it shows that this page
+ * asks, and none of others. A page that knows whom it shows learns of another sign-in by it, so nobody may renew that
+ * token behind its back.
  */
 export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: FetchOptions = {}): AskByFetch {
   let csrfToken = '';
@@ -41,7 +42,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
       headers: {
         'Content-Type': 'application/json',
         'X-Tivora-Browser': '1',
-        // Mails that it causes come in the language of the page, whatever the browser speaks.
+        // Mails that a request causes come in the language of the page, whatever the browser speaks.
         'Accept-Language': document.documentElement.lang || 'de',
         ...(csrfToken && { [header]: csrfToken }),
         ...headers,
@@ -60,7 +61,7 @@ export function openAskByFetch({ header = 'X-Tivora-CSRF', otherwise, fetch }: F
       throw new UserError(otherwise ?? 'Server nicht erreichbar.', { cause });
     }
     const reply = fieldsOf(parsedBody);
-    // Also a refusal may bring what the next attempt needs.
+    // A refusal, too, may bring the token that the next attempt needs.
     if (typeof reply.csrf === 'string') csrfToken = reply.csrf;
     if (response.ok && reply.ok === true) return reply;
     const reason = typeof reply.error === 'string' ? reply.error : '';

@@ -12,11 +12,11 @@ export interface Live {
 
 export interface LiveParts<Value> {
   load(): Promise<Value>;
-  /** For whom, and of what. When it changes, what was asked before is forgotten. */
+  /** Names for whom something is asked, and about what. When it changes, what was asked before is forgotten. */
   owner(): unknown;
   draw(value: Value): void;
   failed?(error: unknown): void;
-  /** The end of the view. */
+  /** Ends together with the view. */
   readonly signal?: AbortSignal;
 }
 

@@ -30,7 +30,7 @@ function player({ kind, provider, url }: MediaTarget): TemplateResult {
     allow="autoplay; encrypted-media; picture-in-picture; fullscreen" referrerpolicy="no-referrer"></iframe>`;
 }
 
-/** Plays on while the page around it is drawn again. */
+/** A player that goes on while the page around it is drawn again. */
 class Playable extends AsyncDirective {
   #playing = false;
   #place: ChildPart | undefined;
@@ -55,7 +55,7 @@ class Playable extends AsyncDirective {
 }
 const playable = directive(Playable);
 
-/** One that doesn't load unasked may be too large for that. */
+/** A picture that somebody links to. One that doesn't load unasked may be too large for that. */
 class SharedPicture extends AsyncDirective {
   #state: 'shown' | 'held' | 'opened' | 'lost' = 'shown';
   render(address: string): unknown {

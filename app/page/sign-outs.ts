@@ -4,12 +4,12 @@
 const CHANNEL = 'sign-outs';
 
 export interface SignOuts {
-  /** To all tabs but this one. */
+  /** Tells all tabs but this one. */
   tell(): void;
   hear(react: () => void): void;
 }
 
-/** One for each page: what it tells by another, it would hear itself. */
+/** One channel for each page: what it tells by another one, it would hear itself. */
 let channel: BroadcastChannel | undefined;
 
 export function signOuts(): SignOuts {

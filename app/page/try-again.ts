@@ -15,17 +15,17 @@ export interface Retry {
 }
 
 const listeners = new Set<() => unknown>();
-/** Each time that the app is connected again. Pages outside the app never hear of it. */
+/** Runs something each time that the app is connected again. Pages outside the app never hear of it. */
 export function onConnected(run: () => unknown, signal?: AbortSignal): void {
   listeners.add(run);
   signal?.addEventListener('abort', () => listeners.delete(run), { once: true });
 }
 export function connectedAgain(): void {
-  // Whoever waits anew because of it waits for the next time.
+  // Anything that begins to wait because of this waits for the next time.
   for (const run of [...listeners]) if (listeners.has(run)) run();
 }
 
-/** Returns the undo. */
+/** Runs something later, and returns the undo. */
 type Wait = (milliseconds: number, run: () => void) => () => void;
 
 const wait: Wait = (milliseconds, run) => {

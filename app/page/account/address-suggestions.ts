@@ -20,10 +20,10 @@ export interface AddressFields {
 
 const DEBOUNCE = 350;
 const LEAST = 3;
-/** Pages may close its list. */
+/** The place of the proposals; pages may close their list. */
 type Box = HTMLDivElement & { clearSuggestions?(): void };
 
-/** Nothing when the street has them already. */
+/** Adds proposals to the field of a street. Returns nothing when it has them already. */
 export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear(): void } | undefined {
   const { street, houseNumber } = fields;
   if (!street || street.dataset.placesBound) return undefined;
@@ -108,7 +108,7 @@ export function bindAddresses(fields: AddressFields, ask: AskAddresses): { clear
   street.addEventListener('input', suggestLater);
   street.addEventListener('keydown', (event) => {
     if (event.key === 'Escape') {
-      // Without a list it closes what lies around the form.
+      // Without a list, Escape closes what lies around the form.
       if (suggestedAddresses.length || message) event.preventDefault();
       clear();
     }
@@ -157,7 +157,7 @@ class Suggesting extends Directive {
     return noChange;
   }
   override update(part: ElementPart, [ask]: [AskAddresses | undefined]) {
-    // Its fields are drawn after it.
+    // The element's fields are drawn after it.
     if (ask) queueMicrotask(() => bindIn(part.element, ask));
     return noChange;
   }

@@ -31,7 +31,7 @@ function labelOf(status: string): string {
 
 function verdict({ restricted, reason: given, expires }: AppealState): string {
   if (!restricted) return t('Für diese Kennung liegt keine aktive Zugangssperre vor.');
-  // Operators can leave it out.
+  // Operators can leave the reason out.
   const reason = given || t('kein Grund genannt');
   return expires
     ? t('Zugang gesperrt: {reason} · bis {expiry}', { reason, expiry: timeOf(expires) })
@@ -45,7 +45,7 @@ const entry = ({ created, status, body, response }: Appeal): TemplateResult =>
 export function openAppeal(ask: AskAppeal): OpenDialog {
   let kind: AppealRequest['kind'] = 'account';
   let items: readonly Appeal[] = [];
-  /** Of the next appeal, until it is there. */
+  /** The id of the next appeal, until that has arrived. */
   let requestId = newId();
   const sending = sendingIn(() => dialog, {
     meanwhile: t('Bitte warten …'),
@@ -69,7 +69,8 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
         const said = { email: email.value, password: password.value, body: body.value };
         const state = await ask({ operation, kind, ...said, requestId });
         ({ items } = state);
-        // Also where only its first answer was lost: what is written next is another one.
+        // The appeal has arrived, maybe with an earlier attempt whose answer was lost: what is written next is another
+        // one.
         if (operation === 'submit' || items.some((item) => item.body === said.body.trim())) {
           body.value = '';
           requestId = newId();
@@ -122,6 +123,6 @@ export function openAppeal(ask: AskAppeal): OpenDialog {
   return dialog;
 }
 
-/** Leads there, from wherever people look for their account. */
+/** The button that leads to the appeal, from wherever people look for their account. */
 export const appealButton = (open: () => unknown): TemplateResult =>
   html`<button type="button" id="account-appeal" class="btn small quiet" @click=${open}>${t('Sperre & Einspruch')}</button>`;

@@ -9,7 +9,7 @@ import type {
 
 type FieldsOf<Name extends SignInAction | ManageAction> = Omit<ActionRequest<Name>, 'action'>;
 
-/** What is refused fails, with a German text for the user. */
+/** A refusal fails, with a German text for the user. */
 export type AskSignIn = <Name extends SignInAction>(
   action: Name,
   fields: FieldsOf<Name>,

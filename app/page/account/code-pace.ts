@@ -1,7 +1,7 @@
 // What a mailed code does by itself: it goes once it is whole, and lets another one be asked for after a while.
 import { isCode } from '../../shared/account/account-limits.ts';
 
-/** After the last digit: nobody is surprised by a form that goes before they look up. */
+/** How many milliseconds pass after the last digit: nobody is surprised by a form that goes before they look up. */
 const MOMENT = 180;
 const SECOND = 1000;
 
@@ -13,7 +13,7 @@ export interface WholeCode {
   stop(): void;
 }
 
-/** One that was refused goes again only by hand. */
+/** Sends the form once its code is whole. A code that was refused goes again only by hand. */
 export function sendWhenWhole(field: () => HTMLInputElement | null, mayGo: () => boolean): WholeCode {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let sentCode = '';
@@ -38,7 +38,7 @@ export function sendWhenWhole(field: () => HTMLInputElement | null, mayGo: () =>
 }
 
 export interface Countdown {
-  /** In seconds. */
+  /** How many seconds are left. */
   readonly left: number;
   start(seconds: number): void;
   stop(): void;

@@ -16,7 +16,7 @@ export const available = (): boolean =>
 
 export const aborted = (): DOMException => new DOMException('Credential request cancelled', 'AbortError');
 
-/** Fails with what the browser says, or when it gives nothing. */
+/** What the device answers. Fails with what the browser says, or when it gives nothing. */
 export async function answerOf(
   act: 'get' | 'create',
   question: object,

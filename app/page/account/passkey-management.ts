@@ -1,4 +1,4 @@
-// The passkeys of an account: which ones there are, a new one, and away with one. Each change needs the password.
+// The passkeys of an account: one can look through them, add one and remove one. Each change needs the password.
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { Passkey } from '../../shared/account/passkey-actions.ts';

@@ -8,7 +8,7 @@ import type { Text } from '../../shared/texts/sources.ts';
 import { UserError } from '../../shared/user-error.ts';
 import { aborted, answerOf } from './passkey-ceremony.ts';
 
-/** A refusal fails. */
+/** Asks the server; a refusal fails. */
 export type AskPasskeys = <Name extends keyof PasskeyActions>(
   request: { readonly action: Name } & PasskeyActions[Name]['in'],
 ) => Promise<PasskeyActions[Name]['out']>;
@@ -37,7 +37,7 @@ const TEXTS = {
 
 export type PasskeyTexts = Readonly<Record<keyof typeof TEXTS, string>>;
 
-/** The page's own attribute decides: it may be a page without our preferences. */
+/** The texts in the language of the page's own attribute: it may be a page without our preferences. */
 export function text(): PasskeyTexts {
   const language = languageOf(document.documentElement.lang) ?? 'de';
   const shown = Object.entries(TEXTS).map(([name, german]) => [name, translate(german, language, catalogue)]);
@@ -46,7 +46,7 @@ export function text(): PasskeyTexts {
 
 export const isPreviewPage = (): boolean => /^\/(?:review\.php\/c|app\/preview)\//.test(location.pathname);
 
-/** Fails with an abort that stays one, or with a text for the user. */
+/** Signs in with a passkey. Fails with an abort when the signal has ended it, and else with a text for the user. */
 export async function login(
   ask: AskPasskeys,
   signal?: AbortSignal,

@@ -6,7 +6,10 @@ import type { AskManage } from './asking.ts';
 
 const ADDRESS = PERSONAL_FIELDS.slice(PERSONAL_FIELDS.indexOf('street'));
 
-/** `shown`: what stands in the form before anybody writes. Gives what is stored then. */
+/**
+ * `shown` is what stands in the form before anybody writes. The function that it gives saves, and tells what is stored
+ * then.
+ */
 export function savePersonalChanges(
   ask: AskManage,
   shown: PersonalData,

@@ -22,7 +22,7 @@ export interface PersonalFormHost {
 const ID = 'account-profile';
 
 export function createPersonalForm({ ask, addresses, redraw }: PersonalFormHost): () => TemplateResult {
-  /** Each opening has its own; what comes for an earlier one is dropped. */
+  /** Each opening has a record of its own; what comes for an earlier one is dropped. */
   let opening: { data?: PersonalData; save?: ReturnType<typeof savePersonalChanges>; problem?: string } | undefined;
 
   async function load(): Promise<void> {

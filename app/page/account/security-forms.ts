@@ -1,4 +1,4 @@
-// What needs the password once more: a new one, and the end of the account. For `openForm`.
+// The forms that need the password once more, for `openForm`: a new password, and the end of the account.
 import { html } from 'lit-html';
 import { PASSWORD_CHARACTERS } from '../../shared/account/account-limits.ts';
 import { failureText } from '../kit/failure.ts';

@@ -34,7 +34,7 @@ import { signInButtons, signInElsewhere, signInFields } from './sign-in-view.ts'
 
 export interface SignInHost {
   readonly ask: AskSignIn;
-  /** What the form stands in. */
+  /** The element that the form stands in. */
   element(): HTMLElement;
   redraw(): void;
   signedIn(answer: SignInDone): void;
@@ -44,9 +44,12 @@ export interface SignInHost {
   passkey?(signal: AbortSignal): Promise<boolean>;
   /** Goes on in the person's own browser, and tells so. */
   browser?(mode: Mode): Promise<void>;
-  /** There, and not in this form, an account begins. */
+  /** An account begins in that browser, and not in this form. */
   readonly browserRegistration?: boolean;
-  /** Keeps the step that waits for a code: somebody may close the form to read their mail. Nothing once it is over. */
+  /**
+   * Keeps the step that waits for a code: somebody may close the form to read their mail. It gets nothing once that is
+   * over.
+   */
   keep?(step: Waiting | undefined): void;
 }
 
@@ -88,7 +91,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     const seats = codeSeats();
     if (seats) seats.value = '';
   }
-  /** The server needn't wait for its answer any longer. */
+  /** Tells the server that nobody will answer this challenge. */
   function giveUp(unanswered: string): void {
     if (unanswered) void host.ask('authenticator-cancel', { challenge: unanswered }).catch(() => {});
   }
@@ -105,7 +108,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     sending.say('');
   }
 
-  /** What comes after a new beginning goes no further. */
+  /** An answer that comes after a new beginning goes no further. */
   async function unlessBegunAnew<Answer extends object>(coming: Promise<Answer>): Promise<Answer> {
     const ownBeginning = beginning;
     const answer = await coming;
@@ -115,8 +118,10 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
   }
   const ask: AskSignIn = (action, fields) => unlessBegunAnew(host.ask(action, fields));
 
-  /** Of a main button, or of another one; a refusal that comes after a new beginning is nobody's. */
-  async function only(work: Promise<void>): Promise<Answer> {
+  /**
+   * What came of a press, on the main button or another one. A refusal that comes after a new beginning is nobody's.
+   */
+  async function outcomeOf(work: Promise<void>): Promise<Answer> {
     const ownBeginning = beginning;
     try {
       await work;
@@ -132,7 +137,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     if (isNewPassword(place) && data.get('password') !== data.get('passwordConfirmation')) {
       return { ok: false, error: t('Die Passwörter stimmen nicht überein.'), field: 'passwordConfirmation' };
     }
-    return only(step(data));
+    return outcomeOf(step(data));
   }
 
   async function step(data: FormData): Promise<void> {
@@ -167,7 +172,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       return waitForCode(email, host.ask('register-code', registration));
     }
     if (place.mode === 'login' && place.method === 'password') return enter(await ask('login', { email, password }));
-    // Anyone who went back for a moment needs no second one, and would get none yet.
+    // Anyone who went back for a moment needs no second code, and would get none yet.
     if (onItsWay && Date.now() < onItsWay.nextAt && isFor(onItsWay, email)) return showCodeStep(onItsWay);
     return sendCode(email);
   }
@@ -223,7 +228,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       sending.say(tAny(answer.message));
       input('password')?.focus();
     } else {
-      // Answered: nobody has to give it up.
+      // The challenge is answered: nobody has to give it up.
       challenge = '';
       host.keep?.(undefined);
       clearSecrets();
@@ -274,9 +279,9 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       go({ method });
       sending.say('');
     }),
-    resend: () => sending.run(() => only(sendCode(input('email')?.value ?? ''))),
-    passkey: host.passkey && (() => sending.run(() => only(askDevice()))),
-    browser: browser && (() => sending.run(() => only(browser(place.mode)))),
+    resend: () => sending.run(() => outcomeOf(sendCode(input('email')?.value ?? ''))),
+    passkey: host.passkey && (() => sending.run(() => outcomeOf(askDevice()))),
+    browser: browser && (() => sending.run(() => outcomeOf(browser(place.mode)))),
   };
   const viewState = () => ({
     place,
@@ -296,7 +301,7 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
     if (smsAvailable && !closed) host.redraw();
   }
   void askWhatThereIs().catch(() => {});
-  // Once it is drawn.
+  // The step can be shown once the form is drawn.
   if (resumeFrom) queueMicrotask(() => showCodeStep(resumeFrom));
 
   return {
@@ -307,10 +312,10 @@ export function createSignInForm(host: SignInHost, mode: Mode = 'login', resumeF
       return sending.status;
     },
     submit: sending.submit,
-    /** For a way in that the host has itself: its answer may ask for the authenticator. */
-    enter: (work: () => Promise<Entered>) => sending.run(() => only(unlessBegunAnew(work()).then(enter))),
-    /** For a way of the host's own that leads out of the form. */
-    leave: (work: () => Promise<void>) => sending.run(() => only(work())),
+    /** Runs a way in that the host has itself: its answer may ask for the authenticator. */
+    enter: (work: () => Promise<Entered>) => sending.run(() => outcomeOf(unlessBegunAnew(work()).then(enter))),
+    /** Runs a way of the host's own that leads out of the form. */
+    leave: (work: () => Promise<void>) => sending.run(() => outcomeOf(work())),
     fields() {
       institution.show(isRegistering(place));
       return signInFields(viewState(), actions);

@@ -10,7 +10,7 @@ export interface Place {
   /** How somebody signs in; the first two get a code sent. */
   readonly method: Method;
   readonly step: 'entry' | 'code' | 'authenticator';
-  /** The account has none yet: the code goes along with one. */
+  /** The account has no password yet: a new one goes along with the code. */
   readonly choosesPassword: boolean;
   /** The account begins in the person's own browser: here is nothing to fill in. */
   readonly elsewhere: boolean;
@@ -46,7 +46,7 @@ export const hasPassword = ({ mode, method, step, choosesPassword, elsewhere }: 
     ? step === 'code'
     : step === 'entry' && !elsewhere && (mode === 'register' || method === 'password'));
 
-/** It is a new one, and typed twice. */
+/** The password is a new one, and typed twice. */
 export const isNewPassword = (place: Place): boolean =>
   hasPassword(place) && (place.mode !== 'login' || place.choosesPassword);
 
@@ -60,7 +60,7 @@ export function headingOf({ mode, method, step, choosesPassword }: Place): strin
   return mode === 'register' ? t('Dein Platz in der Community.') : t('Willkommen zurück.');
 }
 
-/** Of the main button. */
+/** The words of the main button. */
 export function captionOf({ mode, method, step, choosesPassword }: Place): string {
   if (step === 'authenticator') return t('Mit Authenticator bestätigen');
   if (mode === 'reset') return step === 'entry' ? t('Code zum Zurücksetzen senden') : t('Neues Passwort speichern');

@@ -23,11 +23,11 @@ import { textField } from './text-field.ts';
 
 export interface SignInNow {
   readonly place: Place;
-  /** Where it begins. */
+  /** The address that stands in the form at first. */
   readonly email: string;
   readonly smsAvailable: boolean;
   readonly busy: boolean;
-  /** Until another code may be asked for. */
+  /** How many seconds it takes until another code may be asked for. */
   readonly secondsLeft: number;
   readonly quickest?: (() => unknown) | undefined;
   /** The fields about the institution that a new member speaks for. */
@@ -41,9 +41,9 @@ export interface SignInActions {
   forgot(): void;
   back(): void;
   resend(): unknown;
-  /** Something in the code's field. */
+  /** Somebody has typed into the code's field. */
   typed(): void;
-  /** Only where the host has them. */
+  /** These two are there only where the host has them. */
   readonly passkey: (() => unknown) | undefined;
   readonly browser: (() => unknown) | undefined;
 }
@@ -110,7 +110,7 @@ export function signInFields(now: SignInNow, actions: SignInActions): TemplateRe
   </div>`;
 }
 
-/** With which proof somebody comes in. */
+/** The choice of the proof with which somebody signs in. */
 function methods({ place, smsAvailable, quickest }: SignInNow, actions: SignInActions): TemplateResult {
   const { mode, method, step } = place;
   const sms = { value: 'sms', label: t('SMS-Code'), id: 'account-method-sms' } as const;

@@ -7,7 +7,7 @@ export interface TextField {
   readonly type?: 'text' | 'email' | 'date';
   readonly autocomplete?: string;
   readonly className?: string;
-  /** Left out for now: hidden, and not sent. */
+  /** The field isn't asked for now: it is hidden, and not sent. */
   readonly hidden?: boolean;
   readonly required?: boolean;
   readonly readonly?: boolean;
@@ -22,7 +22,7 @@ export interface TextField {
   readonly max?: string;
 }
 
-/** The value is where it begins: what is typed stays when the form is drawn anew. */
+/** The value is only the first one: what is typed stays when the form is drawn anew. */
 export const textField = (field: TextField): TemplateResult =>
   html`<label class="field ${field.className ?? ''}" ?hidden=${field.hidden}><span>${field.label}</span>
     <input id=${field.id} name=${field.name} class="input" type=${field.type ?? 'text'} value=${field.value ?? ''}

@@ -53,7 +53,7 @@ test('the effect ends by itself, makes way at once, and leaves nothing', async (
   };
   const none = await listeners();
   await page.clock.install({ time: 0 });
-  // It goes on by itself until then, and never back.
+  // The clock goes on by itself until then, and never back.
   await page.clock.pauseAt(3_600_000);
   const start = (duration?: unknown) =>
     page.evaluate((given) => {

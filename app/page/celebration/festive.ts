@@ -4,12 +4,12 @@
 import { createFireworks } from './fireworks.ts';
 
 export interface FestiveOptions {
-  /** What it lies in; else the page. `--festive-layer` there moves it below something. */
+  /** The element that the firework lies in; else the page. `--festive-layer` there moves it below something. */
   readonly host?: HTMLElement;
   readonly kind?: string;
-  /** Asked for every picture. */
+  /** Asked before every picture: "no" ends the firework. */
   isCurrent?(): boolean;
-  /** In milliseconds. */
+  /** How many milliseconds it lasts. */
   readonly duration?: number;
 }
 

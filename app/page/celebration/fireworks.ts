@@ -20,13 +20,13 @@ interface Particle {
   readonly life: number;
   readonly color: string;
   readonly size: number;
-  /** Of a ribbon, which turns. */
+  /** How fast a ribbon turns. Sparks have none. */
   readonly spin?: number;
   angle: number;
 }
 
 export interface Fireworks {
-  /** Rockets so far. */
+  /** How many rockets have started. */
   readonly bursts: number;
   readonly particles: number;
   /** `elapsed` is in milliseconds. */
@@ -34,14 +34,14 @@ export interface Fireworks {
 }
 
 const PALETTE = ['#14e1ee', '#42a0ff', '#a77bff', '#ed78c1', '#ffd65c', '#ffffff'];
-/** In milliseconds. */
+/** When the rockets start, and until when ribbons fly, in milliseconds. */
 const LAUNCHES = [0, 420, 900, 1550, 2200, 2950, 3700, 4550, 5300, 6100, 6900];
 const CONFETTI = 4700;
 const VOLLEY = 0.1;
 const RIBBONS = 9;
 export const MOST_PARTICLES = 1050;
 const TURN = 2 * Math.PI;
-/** Above and below the page, so that nothing appears or vanishes in sight. */
+/** How far below the page things begin, and how much further they fall: nothing appears or vanishes in sight. */
 const BELOW = 12;
 const GONE = 80;
 
@@ -65,7 +65,7 @@ export function createFireworks(): Fireworks {
       y: height + BELOW,
       target: height * (0.13 + ((index * 19) % 29) / 100),
       speed: between(420, 620),
-      // The last one, white, is for sparks.
+      // The last colour, white, is for sparks.
       color: colorAt(index % (PALETTE.length - 1)),
       large: index % 3 === 0,
     });
@@ -121,7 +121,7 @@ export function createFireworks(): Fireworks {
     });
   }
 
-  /** Whether it still flies. */
+  /** Moves and draws a particle, and tells whether it still flies. */
   function fly(context: CanvasRenderingContext2D, particle: Particle, height: number, step: number): boolean {
     particle.age += step;
     const { x, y, age, life, color, size, spin } = particle;

@@ -10,11 +10,11 @@ import { t, tAny } from '../texts.ts';
 import { festive } from './festive.ts';
 
 export interface CelebrationOptions {
-  /** Celebrated once on this page; such as account and level. */
+  /** Names what is celebrated once on this page, such as account and level. */
   readonly key?: unknown;
   /** The level still belongs to the member who looks at the page. */
   isCurrent?(): boolean;
-  /** Of whom it is about. */
+  /** The picture of the member. */
   readonly face?: TemplateResult;
 }
 
@@ -24,7 +24,7 @@ const confirmingNames = new Set<string>();
 
 const RADIUS = 78;
 const MIDDLE = 84;
-/** A piece for each level, with a gap on both sides. */
+/** A ring with a piece for each level, and a gap on both sides of it. */
 function dial(level: number): TemplateResult {
   const part = 360 / HIGHEST_LEVEL;
   const point = (degrees: number) => {
@@ -62,7 +62,7 @@ export function celebrate(
     dialog.element.returnValue = how;
     dialog.close();
   };
-  /** Somebody still looks at it. The signal comes a moment after it was closed. */
+  /** Whether somebody still looks at the dialogue. The signal comes a moment after it was closed. */
   const isShown = () => !dialog.signal.aborted && dialog.element.open && dialog.element.isConnected && isCurrent();
 
   async function confirm(): Promise<void> {
@@ -96,7 +96,7 @@ export function celebrate(
       const effect = festive.start({ host: element, kind: 'level', isCurrent: isShown, duration: DURATION });
       signal.addEventListener('abort', () => effect?.stop(), { once: true });
     } catch (error) {
-      // The level counts without it.
+      // The level counts without the firework.
       reportError(error);
     }
   }

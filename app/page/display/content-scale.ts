@@ -48,7 +48,7 @@ export function openContentScale(kind: PageKind, { keys = false } = {}): HTMLEle
     );
   }
 
-  /** Below its button, and free of a tool bar that scrolls. */
+  /** Puts the panel below its button, and free of a tool bar that scrolls. */
   function place(): void {
     if (!control.open) return;
     const [summary, panel] = control.children as unknown as [HTMLElement, HTMLElement];

@@ -1,4 +1,4 @@
-// What people say, and where they write.
+// A conversation with what people say, and where they write.
 import { html, type TemplateResult } from 'lit-html';
 import { NO_WORDS } from '../../shared/workspace/unsent-words.ts';
 import { createComposer } from '../kit/composer.ts';

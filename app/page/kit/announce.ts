@@ -6,11 +6,14 @@ import { t } from '../texts.ts';
 import { count as written } from './count.ts';
 import { frontmost } from './toast.ts';
 
-/** Screen readers speak only what comes into an element that they know already. */
+/**
+ * Screen readers speak only what comes into an element that they know already, so a text waits for as many
+ * milliseconds.
+ */
 const KNOWN = 100;
-/** They may still be reading something else, in milliseconds. */
+/** How many milliseconds a text stays: screen readers may still be reading something else. */
 const STAYS = 10_000;
-/** Nobody wants to hear a number between two letters. */
+/** How many milliseconds nobody types before a number is told: nobody wants to hear one between two letters. */
 const PAUSE = 800;
 
 /** What lies behind an open dialogue is silent: each one has its own. */

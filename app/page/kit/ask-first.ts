@@ -1,5 +1,5 @@
-// What a dialogue holds and nobody can bring back, such as a recording: Escape asks before it takes that. Its buttons do
-// what they say.
+// Escape asks before it closes a dialogue with something that nobody can bring back, such as a recording. The
+// dialogue's buttons do what they say.
 //   askFirst(dialog, () => recording, () => ({ heading, text, send: t('Verwerfen') }))
 import type { OpenDialog } from './dialog.ts';
 import { type OpenForm, openConfirm, type Question } from './form.ts';
@@ -13,12 +13,12 @@ export function askFirst(
   const ask = (event: Event) => {
     if (event.defaultPrevented || !isLost()) return;
     event.preventDefault();
-    // One key press tells it twice.
+    // One press of the key causes both events.
     if (openQuestion?.signal.aborted === false) return;
     openQuestion = openConfirm({
       ...question(),
       async submit() {
-        // As Escape would have: what can be kept is.
+        // The dialogue closes as with Escape: what can be kept is.
         element.close('cancel');
         return { ok: true };
       },
@@ -26,6 +26,6 @@ export function askFirst(
   };
   element.addEventListener('cancel', ask, { signal });
   element.addEventListener('keydown', (event) => event.key === 'Escape' && ask(event), { signal });
-  // It may go by itself meanwhile, say because its window is hidden.
+  // The dialogue may close by itself meanwhile, say because its window is hidden.
   signal.addEventListener('abort', () => openQuestion?.close(), { once: true });
 }

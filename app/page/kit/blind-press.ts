@@ -4,7 +4,7 @@
 //   guard(() => draw(news))
 import { reachableFrames } from './reachable-frames.ts';
 
-/** What somebody sees later than that, they didn't mean; in milliseconds. */
+/** What has come under a pointer in the last so many milliseconds, nobody has seen yet. */
 const REACTION = 400;
 /** A hand that presses trembles by so many pixels. */
 const TREMBLING = 8;
@@ -12,7 +12,10 @@ const PRESSED = 'button, a, input, select, textarea, summary, label';
 
 type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
-/** Known to all guards of a page from the first one on: a dialogue opens under a pointer that rests. */
+/**
+ * Where the pointer is. All guards of a page know it from the first one on: a dialogue opens under a pointer that
+ * rests.
+ */
 let pointer: Point | undefined;
 let isFollowed = false;
 
@@ -61,7 +64,7 @@ function drop({ clientX, clientY }: Point): void {
     window.addEventListener(type, ignore, { capture: true, signal: over.signal });
   }
   window.addEventListener('pointermove', follow, { signal: over.signal });
-  // Let go outside the window, it makes no click.
+  // A press that is let go outside the window makes no click.
   window.addEventListener('pointerup', () => setTimeout(() => over.abort()), { signal: over.signal });
   // The click of a press comes when it is let go.
   setTimeout(() => isPressed || over.abort(), REACTION);

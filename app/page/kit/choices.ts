@@ -18,7 +18,7 @@ export interface Choices<Value extends string> {
   /** What is chosen here, for anyone who can't see it. */
   readonly label: string;
   readonly options: readonly Choice<Value>[];
-  /** Possibly none of them. */
+  /** The chosen value, or nothing while none is chosen. */
   readonly chosen: Value | undefined;
   readonly panel?: string;
   choose(value: Value): unknown;

@@ -16,11 +16,11 @@ import { underWay } from './under-way.ts';
 import { createUnsentWords, type UnsentWordsParts } from './unsent-words.ts';
 
 export interface ComposerParts extends Omit<UnsentWordsParts, 'changed'> {
-  /** Of the field. */
+  /** The id of the field. */
   readonly id: string;
-  /** Characters that a message may have. */
+  /** How many characters a message may have. */
   readonly length: number;
-  /** Of its other parts, where somebody calls them by name. */
+  /** The ids of its other parts, where somebody calls them by name. */
   readonly ids?: { readonly form: string; readonly send: string; readonly count: string };
   redraw(): void;
   /** Ends its timers; the page may as well end with them. */
@@ -46,7 +46,7 @@ export interface Composer {
   enter(place: string): void;
   draw(look: ComposerLook): TemplateResult;
   settle(): void;
-  /** With the wish of an earlier press. */
+  /** The user wants to write here, perhaps since an earlier press, whose wish this is. */
   write(wish?: CursorWish): void;
 }
 
@@ -56,7 +56,7 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
   const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
   let drawnField: HTMLTextAreaElement | null | undefined;
   let cursorWish: CursorWish | undefined;
-  /** The window isn't in front: whoever comes back writes where it stands by then. */
+  /** The window isn't in front: whoever comes back writes in the room that it shows by then. */
   let keepsCursor = false;
   const refresh = () => void (shownPlace && words.refresh(shownPlace));
   const forget = () => {
@@ -118,10 +118,10 @@ export function createComposer({ id, length, ids, redraw, signal, ...parts }: Co
     },
     settle() {
       const currentField = field();
-      // The field may be a new one.
+      // The field may be a new one, and empty.
       const { text } = words.field(shownPlace);
       if (currentField) putText(currentField, text);
-      // While it was away, another window may have written on.
+      // While the field was away, another window may have written on.
       if (currentField && drawnField === null) refresh();
       drawnField = currentField;
       if (keepsCursor) currentField?.focus();

@@ -7,7 +7,7 @@ import { icon } from './icon.ts';
 
 export interface Country {
   readonly code: string;
-  /** German: what is kept. */
+  /** The German name, which is kept. */
   readonly name: string;
   readonly label: string;
 }
@@ -33,7 +33,7 @@ export function countries(language: string = locale()): readonly Country[] {
 export const countryName = (value: string): string =>
   countries().find(({ code }) => code === value.toUpperCase())?.name ?? value;
 
-/** As the reader's language calls the country with this German name; anything else stays as it is. */
+/** What the reader's language calls the country with this German name; anything else stays as it is. */
 export const countryLabel = (value: string): string => countries().find(({ name }) => name === value)?.label ?? value;
 
 function options(value: string): TemplateResult {
@@ -53,7 +53,7 @@ export interface CountryField {
   readonly className?: string;
 }
 
-/** Its label stands elsewhere. */
+/** The field without its label, which stands elsewhere. */
 export const countryPick = ({ name, label, id = name, value = '' }: CountryField): TemplateResult =>
   html`<span class="pick wide"><select id=${id} name=${name} aria-label=${label}
     autocomplete="country-name">${options(value)}</select>${icon('open', 's')}</span>`;

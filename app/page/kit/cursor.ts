@@ -122,5 +122,5 @@ export function letCursorRest(): void {
   for (const page of pages()) (page.activeElement as HTMLElement | null)?.blur();
 }
 
-/** Code that keeps the focus somewhere leaves it alone meanwhile. */
+/** Whether the cursor rests: code that keeps the focus somewhere leaves it alone meanwhile. */
 export const cursorRests = (): boolean => rests;

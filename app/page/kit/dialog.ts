@@ -20,7 +20,7 @@ export interface OpenDialog {
   readonly signal: AbortSignal;
   redraw(): void;
   close(): void;
-  /** It goes by itself: as with Escape, what was written in it isn't given up. */
+  /** Closes a dialogue that nobody has left: as with Escape, what was written in it isn't given up. */
   dismiss(): void;
 }
 
@@ -33,11 +33,11 @@ export interface DialogContent {
   /** Below the heading, and standing with it. */
   intro?(): unknown;
   readonly className?: string;
-  /** The id of one that the page's markup has. All others leave the page when they close. */
+  /** The id of a dialogue that the page's markup has. All others leave the page when they close. */
   readonly into?: string;
   body(dialog: OpenDialog): unknown;
   foot?(dialog: OpenDialog): unknown;
-  /** Makes it a form. */
+  /** Makes the dialogue a form. */
   readonly submit?: (event: SubmitEvent) => unknown;
   /** While this is true, the cross does nothing: it would promise to undo what is under way. */
   stays?(): boolean;
@@ -48,7 +48,7 @@ const closeButton = (close: () => void, stays = false): TemplateResult =>
     ${icon('close')}
   </button>`;
 
-/** A message that came meanwhile may cover it, and its button ask for it. */
+/** Brings an open dialogue in front: a message that came meanwhile may cover it, and its button ask for it. */
 export function bringForward({ element }: OpenDialog): void {
   if (element.contains(document.activeElement)) return;
   element.close();
@@ -87,7 +87,7 @@ export function openDialog({
     dropSecondEnter();
     if (!existing) {
       element.remove();
-      // What follows the rest of the page in it would keep it for ever.
+      // Parts that follow the rest of the page would keep the dialogue in memory for ever.
       rootPart?.setConnected(false);
     }
     goBack();
@@ -116,19 +116,19 @@ export function openDialog({
       );
     },
   };
-  // It comes late: the page's own dialogue may be open again by now.
+  // The event comes late: the page's own dialogue may be open again by now.
   element.addEventListener('close', () => element.open || end(DISMISSED), { signal });
   dialog.redraw();
   if (!existing) document.body.append(element);
   element.showModal();
   ignoreSecondClick();
-  // By itself, the focus may go to the middle as a whole, because that scrolls, or to the cross. What is still to load
-  // begins with its heading.
+  // The browser would give the focus to the middle as a whole, because that scrolls, or to the cross. A dialogue that
+  // still has to load begins with its heading.
   const controls = [
     ...element.querySelectorAll<HTMLElement>('[autofocus], :is(.body, footer) :enabled, .body summary'),
   ];
   const usable = (control: HTMLElement) => control.checkVisibility();
-  // Asked of each in turn: in a long list, every answer costs.
+  // Each control is asked in turn whether it can be seen: in a long list, every answer costs.
   const first = controls.find((control) => control.autofocus && usable(control)) ?? controls.find(usable);
   // Anyone who begins at a button below would hear nothing of what stands above it, such as what will be lost.
   if (first?.autofocus && first.closest('footer')) element.setAttribute('aria-describedby', bodyId);

@@ -12,7 +12,10 @@ interface Point {
 /** Explicitly closed or busy dialogues stay. */
 const mayClose = (dialog: HTMLDialogElement) => !dialog.dataset.explicitClose && dialog.ariaBusy !== 'true';
 
-/** A docked Second Layer is a dialogue as well, but no card. Nor is one in which somebody writes while they read on. */
+/**
+ * Cards are dialogues beside which the page goes on. A docked Second Layer is none, nor is one in which somebody writes
+ * while they read on.
+ */
 const CARD = 'dialog[open]:not(:modal, #second-layer-dialog, [data-editor])';
 
 /** The dialogue beside which something happens: a modal one has its own backdrop, a card has the whole page. */
@@ -33,7 +36,7 @@ function dismiss(dialog: HTMLDialogElement): void {
   if (dialog.open) dialog.close('cancel');
 }
 
-/** Once for each page: scripts from outside may bring their own. */
+/** Runs once for each page: scripts from outside may bring the same. */
 export function closeByBackdrop(): void {
   const page = globalThis as { TivoraDialogs?: boolean };
   if (page.TivoraDialogs) return;
@@ -56,14 +59,14 @@ export function closeByBackdrop(): void {
     },
     true,
   );
-  // It comes late: the dialogue may be open again by now.
+  // The event comes late: the dialogue may be open again by now.
   document.addEventListener('close', ({ target }) => target instanceof HTMLDialogElement && forget(target), true);
   closeFromHost();
 }
 
 /**
- * Nor does Escape close this one while it is busy: that would promise to undo what is under way. A page can't refuse the
- * browser's `cancel` again and again, but the key.
+ * Escape doesn't close a dialogue while it is busy: that would promise to undo what is under way. A page can't refuse
+ * the browser's `cancel` again and again, but the key.
  */
 export function staysWhileBusy({ element, signal }: Pick<OpenDialog, 'element' | 'signal'>): void {
   const refuse = (event: KeyboardEvent) => {
@@ -101,7 +104,7 @@ function hostDocument(): Document | undefined {
   try {
     return window.parent.document;
   } catch {
-    // A page of another origin.
+    // The window around is a page of another origin.
     return undefined;
   }
 }

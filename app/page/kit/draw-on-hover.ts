@@ -1,4 +1,4 @@
-// Draws on hover or focus. Of a long list, most rows are never touched: what shows only under the pointer or the focus
+// Draws on hover or focus. Most rows of a long list are never touched: what shows only under the pointer or the focus
 // is drawn when either first comes to the row.
 import { nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective } from 'lit-html/async-directive.js';

@@ -16,7 +16,7 @@ export function enterGoesOn(event: KeyboardEvent): void {
   (event.target as HTMLInputElement).form?.querySelector('textarea')?.focus();
 }
 
-/** In a field to which others belong, such as who may read it: the form would go out with what was chosen so far. */
+/** For a field to which others belong, such as who may read it: the form would go out with what was chosen so far. */
 export function enterStays(event: KeyboardEvent): void {
   if (event.key === 'Enter') event.preventDefault();
 }

@@ -8,14 +8,14 @@
 
 import { type Box, boxOf, pageZoom, type Size, windowSize } from './lengths.ts';
 
-/** To the window's edges, and to what it belongs to. */
+/** How far something stays from the window's edges, and from what it belongs to. */
 const MARGIN = 8;
 const GAP = 4;
 
 interface Place {
   readonly left: number;
   readonly top: number;
-  /** Only where there is less room than it needs. */
+  /** These two are there only where there is less room than the element needs. */
   readonly width?: number;
   readonly height?: number;
 }
@@ -23,7 +23,7 @@ interface Place {
 export interface Floating {
   readonly end?: boolean;
   readonly beside?: Element;
-  /** Covers nothing of it. */
+  /** The element covers nothing of this one. */
   readonly outside?: Element;
 }
 
@@ -35,7 +35,10 @@ const ORDER: Readonly<Record<'under' | 'beside', readonly Side[]>> = {
 
 const within = (value: number, size: number, room: number) => Math.max(MARGIN, Math.min(value, room - size - MARGIN));
 
-/** The first side with room for all of it, else the one that shows most of it. Beside the anchor, it begins at `top`. */
+/**
+ * Finds the first side with room for the whole element, else the one that shows most of it. Beside the anchor, the
+ * element begins at `top`.
+ */
 export function placeAt(
   anchor: Box,
   { width, height }: Size,

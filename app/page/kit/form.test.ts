@@ -76,7 +76,7 @@ test('an Enter that is held opens a form, or sends it, and presses nothing beyon
   for (let times = 0; times < 3; times++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
   assert.equal(await form.count(), 1);
-  // It stays down: the page hears of it again and again.
+  // The key stays down: the page hears of it again and again.
   await page.keyboard.down('Enter');
   await form.waitFor({ state: 'detached' });
   await page.keyboard.down('Enter');

@@ -12,14 +12,14 @@ import { type Answer, createSending } from './sending.ts';
 import { statusLine } from './status.ts';
 
 export interface OpenForm extends OpenDialog {
-  /** It sends, and nobody can take that back. */
+  /** The form sends, and nobody can take that back. */
   readonly busy: boolean;
-  /** Below the buttons, until the next sending. */
+  /** Says something below the buttons, until the next sending. */
   say(text: string, tone?: 'bad'): void;
 }
 
 export interface FormContent extends Omit<DialogContent, 'body' | 'foot' | 'submit'> {
-  /** The main button. */
+  /** The words of the main button. */
   readonly send: unknown;
   readonly danger?: boolean;
   fields(form: OpenForm): unknown;
@@ -69,11 +69,13 @@ export function openForm(given: FormContent): OpenForm {
   return form;
 }
 
-/** For `more`: the way out, in words. It rests with the cross while the dialogue `stays`. */
+/** The way out in words, for `more`. It rests with the cross while the dialogue `stays`. */
 export const cancel = ({ close }: Pick<OpenDialog, 'close'>, stays = false): TemplateResult =>
   html`<button type="button" class="btn quiet out" ?disabled=${stays} @click=${close}>${t('Abbrechen')}</button>`;
 
-/** For what is chosen and not typed, such as a picture: once it stands in the form, as a hidden field. */
+/**
+ * Tells of something that was chosen and not typed, such as a picture, once it stands in the form as a hidden field.
+ */
 export const countAsTyped = ({ element }: Pick<OpenDialog, 'element'>): boolean =>
   element.dispatchEvent(new Event('input'));
 

@@ -2,14 +2,14 @@
 // focus stays where it is, and what stands there can be read and copied.
 
 const CHOSEN = 'select, [type=checkbox], [type=radio], [type=file], .body button';
-/** They lead on, or out. */
+/** Keys that lead on, or out. */
 const PASSES = ['Tab', 'Shift', 'Escape'];
 
 const HELD = 'held';
 
 type Text = HTMLInputElement | HTMLTextAreaElement;
 
-/** Returns the undo. */
+/** Holds the form, and returns the undo. */
 export function holdForm(form: HTMLFormElement): () => void {
   const texts = [...form.querySelectorAll<Text>('input, textarea')].filter(({ readOnly }) => !readOnly);
   for (const text of texts) {
@@ -29,7 +29,7 @@ export function holdForm(form: HTMLFormElement): () => void {
   return () => {
     holdController.abort();
     for (const text of texts) {
-      // What was drawn meanwhile, such as the next step, may have settled it for good.
+      // What was drawn meanwhile, such as the next step, may have made the field read-only for good.
       if (text.getAttribute('readonly') === HELD) text.readOnly = false;
       delete text.dataset.held;
     }

@@ -46,7 +46,7 @@ export function ignoreSecondClick(): void {
   };
   // A frame has its own clicks, and may lie under the pointer.
   for (const view of [window, ...reachableFrames()]) {
-    // Before the document hears of a click beside the dialogue.
+    // The window hears of it before the document does, which closes a dialogue at a click beside it.
     for (const type of ['mousedown', 'click'] as const) {
       view.addEventListener(type, drop, { capture: true, signal: over.signal });
     }
@@ -58,8 +58,8 @@ export function ignoreSecondClick(): void {
 const DOUBLE_ENTER = 400;
 
 /**
- * The same for the keyboard. Gives what to call once the dialogue closes: from then on, a second Enter would press the
- * button that gets the focus back, or send the half-written words in the field that does.
+ * Lets a double press of Enter count once. Gives what to call once the dialogue closes: from then on, a second Enter
+ * would press the button that gets the focus back, or send the half-written words in the field that does.
  */
 export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): () => void {
   let last: number | undefined;
@@ -67,7 +67,7 @@ export function enterOnceIn(dialog: HTMLDialogElement, signal?: AbortSignal): ()
     if (key === 'Enter' || key === ' ') last = timeStamp;
   };
   dialog.addEventListener('keydown', note, { capture: true, ...(signal && { signal }) });
-  // A press after it is no second Enter's first.
+  // An Enter after a press of the pointer is a first one again.
   dialog.addEventListener('pointerdown', () => (last = undefined), { capture: true, ...(signal && { signal }) });
   return () => {
     const first = last;
@@ -103,7 +103,7 @@ export function oneStepAtATime(dialog: HTMLDialogElement, signal: AbortSignal): 
       event.stopImmediatePropagation();
     }
   };
-  // A key's own click has no number.
+  // The click that a key makes has the number 0.
   dialog.addEventListener('click', (event) => event.detail && hear(event, event.detail > 1), { capture: true, signal });
   dialog.addEventListener('keydown', (event) => event.key === 'Enter' && hear(event, event.repeat), {
     capture: true,
@@ -112,8 +112,8 @@ export function oneStepAtATime(dialog: HTMLDialogElement, signal: AbortSignal): 
 }
 
 /**
- * Once for each page. A button that rests after its first click lets the second one through: that would select a word
- * beside it, and take the focus away.
+ * Runs once for each page. A button that rests after its first click lets the second one through: that would select a
+ * word beside it, and take the focus away.
  */
 export function markNoWordsAtButtons(): void {
   let atButton = false;

@@ -1,7 +1,7 @@
-/** Frames until rows that come into sight have their true height: before that, they guess it. */
+/** How many frames it takes until rows that come into sight have their true height: before that, they guess it. */
 const SETTLED = 3;
 
-/** At once, however far away it is. */
+/** Scrolls to an item at once, however far away it is. */
 export function jumpTo(item: Element, block: ScrollLogicalPosition): void {
   let frames = SETTLED;
   const scroll = () => {

@@ -27,7 +27,7 @@ test('the focus outlives what it stood on, and a button that rests', async (t) =
 
   await press('[title="Persönlich & Gruppen minimieren"]', '[data-pane=websites] button');
   await press('.sidebar .frame-close', '#workspace-view');
-  // It rests until the saved texts are safe.
+  // The button rests until the saved texts are safe.
   await press('[data-row=websites] .category-close-all', '[data-row=websites] .category-close-all:enabled');
 
   await page.focus('.website-chat-tab.active .btn');

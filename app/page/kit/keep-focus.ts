@@ -73,7 +73,7 @@ export function keepFocus(): void {
 
   document.addEventListener('focusout', async ({ target, relatedTarget }) => {
     if (relatedTarget || pressing || cursorRests() || !(target instanceof HTMLElement)) return;
-    // Also what is just being removed still stands in its place.
+    // Even an element that is just being removed still stands in its place now.
     const places = pointing ? [] : around(target);
     await new Promise((done) => setTimeout(done));
     const resting = target.isConnected && target.matches(':disabled');
@@ -82,10 +82,10 @@ export function keepFocus(): void {
     if (writing && !resting) return;
     if (resting) await enabled(target, writing ? undefined : TIMEOUT);
     if (document.activeElement !== document.body) return;
-    // It went from a frame into the window around it.
+    // The focus went from a frame into the window around it.
     if (window.frameElement && !document.hasFocus()) return;
     const next = usable(target) ? target : firstIn(places.find(firstIn) ?? target);
-    // The key that took it away may still be down: held, it would press one neighbour after the other.
+    // The key that took the element away may still be down: held, it would press one neighbour after the other.
     ignoreHeldEnter();
     if (next instanceof HTMLElement) next.focus();
     // Some buttons show only while their row has the focus.

@@ -14,7 +14,7 @@ function linesIn(scroller: Element, rows: string): Line[] {
   const { top, bottom } = boxOf(scroller);
   const lines: Line[] = [];
   for (const row of scroller.querySelectorAll(rows)) {
-    // A conversation inside keeps its own.
+    // A conversation inside keeps its own position.
     if (row.closest('[role="log"]')) continue;
     const place = boxOf(row);
     if (place.height && place.bottom > top && place.top < bottom) lines.push({ row, top: place.top });
@@ -26,7 +26,7 @@ export function keepScroll(scrollers: Iterable<Element>, draw: () => void, rows 
   const held = [...scrollers].map((scroller) => ({ scroller, lines: linesIn(scroller, rows) }));
   draw();
   for (const { scroller, lines } of held) {
-    // The first one may just have been deleted.
+    // The first line may just have been deleted.
     const line = lines.find(({ row }) => row.isConnected);
     const moved = line ? boxOf(line.row).top - line.top : 0;
     // Any new position would end a scroll that is under way.

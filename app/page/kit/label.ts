@@ -21,7 +21,7 @@ export const SIGNS: Readonly<Record<string, string>> = {
 
 const ALL = Object.keys(SIGNS).join('');
 const SIGN = new RegExp(` ?([${ALL}]) ?`, 'u');
-/** No sign is drawn for "↙": it only goes. */
+/** "↙" is taken away as well, though no sign is drawn for it. */
 const AROUND = new RegExp(`^[${ALL}↙] ?| ?↗$`, 'gu');
 
 const sign = (text: string | undefined) => (text && SIGNS[text] ? icon(SIGNS[text], 's') : '');

@@ -14,7 +14,9 @@ export interface Size {
   readonly height: number;
 }
 
-/** So many pixels of the window is one in a style. Browsers that can't tell measure in styles' pixels anyway. */
+/**
+ * How many pixels of the window one pixel of a style takes. Browsers that can't tell measure in styles' pixels anyway.
+ */
 export const pageZoom = (): number => document.documentElement.currentCSSZoom || 1;
 
 export function boxOf(element: Element): Box & Size {

@@ -11,6 +11,6 @@ export function storeLocal(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);
   } catch {
-    // Nobody misses it before the next page.
+    // Nobody misses the value before the next page.
   }
 }

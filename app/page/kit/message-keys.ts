@@ -5,7 +5,7 @@
 
 const CONTROLS = 'a[href], button';
 
-/** After drawing: what can be pressed in a message is reached from it, not by Tab. */
+/** Runs after drawing: what can be pressed in a message is reached from it, not by Tab. */
 export function leaveToArrows(list: Element): void {
   for (const control of list.querySelectorAll<HTMLElement>(`:is(${CONTROLS}):not([tabindex])`)) control.tabIndex = -1;
 }
@@ -45,7 +45,7 @@ function messageFor(list: HTMLElement, key: string): HTMLElement | undefined {
   // Anyone who has scrolled on begins where they are.
   if (!current || !inView(current)) return messages.findLast(inView);
   const { top, bottom } = current.getBoundingClientRect();
-  // The rest of a long one is read first.
+  // The rest of a long message is read first.
   if (step < 0 ? top < view.top - 1 : bottom > view.bottom + 1) return undefined;
   return messages[messages.indexOf(current) + step];
 }

@@ -13,7 +13,7 @@ import { createReadingLine } from './reading-line.ts';
 import { calendar } from './time.ts';
 
 export interface MessageListParts<Message extends ListedMessage> extends MessageRowParts<Message> {
-  /** Of the element that scrolls. */
+  /** The id of the element that scrolls. */
   readonly id: string;
   /** What screen readers call the list. */
   label(): string;
@@ -28,11 +28,11 @@ export interface MessageListParts<Message extends ListedMessage> extends Message
 export interface ShownMessages<Message extends ListedMessage> {
   /** Another place is another list: it begins at its end. */
   readonly place: string;
-  /** Oldest first. */
+  /** The oldest message comes first. */
   readonly messages: readonly Message[];
   /** Changes whenever the same messages look different: somebody is hidden, or another one reads. */
   readonly revision?: number | string;
-  /** Scrolls with them, above the first. */
+  /** Stands above the first message, and scrolls with them. */
   readonly above?: unknown;
 }
 
@@ -43,7 +43,7 @@ export interface MessageList<Message extends ListedMessage> {
 
 /** Pixels from the end that still count as being there. */
 const AT_END = 100;
-/** More at once are read out by nobody: a room's history, or an hour of sleep. */
+/** When more messages come at once, nobody wants to hear them: they are a room's history, or an hour of sleep. */
 const SPOKEN = 5;
 /** A long conversation opens with its end; the rest is drawn above it, so many at a time that no key has to wait. */
 const AT_ONCE = 40;
@@ -64,7 +64,7 @@ export function createMessageList<Message extends ListedMessage>(
   let growTimer: ReturnType<typeof setTimeout> | undefined;
   const reading = createReadingLine(signal);
 
-  /** Today becomes yesterday. */
+  /** Draws the list anew when today becomes yesterday. */
   function atMidnight(): void {
     const timer = setTimeout(() => [redraw(), atMidnight()], new Date().setHours(24, 0, 0, 100) - Date.now());
     signal?.addEventListener('abort', () => clearTimeout(timer), { once: true });
@@ -114,7 +114,7 @@ export function createMessageList<Message extends ListedMessage>(
         // Another place's messages come and go as a whole: one by one, it would take three times as long.
         return keyed(shown.place, html`<ol>${all}</ol>`);
       });
-      // Also an empty one stays: the first message is heard only in a log that is there before it.
+      // An empty log stays as well: the first message is heard only in a log that is there before it.
       const blank = !shown.messages.length;
       const speaks = readsAloud && !parts.isHeardElsewhere?.(shown.place);
       return html`<div id=${log} class="log ${blank ? 'blank' : ''}" role="log" tabindex=${blank ? -1 : 0}

@@ -24,9 +24,9 @@ export interface MessageRowParts<Message extends ListedMessage> {
   isOwn(message: Message): boolean;
   writer(message: Message): Writer;
   openLink(address: string): void;
-  /** Such as a film that the text links to. */
+  /** Stands below the words, such as a film that the text links to. */
   below?(text: string, message: Message): unknown;
-  /** What one can do with it: a "⋯" on its corner. */
+  /** What one can do with the message: a "⋯" on its corner. */
   menu?(message: Message): unknown;
 }
 

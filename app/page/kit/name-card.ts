@@ -15,9 +15,9 @@ export interface NameCard {
   close(): void;
 }
 
-/** The pointer rests on a name. A message that arrives meanwhile redraws the list, but not this. */
+/** Runs while the pointer rests on a name. A message that arrives meanwhile redraws the list, but leaves this alone. */
 let resting: ReturnType<typeof setTimeout> | undefined;
-/** Ends when it leaves. */
+/** Ends when the pointer leaves the name. */
 let entered = new AbortController();
 let open: { readonly anchor: HTMLElement; readonly element: HTMLElement; readonly close: () => void } | undefined;
 
@@ -67,7 +67,7 @@ export function nameCard(label: string, fill: (card: NameCard) => unknown) {
 function show(anchor: HTMLElement, label: string, fill: (card: NameCard) => unknown, pinned: boolean): void {
   if (!anchor.isConnected) return;
   closeNameCard();
-  // The name's own would lie over it.
+  // The name's own tooltip would lie over the card.
   document.querySelector('.tip')?.remove();
   const element = document.createElement('div');
   element.className = 'person-card';

@@ -4,9 +4,9 @@
 
 export function openSelect(event: KeyboardEvent): void {
   const select = event.currentTarget as HTMLSelectElement;
-  // In a tool bar, they lead on to its other buttons.
+  // In a tool bar, these arrows lead on to its other buttons.
   const leadsOn = /Left|Right/.test(event.key) && select.closest('[data-stop]');
-  // Not all browsers can open one.
+  // Not all browsers can open a selector.
   if (!event.key.startsWith('Arrow') || event.altKey || leadsOn || !('showPicker' in select)) return;
   event.preventDefault();
   select.showPicker();

@@ -13,9 +13,9 @@ import { toast } from './toast.ts';
 export interface MenuEntry {
   readonly label: string;
   readonly sign?: string;
-  /** Deletes, leaves, blocks. */
+  /** The entry deletes, leaves or blocks something. */
   readonly danger?: boolean;
-  /** For what is on or off. */
+  /** Whether it is on, for what can be on or off. */
   readonly checked?: boolean;
   readonly disabled?: boolean;
   run(): unknown;
@@ -30,12 +30,12 @@ function close(): void {
   open = undefined;
 }
 
-/** Only the one at this button. */
+/** Closes the menu only when it belongs to this button. */
 export function closeMenuAt(button: HTMLElement): void {
   if (open?.button === button) close();
 }
 
-/** Also for cards, where the entries are plain buttons. */
+/** The rows of a menu. Cards use them, too: there they are plain buttons. */
 export const menuRows = (
   entries: MenuEntries,
   choose: (entry: MenuEntry) => unknown,
@@ -64,7 +64,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
   menu.popover = 'auto';
   const choose = async ({ run }: MenuEntry) => {
     menu.hidePopover();
-    // What it runs may open the next menu at the same button.
+    // What the entry runs may open the next menu at the same button.
     close();
     try {
       await run();
@@ -76,7 +76,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
   };
   render(menuRows(entries, choose, true), menu);
   menu.addEventListener('keydown', (event) => {
-    // The focus goes back to the button, and from there on.
+    // The menu closes: the focus goes back to the button, and from there on.
     if (event.key === 'Tab') return menu.hidePopover();
     const items = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
     const at = items.indexOf(document.activeElement as HTMLElement);
@@ -86,7 +86,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
     items.at(next % items.length)?.focus();
   });
   menu.addEventListener('toggle', (event) => {
-    // It comes late: the next menu may be open by now.
+    // The event comes late: the next menu may be open by now.
     if (event.newState === 'closed' && open?.menu === menu) close();
   });
   // A press on the button is no press beside the menu: that would close it, and the click open it anew.
@@ -95,7 +95,7 @@ export function openMenu(button: HTMLElement, entries: MenuEntries, label?: stri
     button.popoverTargetAction = 'show';
   }
   floatAt(menu, button, { end: true });
-  // Anyone who clicks twice wants it open.
+  // Anyone who clicks twice wants the menu open.
   ignoreSecondClick();
   button.ariaExpanded = 'true';
   menu.querySelector<HTMLElement>('button:enabled')?.focus();

@@ -1,6 +1,6 @@
 /**
- * Once for each page. Browsers undo through all its fields, one after another: whoever goes back too far in one finds
- * the cursor in another, and writes on to other people there.
+ * Runs once for each page. Browsers undo through all its fields, one after another: whoever goes back too far in one
+ * finds the cursor in another, and writes on to other people there.
  */
 export function keepUndoInField(): void {
   const keep = (event: InputEvent) => {

@@ -25,9 +25,9 @@ export interface PagedListOptions<Item> {
   /** The content of one list item. */
   row(item: Item): unknown;
   nothing(): TemplateResult;
-  /** Such as one that is just being removed. */
+  /** Leaves an item out, such as one that is just being removed. */
   isHidden?(item: Item): boolean;
-  /** Until the first page is there. */
+  /** What is said until the first page is there. */
   waiting?(): string;
   /** The words of the button that loads more. */
   further?(): string;
@@ -46,13 +46,13 @@ export interface PagedList<Item> {
   readonly shown: Page<Item>;
   /** The first page has come. */
   readonly loaded: boolean;
-  /** It could not be loaded, and nothing is there. */
+  /** The list could not be loaded, and nothing is there. */
   readonly failed: boolean;
   draw(): TemplateResult;
   reload(): Promise<void>;
   /** Tells whether it shows what there is now. A failure keeps what stood there. */
   refresh(): Promise<boolean>;
-  /** The same entry in another state. */
+  /** Shows an entry in another state. */
   change(item: Item): void;
 }
 

@@ -11,15 +11,15 @@ export interface PasswordField {
   readonly autocomplete: 'current-password' | 'new-password' | 'off';
   readonly id?: string;
   readonly className?: string;
-  /** Left out for now: hidden, and not sent. */
+  /** The field isn't asked for now: it is hidden, and not sent. */
   readonly hidden?: boolean;
   readonly required?: boolean;
   readonly placeholder?: string;
-  /** Characters of a new one, and what is said about a shorter one. */
+  /** How many characters a new password may have, and what is said about one that doesn't fit. */
   readonly atLeast?: number;
   readonly atMost?: number;
   readonly rule?: string;
-  /** What a new one has to be like; it stands below the field. */
+  /** What a new password has to be like; it stands below the field. */
   readonly help?: { readonly id: string; readonly text: string } | undefined;
 }
 

@@ -9,11 +9,11 @@ export function tellPasteLimit(): void {
     if (!(field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement)) return;
     const { value, maxLength, selectionStart, selectionEnd } = field;
     if (event.defaultPrevented || field.readOnly || maxLength < 0) return;
-    // One for mail addresses doesn't tell what is selected in it.
+    // A field for mail addresses doesn't tell what is selected in it.
     if (selectionStart === null || selectionEnd === null) return;
     const room = Math.max(0, maxLength - value.length + selectionEnd - selectionStart);
     const pasted = clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '';
-    // A single line lets go of the breaks at the end.
+    // A field with a single line lets go of the breaks at the end.
     const { length } = field instanceof HTMLInputElement ? pasted.replace(/\n+$/, '') : pasted;
     if (length <= room) return;
     const text = t('Der eingefügte Text ist zu lang: Nur die ersten {count} Zeichen davon passen hier hinein.', {

@@ -21,7 +21,7 @@ export interface Person {
   readonly online?: boolean;
 }
 
-/** Each lies an eighth further round. */
+/** How many places there are for the gap, each an eighth further round. */
 const GAPS = 8;
 
 export const initials = (name: string): string => Array.from(name.trim()).slice(0, 2).join('').toUpperCase() || '?';

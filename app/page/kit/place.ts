@@ -4,7 +4,7 @@ import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { withoutWww } from '../../shared/addresses/hosts.ts';
 import { PRODUCT_HOST } from '../../shared/build-settings.ts';
 
-/** None near red, amber, teal or violet: those speak of other things. */
+/** The hues of places. None is near red, amber, teal or violet: those speak of other things. */
 export const HUES = [60, 100, 135, 165, 225, 248, 272, 342];
 const HOME_HUE = 309;
 
@@ -36,7 +36,7 @@ class Placed extends Directive {
 /** Gives the element, which has the class `placed`, the colour of the host. */
 export const placed = directive(Placed);
 
-/** As people say it: without the scheme, "www." and the last slash. */
+/** An address as people say it: without the scheme, "www." and the last slash. */
 export const bareAddress = (address: string): string => address.replace(/^https?:\/\/(www\.)?|\/$/g, '');
 
 export const hostInitial = (host: string): string => (Array.from(withoutWww(host))[0] ?? '').toUpperCase();

@@ -2,7 +2,7 @@
 export function replaceText(field: HTMLTextAreaElement, text: string): void {
   field.focus();
   field.select();
-  // There is no other way into the browser's own memory of it.
+  // There is no other way into the browser's own memory of what it can undo.
   if (!document.execCommand('insertText', false, text)) field.value = text;
 }
 
@@ -11,13 +11,13 @@ export function replaceText(field: HTMLTextAreaElement, text: string): void {
  * word's beginning twice. So what stands before all else changes only afterwards.
  */
 interface Composed {
-  /** Still to come. */
+  /** The words that still have to come in front. */
   readonly before: string;
-  /** So many letters are still to go. */
+  /** How many letters still have to go from the beginning. */
   readonly gone: number;
 }
 const UNCHANGED: Composed = { before: '', gone: 0 };
-/** Only of fields in which somebody composes. */
+/** Has only fields in which somebody composes. */
 const composedFields = new WeakMap<EventTarget, Composed>();
 
 // Tests without a page load this as well.
@@ -37,13 +37,13 @@ globalThis.document?.addEventListener(
   true,
 );
 
-/** What stands in it, or will as soon as its writer has composed their word. */
+/** What stands in a field, or will as soon as its writer has composed their word. */
 export function textIn(field: HTMLTextAreaElement): string {
   const { before, gone } = composedFields.get(field) ?? UNCHANGED;
   return before + field.value.slice(gone);
 }
 
-/** At once, unless somebody composes a word in it. */
+/** Ends at once, unless somebody composes a word in the field: then it waits for that. */
 export async function composed(field: HTMLInputElement | HTMLTextAreaElement): Promise<void> {
   if (!composedFields.has(field)) return;
   // A field that goes from the page meanwhile only loses the focus.

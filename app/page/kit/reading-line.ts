@@ -1,5 +1,5 @@
 // Anyone who reads further up in a list of messages stays at their line when the pane changes its width: each line then
-// breaks elsewhere. The browser keeps it through everything else.
+// breaks elsewhere. The browser keeps the place through everything else.
 //   const reading = createReadingLine(signal);
 //   reading.follow(list)      after drawing: its element may be a new one
 import { boxOf } from './lengths.ts';

@@ -42,7 +42,7 @@ export function rovingFocus(): void {
   });
 }
 
-/** For this one press, the browser sees nothing else in there to go to. */
+/** Leads a press of Tab past the list: for this one press, the browser sees nothing else in there to go to. */
 function passBy(stop: HTMLElement): void {
   const others = controlsIn(stop).filter((element) => !element.hasAttribute('tabindex'));
   for (const element of others) element.tabIndex = -1;
@@ -53,7 +53,7 @@ function passBy(stop: HTMLElement): void {
     for (const element of others) element.removeAttribute('tabindex');
   };
   document.addEventListener('focusin', restore, { capture: true, signal: arrived.signal });
-  // Where there is nothing to go to on the page, nobody tells.
+  // Where the page has nothing else to go to, no event tells of it.
   setTimeout(restore);
 }
 
@@ -63,7 +63,7 @@ function nextTo(from: HTMLElement, stop: HTMLElement, key: string): HTMLElement 
   const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
   if (step) {
     const controls = controlsIn(line).filter(usable);
-    // At the end it stays: a selector would take the key for a choice.
+    // At the end the focus stays: a selector would take the key for a choice.
     return controls[controls.indexOf(from) + step] ?? from;
   }
   if (!isList) return { Home: controlsIn(stop).find(usable), End: controlsIn(stop).findLast(usable) }[key];

@@ -1,4 +1,4 @@
-/** Its address is needed until the download has begun. */
+/** How many milliseconds the file's address stays: it is needed until the download has begun. */
 const RELEASED_AFTER = 1000;
 
 /** Gives the reader a file: `saveFile('konten.csv', 'text/csv', [lines])`. Its name loses what no folder takes. */

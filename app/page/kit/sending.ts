@@ -17,15 +17,15 @@ export type Answer =
   { readonly ok: boolean; readonly error?: string | undefined; readonly field?: string | null | undefined } | undefined;
 
 export interface SendingParts {
-  /** With all fields in it. */
+  /** The element with all fields in it. */
   element(): HTMLElement;
   redraw(): void;
   send?(data: FormData): Promise<Answer>;
-  /** Nothing was refused. */
+  /** Runs when nothing was refused. */
   done?(): void;
-  /** While it sends. */
+  /** What is said while it sends. */
   readonly meanwhile?: string;
-  /** Nobody looks at the form any more. */
+  /** Whether nobody looks at the form any more. */
   gone?(): boolean;
   /** The form stays open for the next words, and they can be written at once. Any other form is held meanwhile. */
   readonly writesOn?: true;
@@ -36,11 +36,11 @@ export interface Sending {
   readonly status: Status;
   say(text: string, tone?: 'bad'): void;
   submit(event: SubmitEvent): Promise<void>;
-  /** A second one waits for nobody: it is left out. */
+  /** Does a piece of work. A second one that comes meanwhile is left out. */
   run(work: () => Promise<Answer>): Promise<void>;
 }
 
-/** What one writes into. */
+/** The fields into which one writes. */
 const TYPED = ':is(input, textarea):enabled:not([type=checkbox], [type=radio], [readonly])';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -50,16 +50,16 @@ const fieldsOf = (element: Element) => [...element.querySelectorAll<Field>('inpu
 /** All numbers here are whole: who types "1.000" means a thousand, and a browser in English reads it as one. */
 const hasPoint = ({ type, value }: Field) => type === 'number' && value.includes('.');
 
-/** The field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
+/** Shows the field that needs the user: in sight, with the focus, and marked until it changes. Returns the undo. */
 function mark(field: Field | undefined, wish = wishForCursor()): () => void {
   if (!field) return () => {};
-  // Of folds in folds, each one hides it.
+  // The field may lie in folds within folds, and each of them hides it.
   for (let fold = field.closest('details'); fold; fold = fold.parentElement?.closest('details') ?? null) {
     fold.open = true;
   }
   field.ariaInvalid = 'true';
   wish.give(field);
-  // All its seats are taken: the next code comes in place of this one.
+  // All seats of a code are taken: the next code comes in place of this one.
   if (field.autocomplete === 'one-time-code') (field as HTMLInputElement).select();
   const unmark = () => {
     field.ariaInvalid = null;
@@ -68,7 +68,7 @@ function mark(field: Field | undefined, wish = wishForCursor()): () => void {
   return unmark;
 }
 
-/** A field may say itself what it takes, as `data-rule`. */
+/** What is wrong with a field, in words. It may say itself what it takes, as `data-rule`. */
 export function complaint(field: Field): string {
   const label = field.labels?.[0];
   const name = (label?.querySelector('span') ?? label)?.textContent.trim() ?? field.ariaLabel ?? '';
@@ -160,7 +160,7 @@ export function createSending(parts: SendingParts): Sending {
   };
 }
 
-/** For a dialogue that draws it, and so is opened after it. */
+/** Sends for a dialogue that draws this state itself, and so is opened after it. */
 export const sendingIn = (
   dialog: () => Pick<OpenDialog, 'element' | 'redraw' | 'signal'>,
   parts: Omit<SendingParts, 'element' | 'redraw' | 'gone'> = {},

@@ -1,7 +1,7 @@
 // Whether somebody sits at this window: one that was left in front reads nothing for its owner.
 import { hearEverywhere } from './reachable-frames.ts';
 
-/** So long may hands rest while their owner reads. */
+/** How many milliseconds hands may rest while their owner reads. */
 const REST = 60_000;
 
 /** `returned` runs with the first sign of somebody after a longer rest. */

@@ -63,7 +63,7 @@ export function createSounds({ createContext, now }: SoundOutput = output): Soun
     async play(requestedTone, preview = false, kind = 'message') {
       const chosen = state && !preview && kind !== 'update' ? settingOf(state, kind)?.tone : undefined;
       const tone = chosen || requestedTone;
-      // Asked again when the output is awake: another tone may have waited for it as well.
+      // This is asked again when the output is awake: another tone may have waited for it as well.
       const mayPlay = () => preview || (isAllowed(state, kind) && now() - lastPlayedAt >= PAUSE);
       if (!isTone(tone) || !mayPlay()) return false;
       const startEpoch = epoch;

@@ -11,7 +11,7 @@ export const loading = (text: string = t('Wird geladen …')): TemplateResult =>
 
 export interface Empty {
   readonly sign?: string;
-  /** In place of a sign: one in a window. */
+  /** A drawing in place of the sign: one in a window. */
   readonly scene?: TemplateResult;
   readonly heading?: string;
   readonly text?: unknown;

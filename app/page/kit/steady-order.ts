@@ -6,9 +6,9 @@ import { guardPresses } from './blind-press.ts';
 const RESTING = 20_000;
 
 export interface SteadyOrder {
-  /** Somebody is about to press something in it. */
+  /** Whether somebody may be about to press something in the list. */
   isHeld(): boolean;
-  /** As they stood before while that is so; new ones come behind them. */
+  /** The items in their order. While the list is held, they stand as before, and new ones come behind them. */
   arrange<Item>(items: readonly Item[], keyOf: (item: Item) => string): readonly Item[];
 }
 

@@ -1,4 +1,4 @@
-// Tiles that the user makes larger or smaller, on a grid of twelve columns. Gives what shows another size.
+// Tiles that the user makes larger or smaller, on a grid of twelve columns. `attachTile` gives what shows another size.
 
 import { t } from '../texts.ts';
 import { failureText } from './failure.ts';
@@ -15,9 +15,9 @@ const SPAN = [3, COLUMNS] as const;
 const HEIGHT = [220, 1600] as const;
 const DEFAULT_SPAN = 6;
 const HEIGHT_STEP = 40;
-/** Of the grid, in pixels. */
+/** The height of the grid's rows, in pixels. */
 export const ROW = 8;
-/** Less than this is a click with an unsteady hand. */
+/** A pull over fewer pixels is a click with an unsteady hand. */
 const DRAG = 5;
 
 const within = (value: number, [least, most]: readonly [number, number]) =>

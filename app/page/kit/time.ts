@@ -41,7 +41,7 @@ export function lately(at: number, now: number = Date.now()): string {
   return format(new Date(at).getFullYear() === new Date(now).getFullYear() ? 'dayMonth' : 'date', at);
 }
 
-/** Another one as soon as the same times are written differently: after midnight, and in another time zone. */
+/** Changes as soon as the same times are written differently: after midnight, and in another time zone. */
 export function calendar(): string {
   const now = new Date();
   return `${now.toDateString()} ${now.getTimezoneOffset()}`;

@@ -23,14 +23,17 @@ export interface ToastOptions {
 
 const SHOWN = 3500;
 const SHOWN_LONGER = 8000;
-/** Screen readers speak only what comes into an element that they know already. */
+/**
+ * Screen readers speak only what comes into an element that they know already, so a text waits for as many
+ * milliseconds.
+ */
 const KNOWN = 100;
 const MARGIN = 24;
 const GAP = 8;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let newest = '';
-/** From its button to where its user was. */
+/** Leads the keyboard from the message's button to where its user was. */
 let leadBack: (() => void) | undefined;
 
 export function toast(text: string, { tone, longer, until, action }: ToastOptions = {}): void {
@@ -83,7 +86,10 @@ function lower(element: HTMLElement): void {
   back?.();
 }
 
-/** By Tab, nobody would get to its button in time. From there, each way out leads back. */
+/**
+ * Leads the keyboard to the message's button: by Tab, nobody would get there in time. From there, each way out leads
+ * back.
+ */
 function lead(element: HTMLElement, wish: CursorWish, from: readonly HTMLElement[]): void {
   const toNeighbour = wayBack(element);
   const button = element.querySelector('button');
@@ -104,7 +110,7 @@ function lead(element: HTMLElement, wish: CursorWish, from: readonly HTMLElement
 /** The dialogue in front, or the page: what lies behind it can neither be pressed nor heard. */
 export const frontmost = (): Element => [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
 
-/** At the lower edge; where somebody writes there, above their words. */
+/** Puts the message at the lower edge; where somebody writes there, above their words. */
 function place(element: HTMLElement): void {
   element.style.bottom = `${MARGIN}px`;
   const { left, right, top, bottom } = boxOf(element);

@@ -5,15 +5,15 @@ import { floatAt } from './floating.ts';
 
 const DELAY = 450;
 const LEADS_ON = /^(?:Tab|Arrow\w+|Home|End|Page\w+|F6)$/;
-/** A frame's is its name, and what lies in it has tooltips of its own. */
+/** The title of a frame is its name, and what lies in it has tooltips of its own. */
 const TITLED = '[title]:not(iframe)';
 
-/** It stands there, whole: a tooltip tells more only where the line is cut, or left away. */
+/** Whether the text stands there, whole: a tooltip tells more only where the line is cut, or left away. */
 function isRead(element: Element, text: string): boolean {
   const line = [element, ...element.querySelectorAll('*')].find(
     (part) => part.childElementCount === 0 && part.textContent.trim() === text,
   );
-  // What only screen readers get is a point.
+  // A text for screen readers alone is as small as a point.
   if (!line || line.getBoundingClientRect().width <= 1) return false;
   let box: Element | null = line;
   while (box && !box.clientWidth) box = box.parentElement;
@@ -21,13 +21,13 @@ function isRead(element: Element, text: string): boolean {
   return box !== null && box.scrollWidth <= box.clientWidth && box.scrollHeight <= box.clientHeight + 4;
 }
 
-/** `isTold`: something else tells more about this element now. */
+/** `isTold` says that something else tells more about an element now. */
 export function showTooltips(isTold: (element: Element) => boolean = () => false): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let tip: HTMLElement | undefined;
   /** Anyone who opens a dialogue by a key didn't look for the button that has the focus in it. */
   let byKey = false;
-  /** Under the pointer, the system's own tooltip would show as well: these have lent us their texts. */
+  /** The titles that we have borrowed: under the pointer, the system's own tooltip would show as well. */
   const lent = new Map<HTMLElement, string>();
   const changes = new MutationObserver((records) => {
     for (const { target } of records) if ((target as HTMLElement).hasAttribute('title')) take(target as HTMLElement);
@@ -56,11 +56,11 @@ export function showTooltips(isTold: (element: Element) => boolean = () => false
     const text = lent.get(element) ?? element.title;
     if (!text || !element.isConnected || !element.matches(':hover, :focus-visible') || isTold(element)) return;
     if (isRead(element, text)) return;
-    // What it has opened tells more, and lies where the tip would.
+    // What the button has opened tells more, and lies where the tip would.
     if (element instanceof HTMLButtonElement && element.popoverTargetElement?.matches(':popover-open')) return;
     tip = document.createElement('div');
     tip.className = 'tip';
-    // Screen readers have heard it with the element.
+    // Screen readers have heard the text with the element.
     tip.ariaHidden = 'true';
     tip.textContent = text;
     const beside = element.closest('[data-tips="beside"]');
@@ -99,7 +99,8 @@ export function showTooltips(isTold: (element: Element) => boolean = () => false
     },
     listen,
   );
-  // Scrolling closes what floats. It may also be what brought the element into view: a tip on its way still comes.
+  // Scrolling closes what floats, and isn't among these: it may be what brought the element into view, and a tip on its
+  // way still comes.
   for (const end of ['pointerdown', 'keydown', 'focusout', 'visibilitychange']) {
     document.addEventListener(end, hide, listen);
   }

@@ -1,7 +1,7 @@
 // The mark of a verified member. It stands alone, so that any page can show it; German everywhere, as the plan itself.
 import { isRecord } from '../../shared/is-record.ts';
 
-/** Hidden for everybody else. */
+/** The mark is hidden for everybody who isn't a verified member. */
 export function badge(value: unknown): HTMLElement {
   const mark = document.createElement('span');
   mark.className = 'verified-badge';

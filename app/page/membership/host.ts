@@ -7,18 +7,18 @@ import { UserError } from '../../shared/user-error.ts';
 
 export interface MembershipHost {
   readonly user: Pick<AccountRecord, 'id'> | null | undefined;
-  /** The page's own origin when absent. */
+  /** Where the server is; the page's own origin when absent. */
   readonly serverUrl?: string;
   request(value: { readonly action: string; readonly [field: string]: unknown }): Promise<unknown>;
-  /** For pages of the payment provider. Without it they open beside this one. */
+  /** Opens pages of the payment provider. Without it they open beside this one. */
   openExternal?(address: string): Promise<unknown>;
-  /** For other pages of ours. */
+  /** Opens other pages of ours. */
   openPage?(address: string): Promise<{ readonly ok: boolean } | undefined>;
-  /** For anyone who isn't signed in. */
+  /** Lets somebody sign in who isn't yet. */
   signIn?(): unknown;
 }
 
-/** Of one dialogue and what it opens: it ends with the account that it began with. */
+/** How a dialogue, and what it opens, asks the server: it ends with the account that it began with. */
 export type AskPlan = <Name extends keyof MembershipActions>(
   action: Name,
   fields: MembershipActions[Name]['in'],
@@ -82,5 +82,5 @@ export async function openPage(address: string): Promise<{ readonly ok: boolean 
   return { ok: true };
 }
 
-/** The same, and what doesn't open fails. */
+/** Opens a page of ours, and fails when that doesn't open. */
 export const readPage = async (address: string): Promise<void> => refuseUnopened(await openPage(address));

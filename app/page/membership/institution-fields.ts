@@ -35,11 +35,11 @@ const kindName = (kind: InstitutionKind): string =>
 const colorName = (color: InstitutionColor): string =>
   ({ violet: t('Violett'), cyan: t('Türkis'), blue: t('Blau'), amber: t('Bernstein'), rose: t('Rosé') })[color];
 
-/** In a number field, a browser in English reads "1.000" as one. */
+/** The number is typed as text: in a number field, a browser in English reads "1.000" as one. */
 const WHOLE = '[1-9][0-9]{0,8}';
 const COLORS = Object.keys(INSTITUTION_COLORS) as InstitutionColor[];
 
-/** Without a choice it is always an institution. */
+/** Without a choice, the account is always one that speaks for an institution. */
 export function institutionFields(initial?: InstitutionFacts, withChoice = true): InstitutionFields {
   const node = document.createElement('section');
   node.className = 'institution-fields';

@@ -32,12 +32,12 @@ export type AskInstitutions = <Name extends keyof InstitutionActions>(
 export interface ManageOptions {
   /** Private accounts may begin here; else they see nothing. */
   readonly mayBegin?: boolean;
-  /** Something was written. */
+  /** Runs after something was saved. */
   changed?(): void;
 }
 
 let views = 0;
-/** Of those who speak for it, the next one comes up under the pointer. */
+/** When somebody is taken from the list, the next one comes up under the pointer. */
 const firstClickOnly = ignoreDoubleClicks('button');
 
 const entryFacts = ({ name, kind, employees, color }: InstitutionFacts): InstitutionFacts => ({
@@ -48,7 +48,7 @@ const entryFacts = ({ name, kind, employees, color }: InstitutionFacts): Institu
 });
 const factsOf = (institution: Institution) => JSON.stringify(entryFacts(institution));
 
-/** Draws it into the host and keeps it current after each change. Another view of the same host ends this one. */
+/** Draws the view into the host and keeps it current after each change. Another view of the same host ends this one. */
 export async function manageInstitutions(
   host: HTMLElement,
   ask: AskInstitutions,
@@ -60,18 +60,23 @@ export async function manageInstitutions(
   host.dataset.institutionView = owner;
   host.hidden = false;
   let items: readonly Institution[] | undefined;
-  /** Of each institution, and of a new one. */
+  /** The fields of each institution by its id, and of a new one. */
   let forms = new Map<string, InstitutionFields>();
-  /** Its form begins anew, so that nobody keeps an old tick. */
+  /** The institution that was just saved: its form begins anew, so that nobody keeps an old tick. */
   let savedId = '';
-  /** What was sent since they were loaded, and may have arrived: who then takes it back has changed that, too. */
+  /**
+   * What was sent since the institutions were loaded, and may have arrived: whoever then takes it back has changed
+   * that, too.
+   */
   let unanswered: (InstitutionFacts & Pick<Institution, 'id'>)[] = [];
   let memberOffset = 0;
   let loads = 0;
   let busy = false;
   let status: Status = { text: '' };
   const isHere = () => host.dataset.institutionView === owner && host.isConnected;
-  /** Anybody may invite: that alone keeps nobody from an institution of their own. */
+  /**
+   * Whether somebody may begin an institution of their own. Anybody may invite them: that alone keeps nobody from it.
+   */
   const canBegin = (all: readonly Institution[]) =>
     mayBegin ? all.every(({ membershipStatus }) => membershipStatus === 'invited') : !all.length;
 
@@ -80,7 +85,7 @@ export async function manageInstitutions(
     guard(draw);
   }
 
-  /** Of what was pressed, maybe far below. */
+  /** Says what came of a press that may have been far below: the line comes into sight. */
   function tell(text: string, tone?: 'bad'): void {
     if (!isHere()) return;
     say(text, tone);
@@ -111,7 +116,7 @@ export async function manageInstitutions(
     say(t('Persönliche Vertreter und bestätigte Kontingente. Den Zahlungsstand findest du beim Unternehmenstarif.'));
   }
 
-  /** One at a time. `writes`: only once the server has confirmed it, it is called saved. */
+  /** Does one thing at a time. What `writes` is called saved only once the server has confirmed it. */
   const act =
     (work: () => unknown, writes: boolean) =>
     async (event: Event): Promise<void> => {
@@ -121,7 +126,7 @@ export async function manageInstitutions(
       const button = (event as SubmitEvent).submitter ?? (event.currentTarget as HTMLElement);
       busy = true;
       button.ariaDisabled = 'true';
-      // Its success empties it.
+      // The form is emptied when it has succeeded: what was written meanwhile would go, too.
       const release = form && holdForm(form);
       try {
         await work();
@@ -184,7 +189,7 @@ export async function manageInstitutions(
       <p class="note">${tAny(billing.note)}</p></article>`;
   }
 
-  /** Another device may have changed the rest since it was shown here. */
+  /** Saves what was changed here. Another device may have changed the rest since it was shown. */
   async function saveFacts(shown: Institution): Promise<void> {
     const { authorized, ...here } = entryOf(shown.id);
     const { items: latest } = await ask('organization-get', { memberOffset });

@@ -9,7 +9,7 @@ const percent = (points = 0) => new Intl.NumberFormat('de-DE').format(points / 1
 
 const kindOf = ({ kind }: InvoiceRecord) => (kind === 'credit' ? 'Gutschrift' : 'Rechnung');
 
-/** Label and value, in the order of the document. */
+/** The rows of the document: label and value. */
 export function rows(record: InvoiceRecord): (readonly [label: string, value: string])[] {
   const { currency } = record;
   return [
@@ -26,7 +26,7 @@ export function rows(record: InvoiceRecord): (readonly [label: string, value: st
   ];
 }
 
-/** One line each; what isn't known is left out. */
+/** The lines about one of the two parties; what isn't known is left out. */
 export function party(given: InvoiceParty = {}): string[] {
   const { name, address, postal, city, country, email, taxId, vatId } = given;
   const place = [postal, city].filter(Boolean).join(' ');
@@ -39,7 +39,7 @@ section{margin:24px 0}h2{font-size:15px;margin:0}table{width:100%;border-collaps
 th,td{text-align:left;padding:8px 0;border-bottom:1px solid #d9e8f0}td{text-align:right}
 @media print{body{margin:0;max-width:none}}`;
 
-/** A whole page that loads nothing. */
+/** The invoice as a whole page that loads nothing. */
 export function html(record: InvoiceRecord): string {
   const section = (heading: string, who: InvoiceParty | undefined) =>
     `<section><h2>${heading}</h2>${party(who)

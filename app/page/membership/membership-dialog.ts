@@ -12,11 +12,11 @@ import { timeNow } from './plan-words.ts';
 import { supportAction } from './support.ts';
 
 export interface MembershipWish {
-  /** Whose plan; without it one's own. */
+  /** The institution whose plan is meant; without it one's own. */
   readonly organizationId?: string;
 }
 
-/** Nothing when nobody is signed in: they are led there. */
+/** Gives nothing when nobody is signed in: they are led there. */
 export async function openMembership({ organizationId }: MembershipWish = {}): Promise<HTMLDialogElement | null> {
   const host = hostOfNow();
   if (!host?.user) {

@@ -12,13 +12,13 @@ export interface ShownMarks {
   readonly verifiedMembership?: { readonly verified: boolean } | null | undefined;
 }
 
-/** Its own colour, or that of the theme where we know it: the dark one has lighter ones. */
+/** An institution's own colour, or the theme's form of it where we know that: the dark one has lighter ones. */
 export function colorOf(color: string): string {
   const known = Object.entries(INSTITUTION_COLORS).find(([, value]) => value === color.toLowerCase());
   return known ? `var(--org-${known[0]})` : color;
 }
 
-/** What no server of ours would say is no mark. */
+/** Whether a mark is shown: what no server of ours would say is none. */
 export const isShown = (mark: Organization | null | undefined): mark is Organization =>
   typeof mark?.name === 'string' && /^#[0-9a-f]{6}$/i.test(mark.color);
 

@@ -7,7 +7,7 @@ import { accountSignal } from './host.ts';
 
 export interface PlanDialog extends OpenDialog {
   say(text: string, tone?: 'bad'): void;
-  /** For buttons. What fails is said in this dialogue. */
+  /** Makes the work of a button: what fails is said in this dialogue. */
   act(work: () => unknown): (event: Event) => Promise<void>;
 }
 

@@ -41,7 +41,7 @@ export function order(parts: {
         }
         const agreed = { returnPath: '/app/', acceptTerms: true, acceptRecurring: true } as const;
         const reply = await ask('membership-checkout', { ...wanted, ...agreed });
-        // Anyone who has closed it meanwhile doesn't want to pay.
+        // Anyone who has closed the dialogue meanwhile doesn't want to pay.
         if (signal.aborted) return;
         close();
         ordered(reply);
@@ -55,7 +55,7 @@ export function order(parts: {
 export function askToCancel(parts: {
   readonly ask: AskPlan;
   readonly wanted: MembershipActions['membership-cancel']['in'];
-  /** Nothing of it is paid now. */
+  /** The membership rests, and nothing of it is paid now. */
   readonly atOnce: boolean;
   done(): unknown;
 }): void {
@@ -75,7 +75,7 @@ export function askToCancel(parts: {
   });
 }
 
-/** With how a browser fills it in by itself. */
+/** The label of each field, and the name by which a browser fills it in. */
 const FIELDS: Readonly<Record<keyof BillingCustomer, readonly [label: string, autocomplete: string]>> = {
   name: ['Name des Rechnungsempfängers', 'name'],
   address: ['Straße und Hausnummer', 'street-address'],
@@ -110,7 +110,7 @@ export function editCustomer(parts: { readonly ask: AskPlan; readonly customer: 
       const customer = Object.fromEntries(
         CUSTOMER_FIELDS.map((name) => [name, String(data.get(name)).trim()]),
       ) as BillingCustomer;
-      // Another device may have changed the rest since it was shown here.
+      // Another device may have changed the other fields since they were shown here.
       const now = await parts.ask('membership-status', {});
       await parts.ask('billing-customer-save', { customer: merge(customer, customerIn(now.customer)) });
       close();

@@ -25,7 +25,7 @@ export interface PlanWishes {
   readonly contribution: HTMLElement;
 }
 
-/** It goes on by itself once it can be used again. Until then nothing is charged. */
+/** Whether the membership rests: it goes on by itself once it can be used again, and until then nothing is charged. */
 export const isPaused = ({ membership }: MembershipStatus): boolean => membership?.subscription?.status === 'paused';
 
 export function priceOf({ membership = {} }: MembershipStatus, institution: boolean): string {
@@ -118,7 +118,7 @@ function steps({ membership = {}, organization }: MembershipStatus, institution:
 const step = ({ title, detail, done }: Step, index: number) =>
   html`<li><b>${done ? '✓' : index + 1}</b><div><h4>${title}</h4><p>${detail}</p></div></li>`;
 
-/** Only what comes next is violet. */
+/** What one can do below each step. Only what comes next is violet. */
 function ways(status: MembershipStatus, wishes: PlanWishes): TemplateResult {
   const { identity, subscription } = status.membership ?? {};
   const known = wishes.institution || identity?.status === 'verified';
@@ -131,7 +131,7 @@ function ways(status: MembershipStatus, wishes: PlanWishes): TemplateResult {
         ? html`<button type="button" class="btn quiet" @click=${wishes.cancel}>${rests ? 'Mitgliedschaft kündigen' : 'Mitgliedschaft zum Laufzeitende kündigen'}</button>`
         : nothing
     }${
-      // One's own says so among its steps.
+      // A membership of one's own says so among its steps.
       wishes.institution && (rests || subscription?.cancelAtPeriodEnd)
         ? html`<p class="note">${subscriptionName(rests ? 'paused' : 'canceling')}</p>`
         : nothing

@@ -21,14 +21,14 @@ export interface HostApp {
   copy(text: ShareText): Promise<Answer>;
 }
 
-/** Nothing in an ordinary web page. */
+/** Finds the app around the page. An ordinary web page has none. */
 export type FindApp = () => HostApp | undefined;
 
 const TIMEOUT = 8000;
-/** More of a title the app refuses. */
+/** The app refuses a longer title. */
 const TITLE_LENGTH = 512;
 
-/** What never answers must not keep its button for ever. */
+/** Ends a hand-over that never answers: its button must not rest for ever. */
 export async function bounded<Value>(handed: Promise<Value>): Promise<Value> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {

@@ -23,9 +23,9 @@ export interface Invitation {
   readonly recipients: readonly string[];
   readonly message: string;
   readonly consent: boolean;
-  /** Of its sender: the mail says what the preview shows. */
+  /** The sender's language: the mail says what the preview shows. */
   readonly language: Language;
-  /** The same for each attempt to send the same. */
+  /** Stays the same for each attempt to send the same invitation. */
   readonly requestId: string;
 }
 
@@ -52,7 +52,7 @@ const contactPicker = () =>
     ? (navigator as unknown as { readonly contacts?: ContactPicker }).contacts
     : undefined;
 
-/** Among a hundred addresses, the one that is none stands chosen. */
+/** Among a hundred addresses, the one that is none gets selected. */
 function toWrong(field: HTMLTextAreaElement): void {
   field.focus();
   const wrong = [...field.value.matchAll(/[^\s,;]+/g)].find(([each]) => !isMailAddress(each));
@@ -135,7 +135,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
     event.preventDefault();
   }
 
-  /** How the mails of a sending fared. */
+  /** Asks how the mails of a sending fared. */
   const ask = (requestId: string, describe: (fate: InvitationResult) => string, refused = '', unreachable = '') =>
     sending.run(async () => {
       const fate = await status?.({ requestId }).catch((error) => {
@@ -244,7 +244,7 @@ export function openInvitations(app: FindApp, parts: InvitationParts): OpenDialo
       html`${options}${authenticated ? html`${step === 'sent' ? nothing : writing()}${step === 'review' && reviewed ? preview(reviewed) : nothing}${step === 'sent' ? sent() : nothing}` : guest()}`,
     foot,
   });
-  // Anyone who leaves while it is sent would not learn whether it was.
+  // Anyone who leaves while an invitation is sent would not learn whether it was.
   const stay = (event: Event) => sending.busy && event.preventDefault();
   dialog.element.addEventListener('cancel', stay, { signal: dialog.signal });
   if (authenticated) keepTyped(dialog);

@@ -5,7 +5,7 @@ import { icon } from '../kit/icon.ts';
 import { t, tAny } from '../texts.ts';
 import { checkedLink, copyText, type FindApp, openService, shareTitle } from './handing-over.ts';
 
-/** `main`: nothing around it matters more than the link. */
+/** `main` says that nothing around the block matters more than the link. */
 export function createShareOptions(app: FindApp, url: string, given: string, main = false): HTMLElement {
   const link = checkedLink(url);
   const title = shareTitle(given);
@@ -20,7 +20,7 @@ export function createShareOptions(app: FindApp, url: string, given: string, mai
     draw();
   };
   const field = () => block.querySelector('input') as HTMLInputElement;
-  /** One hand-off for each button. */
+  /** Lets each button hand over one thing at a time. */
   async function once(name: string, act: () => Promise<void>, failed: (error: Error) => void): Promise<void> {
     if (busy.has(name)) return;
     busy.add(name);

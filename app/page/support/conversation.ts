@@ -14,12 +14,12 @@ export interface AskedQuestion extends ConversationPart {
   readonly question: string;
 }
 export interface AnsweredQuestion extends ConversationPart {
-  /** The question. */
+  /** The question that it answers. */
   readonly to: string;
   readonly answer: HelpAnswer;
-  /** Until its sources are confirmed again. */
+  /** The answer is hidden until its sources are confirmed again. */
   readonly hidden: boolean;
-  /** They couldn't be. */
+  /** Its sources couldn't be confirmed. */
   readonly gone: boolean;
 }
 export type Entry = AskedQuestion | AnsweredQuestion;
@@ -39,7 +39,7 @@ export interface Conversation {
   readonly entries: readonly Entry[];
   readonly busy: boolean;
   send(question: string, language: Language, cursor?: string): Promise<HelpAnswer>;
-  /** What comes next stands for itself. */
+  /** Lets the next question stand for itself. */
   forget(): void;
 }
 
@@ -61,7 +61,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
 
   function watch({ key, answer, language }: AnsweredQuestion, turns: readonly HelpTurn[]): void {
     const { sourceWatch, localOnly, links } = answer;
-    // Told to need none, or made of the guide alone.
+    // The server has told that the answer needs no watch, or it is made of the guide alone.
     if (sourceWatch === null) return;
     if (!sourceWatch && !localOnly && !links.some(({ path }) => isSharePath(path))) return;
     const token = sourceWatch?.token ?? '';
@@ -80,7 +80,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
     });
   }
 
-  /** For the next question, or for its own next page. */
+  /** Takes away answers that count only for the moment: for the next question, or for their own next page. */
   function makeRoom(): void {
     entries = entries.filter((entry) => 'question' in entry || !entry.answer.localOnly);
   }
@@ -109,7 +109,7 @@ export function createConversation({ ask, checkSources, changed, signal }: Conve
         const page = cursor === undefined ? {} : { communityCursor: cursor };
         const answer = await ask(question, { language, history: cursor === undefined ? history : [], ...page });
         if (signal.aborted) return answer;
-        // Until it has come, the page before it is there, and with it the way on.
+        // Until the next page has come, the one before it is there, and with it the way on.
         if (cursor !== undefined) makeRoom();
         const entry: AnsweredQuestion = { key: ++lastKey, language, to: question, answer, hidden: false, gone: false };
         entries = [...entries, entry];

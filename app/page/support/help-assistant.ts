@@ -24,20 +24,22 @@ export function createHelpAssistant(host: HelpHost) {
 
   const preferred = () => (choosesLanguage && languageOf(readLocal(CHOICE))) || host.language();
 
-  /** As it goes out: in a language that there is. */
+  /** Sends a request in a language that there is. */
   async function request(value: Partial<HelpRequest>, signal?: AbortSignal): Promise<HelpReply> {
     const language = (choosesLanguage && languageOf(value.language)) || preferred();
     if (!ACTIONS.includes(value.action ?? '')) throw UserError.of(helpText('error', language));
     return host.send({ ...value, language } as HelpRequest, signal);
   }
-  /** The same, for callers that have no use for a refusal. */
+  /** Sends a request that fails when it is refused, for callers that have no use for a refusal. */
   async function requestOrThrow<Reply>(value: HelpRequest): Promise<Reply> {
     const reply = await request(value);
     if (reply.ok !== true) throw UserError.of(String(reply.error ?? '') || helpText('error', preferred()));
     return reply as Reply;
   }
 
-  /** Anew for each dialogue: the page may be open for weeks, and the owner let a service outside answer meanwhile. */
+  /**
+   * Asks anew for each dialogue: the page may be open for weeks, and the owner let a service outside answer meanwhile.
+   */
   async function askStatus(): Promise<HelpStatus> {
     asking ??= requestOrThrow<HelpStatus>({ action: 'status', language: preferred() }).finally(() => {
       asking = undefined;
@@ -50,7 +52,7 @@ export function createHelpAssistant(host: HelpHost) {
   const safeDoc = (path: unknown) =>
     docAddress(path, { origin: host.origin, base: status?.documentationBase ?? previewBase() });
 
-  /** Stands there again when its author comes back. */
+  /** The question that somebody hadn't asked yet: it stands there again when they come back. */
   let unsentQuestion = '';
   let sameReader = new AbortController();
   function keepQuestion(question: string): void {

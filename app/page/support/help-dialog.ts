@@ -19,7 +19,7 @@ import { canRecord, createSpokenQuestion } from './spoken-question.ts';
 
 export interface HelpDialogParts {
   readonly host: HelpHost;
-  /** From the last time. */
+  /** What the help told of itself the last time. */
   readonly known: HelpStatus | undefined;
   status(): Promise<HelpStatus>;
   /** Where a link of an answer leads; nothing when it may not. */
@@ -28,7 +28,7 @@ export interface HelpDialogParts {
   checkSources: Parameters<typeof createConversation>[0]['checkSources'];
   transcribe(audioWavBase64: string, language: Language): Promise<string>;
   readonly language: Language;
-  /** The reader chose another one for answers. */
+  /** The reader chose another language for answers. */
   chose(language: Language): void;
   /** Escape took this question, which wasn't asked yet. */
   left(question: string): void;
@@ -37,7 +37,7 @@ export interface HelpDialogParts {
 export interface HelpDialog {
   readonly signal: AbortSignal;
   focus(): void;
-  /** Once the help has said what it can do. */
+  /** Ends once the help has said what it can do. */
   readonly ready: Promise<void>;
 }
 
@@ -49,7 +49,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   element.id = 'tivora-help-dialog';
   element.className = 'tivora-help-dialog';
   element.setAttribute('aria-labelledby', 'tivora-help-title');
-  // A palette of its own, whatever the page does with its colours.
+  // The dialogue has a palette of its own, whatever the page does with its colours.
   element.dataset.theme = document.documentElement.dataset.theme === 'dark' ? 'dark' : 'light';
 
   let { language } = parts;
@@ -99,7 +99,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       requestAnimationFrame(() => showStart(log, cursor === undefined ? before : log.scrollTop));
     } catch (error) {
       line = serverText((error as Error).message, language) || text('error');
-      // Nobody has to write it again.
+      // Nobody has to write the question again.
       if (cursor === undefined) field().value = words;
     }
     if (signal.aborted) return;
@@ -107,7 +107,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     field().focus({ preventScroll: true });
   }
 
-  /** Only while people still are where they were when they asked. */
+  /** Scrolls to the beginning of the answer, but only while people still are where they were when they asked. */
   function showStart(log: HTMLElement, before: number): void {
     const last = log.lastElementChild;
     if (last?.localName !== 'article' || Math.abs(log.scrollTop - before) > 1) return;
@@ -174,7 +174,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
     const waits = busy();
     const speaks = Boolean(enabled && voiceEnabled && voiceConfigured) && canRecord();
     const recording = voice.step === 'recording';
-    // Read aloud, the seconds that it has run would stand in the recording.
+    // If the seconds were read aloud, they would stand in the recording.
     const liveMode = line.startsWith('●') ? 'off' : 'polite';
     element.lang = language;
     element.classList.toggle('help-recording', recording);
@@ -215,7 +215,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
       element,
     );
   }
-  /** In another language, or with more to say. */
+  /** Draws the help in another language, or with more to say, and tells other scripts of that. */
   function speak(): void {
     draw();
     element.dispatchEvent(new Event('tivora:help-language-change'));
@@ -226,7 +226,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   element.addEventListener(
     'close',
     () => {
-      // It only came forward.
+      // The dialogue only came forward.
       if (element.open) return;
       ended.abort();
       element.remove();
@@ -261,7 +261,7 @@ export function openHelpDialog(parts: HelpDialogParts, question: string): HelpDi
   return {
     signal,
     focus() {
-      // A message that came meanwhile may cover it, and its button ask for it.
+      // A message that came meanwhile may cover the dialogue, and its button ask for it.
       if (!element.contains(document.activeElement)) {
         element.close();
         element.showModal();

@@ -7,15 +7,15 @@ export type HelpReply = Readonly<Record<string, unknown>>;
 
 export interface HelpHost {
   readonly surface: Surface;
-  /** The page's own. */
+  /** The page's own language. */
   language(): Language;
-  /** Its reply may say that it went wrong; without any, it fails. */
+  /** The reply may say that something went wrong. Without any reply, it fails. */
   send(request: HelpRequest, signal?: AbortSignal): Promise<HelpReply>;
   /** The signed-in user's name; empty for nobody. */
   viewer(): Promise<string>;
-  /** Of the page on the web; the app's windows have none. */
+  /** The origin of a page on the web; the app's windows have none. */
   readonly origin?: string;
-  /** Where links can't open by themselves. */
+  /** Opens a link where links can't open by themselves. */
   openLink?(address: string): void;
   /** Calls back, until the signal ends it, when somebody else is signed in. */
   whenSomebodyElse?(run: () => void, signal: AbortSignal): void;

@@ -36,5 +36,5 @@ export type HelpText = keyof typeof HELP_TEXTS;
 export const helpText = (name: HelpText, language: Language): string =>
   translate(HELP_TEXTS[name], language, catalogue);
 
-/** For what the server says: German, unless it knew better. */
+/** What the server says, in that language: it comes in German, unless the server knew better. */
 export const serverText = (text: string, language: Language): string => translate(text, language, catalogue);

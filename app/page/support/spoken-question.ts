@@ -11,12 +11,12 @@ const BITS = 64_000;
 const PART = 500;
 
 export interface SpokenParts {
-  /** Its words; a refusal fails, with a text for the user. */
+  /** Gives the words of a recording; a refusal fails, with a text for the user. */
   transcribe(audioWavBase64: string): Promise<string>;
   heard(words: string): void;
-  /** Something changed that is drawn. */
+  /** Something has changed that the page draws. */
   changed(): void;
-  /** `transcribing`, a failure's text, or how long it has run. */
+  /** Says how it goes: `transcribing`, a failure's text, or how long the recording has run. */
   say(text: string): void;
   texts(): { readonly problem: string; readonly transcribing: string };
   readonly signal: AbortSignal;
@@ -24,7 +24,7 @@ export interface SpokenParts {
 
 export interface SpokenQuestion {
   readonly step: 'idle' | 'asking' | 'recording' | 'transcribing';
-  /** Begins, or ends what runs. */
+  /** Begins a recording, or ends the one that runs. */
   press(): void;
 }
 
@@ -42,7 +42,7 @@ export function createSpokenQuestion(parts: SpokenParts): SpokenQuestion {
     if (!signal.aborted) parts.changed();
   };
 
-  /** The recording; nothing when it was thrown away. */
+  /** Records, and gives the recording; nothing when it was thrown away. */
   async function record(stream: MediaStream): Promise<Blob | undefined> {
     const type = FORMATS.find((format) => MediaRecorder.isTypeSupported(format));
     if (!type) throw new Error('No format');

@@ -13,11 +13,11 @@ export interface WatchedAnswer {
   readonly token: string;
   isThere(): boolean;
   show(shown: boolean): void;
-  /** Its sources are gone. */
+  /** The answer's sources are gone: what rests on them goes as well. */
   replace(): void;
 }
 
-/** One truth for each token, in their order. */
+/** Asks whether the sources of these answers still stand. The reply has one truth for each token, in their order. */
 export type AskSources = (
   answers: readonly WatchedAnswer[],
   signal: AbortSignal,

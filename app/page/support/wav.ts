@@ -35,7 +35,7 @@ function base64Of(bytes: Uint8Array): string {
 
 export async function wavBase64(recording: Blob, problem: string): Promise<string> {
   try {
-    // Decoding brings it to the context's own rate.
+    // Decoding brings the sound to the context's own rate.
     const context = new OfflineAudioContext(1, 1, RATE);
     const sound = await context.decodeAudioData(await recording.arrayBuffer());
     const mixed = new Float32Array(Math.min(sound.length, RATE * LONGEST));

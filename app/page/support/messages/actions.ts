@@ -16,7 +16,7 @@ interface ActionParts extends Pick<ControllerOptions, 'openHelp' | 'onlyLinks'> 
 
 export interface Actions {
   isSupported(action: MessageAction): boolean;
-  /** Fails when it can't be confirmed, with the reason where there is one. */
+  /** Fails when the action can't be confirmed, with the reason where there is one. */
   run(action: MessageAction): Promise<void>;
 }
 

@@ -18,7 +18,7 @@ export const askThrough =
     throw UserError.of(String(error ?? ''), typeof status === 'number' ? { status } : {});
   };
 
-/** Beside the page, or where a preview says that the server's files are. */
+/** The address of a server's file: beside the page, or where a preview says that the server's files are. */
 function addressOf(file: string): string {
   const preview = document.querySelector<HTMLMetaElement>('meta[name="tivora-preview-base"]')?.content;
   return new URL(file, new URL(preview ?? './', location.href)).href;
@@ -31,7 +31,7 @@ export interface Website {
 }
 
 export function askFromWebsite(send: typeof fetch | undefined): Website {
-  /** Nothing until the server has told who is signed in here, and again once it refuses. */
+  /** Asks for whoever is signed in here. Nothing until the server has told who that is, and again once it refuses. */
   let signedInAsk: AskByFetch | undefined;
 
   async function begin(): Promise<AskByFetch> {

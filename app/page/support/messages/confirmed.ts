@@ -9,7 +9,7 @@ export interface Confirmed {
   add(message: ConfirmedMessage): void;
 }
 
-/** For all windows, and for the next start. */
+/** Remembers it for all windows, and for the next start. */
 export const confirmedInApp = (bridge: MessageBridge, client: () => ClientState | undefined): Confirmed => ({
   all: () => client()?.confirmedMessages ?? [],
   add: (message) => void bridge.call('message-confirmed', message).catch(() => {}),

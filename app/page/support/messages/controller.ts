@@ -19,7 +19,7 @@ import { createReceipts } from './receipts.ts';
 import { createReportedErrors } from './reported-errors.ts';
 import { createRules } from './rules.ts';
 
-/** In seconds. */
+/** The pauses between two questions, and how far a clock may be wrong, in seconds. */
 const SHORTEST = 10;
 const LONGEST = 120;
 const HIDDEN = 60;
@@ -39,7 +39,7 @@ export interface MessageController {
   stop(): void;
   /** True once the server has answered. */
   pollNow(): Promise<boolean>;
-  /** True when it is new. */
+  /** True when the error is new. */
   report(code: string): boolean;
   resolve(code: string): void;
   state(): {
@@ -62,7 +62,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
   const errors = createReportedErrors();
   const rules = createRules({ now });
   let { state } = options;
-  /** What began under an earlier one has no effect any more. */
+  /** What began under an earlier generation has no effect any more. */
   let generation = 0;
   let scope: string | undefined;
   let slow = 0;
@@ -113,7 +113,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
     isStopped: () => ended.signal.aborted,
   });
 
-  /** Another audience: what waits is none of its business. */
+  /** Somebody else is here: what waits is none of their business. */
   function startAnew(): void {
     generation++;
     notices.redact();
@@ -229,7 +229,7 @@ export function createController(options: ControllerOptions = {}): MessageContro
 
   function pollNow(): Promise<boolean> {
     if (ended.signal.aborted) return Promise.resolve(false);
-    // Nothing in it may ask for the next one before this one is known.
+    // The question begins a moment later: nothing in it may ask for the next one before this one is known.
     running ??= Promise.resolve().then(poll);
     return running;
   }

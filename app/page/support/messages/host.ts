@@ -17,25 +17,25 @@ export interface MessageBridge {
   onOperatorFocus?(listener: () => void): () => void;
 }
 
-/** All of them have a default that fits the page. */
+/** All options have a default that fits the page. */
 export interface ControllerOptions {
   readonly bridge?: MessageBridge | undefined;
-  /** The page knows it already. */
+  /** The app's state, where the page knows it already. */
   readonly state?: ClientState | undefined;
   readonly surface?: Surface;
   readonly language?: Language;
-  /** Loads the help as well, where that is necessary. */
+  /** Opens the help, and loads it where that is necessary. */
   readonly openHelp?: () => unknown;
-  /** This window can't do anything else that a message may offer. */
+  /** This window can open links, and do nothing else that a message may offer. */
   readonly onlyLinks?: boolean;
   readonly fetch?: typeof fetch;
   readonly now?: () => number;
-  /** False: every question goes out at its exact time. */
+  /** With false, every question goes out at its exact time. */
   readonly jitter?: boolean;
 }
 
 export const randomId = (): string =>
   [...crypto.getRandomValues(new Uint8Array(16))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 
-/** Somebody looks at this page, and at no other. */
+/** Whether somebody looks at this page, and at no other. */
 export const isVisible = (): boolean => !document.hidden && document.hasFocus();

@@ -10,7 +10,10 @@ import { WRITTEN } from './typing.ts';
 
 const ID = 'tivora-operator-message';
 const TITLE = `${ID}-title`;
-/** Anyone who was writing may go on before they have seen it: a blank between two words confirms nothing. */
+/**
+ * For so many milliseconds, anyone who was writing may go on without having seen the message: a blank between two words
+ * confirms nothing.
+ */
 const UNSEEN = 1000;
 
 const SEVERITY: Readonly<Record<Severity, PlainText>> = {
@@ -30,20 +33,20 @@ export interface NoticeParts {
   readonly language: Language;
   readonly isSupported: boolean;
   now(): number;
-  /** Somebody wants what it offers. Gives what went wrong; an empty text has no reason. */
+  /** Does what the message offers. Gives what went wrong; an empty text has no reason. */
   act(): Promise<string | undefined>;
   confirm(): void;
 }
 
 export interface Notice {
   readonly element: HTMLDialogElement;
-  /** What it said is none of the next one's business. */
+  /** Hides what the message said: that is none of the next reader's business. */
   redact(): void;
-  /** The focus goes back to where it was. */
+  /** Closes the message, and gives the focus back to where it was. */
   close(): void;
 }
 
-/** As the page looks, or else as the system does. */
+/** The theme of the page, or else that of the system. */
 function themeNow(): string {
   const { theme } = document.documentElement.dataset;
   const isDark = theme ? theme === 'dark' : matchMedia('(prefers-color-scheme: dark)').matches;
@@ -58,7 +61,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
   let keysCount = previousFocus?.matches(WRITTEN) ? now() + UNSEEN : 0;
   let redacted = false;
   let open = true;
-  /** Done, it can't be done again. */
+  /** What the message offers is done, and can't be done again. */
   let acted = false;
   let problem = '';
 
@@ -141,7 +144,7 @@ export function openNotice(message: OperatorMessage, parts: NoticeParts): Notice
     },
     close() {
       open = false;
-      // Closed before that, it would give back the focus without the cursor, and nothing could be typed.
+      // If it closed before that, it would give back the focus without the text cursor, and nothing could be typed.
       element.remove();
       ignoreSecondClick();
       dropSecondEnter();

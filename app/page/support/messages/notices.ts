@@ -24,11 +24,11 @@ export interface NoticesParts {
   now(): number;
   client(): ClientState | undefined;
   readonly confirmed: Confirmed;
-  /** The system tells of what is critical. */
+  /** The system tells of messages that are critical. */
   readonly tellsSystem: boolean;
   isResolved(code: ErrorCode | undefined): boolean;
   cooldownOf(code: ErrorCode): number;
-  /** The server hears of it. */
+  /** Tells the server what became of a message. */
   receipt(message: string, status: Receipt): void;
   shownLocally(code: ErrorCode): void;
   /** Changes when somebody else is here. */
@@ -55,7 +55,7 @@ export function createNotices(parts: NoticesParts) {
     if (kind !== 'local') parts.receipt(id, status);
   };
 
-  /** Their times become those of the clock here, which is so many seconds ahead. */
+  /** Takes messages from a server. Their times become those of the clock here, which is so many seconds ahead. */
   function ingest(rows: unknown, ahead = 0): void {
     if (!Array.isArray(rows)) return;
     for (const row of rows.slice(0, MOST_MESSAGES)) {
@@ -134,7 +134,7 @@ export function createNotices(parts: NoticesParts) {
     confirmed.add({ id, expires: Math.max(expires, error?.until ?? 0), ...(error && { error }) });
   }
 
-  /** Also what is on the screen: it doesn't hold any more. */
+  /** Takes back what doesn't hold any more, also from the screen. */
   function revoke(isGone: (message: OperatorMessage) => boolean): void {
     queue = queue.filter((message) => !isGone(message));
     if (active && !active.redacted && isGone(active.message)) close();
@@ -144,9 +144,9 @@ export function createNotices(parts: NoticesParts) {
     ingest,
     showNext,
     revoke,
-    /** Somewhere else it was confirmed. */
+    /** Takes back what was confirmed somewhere else. */
     forgetConfirmed: (): void => revoke((message) => isConfirmed(message, confirmed.all())),
-    /** What waits, and is not needed any more; what is on the screen stays. */
+    /** Drops what waits and is not needed any more; what is on the screen stays. */
     drop(isDropped: (message: OperatorMessage) => boolean = () => true): void {
       queue = queue.filter((message) => !isDropped(message));
     },

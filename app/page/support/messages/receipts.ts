@@ -12,7 +12,7 @@ export function createReceipts(ask: AskServer, generation: () => number) {
     const startGeneration = generation();
     for (const [key, body] of pendingReceipts) {
       const status = await ask(body).then(() => 200, statusOf);
-      // What it refuses for good, it never takes.
+      // A receipt that the server refuses for good goes as well: it would never be taken.
       if (startGeneration !== generation() || ![200, 400, 404].includes(status ?? 0)) break;
       pendingReceipts.delete(key);
     }

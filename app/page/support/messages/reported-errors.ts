@@ -5,14 +5,14 @@ import { randomId } from './host.ts';
 const OFFLINE = 'server-offline';
 
 export function createReportedErrors() {
-  /** Not delivered yet. */
+  /** The errors that aren't delivered yet. */
   const events = new Map<ErrorCode, OperatorEvent>();
   const active = new Set<ErrorCode>();
   const resolved = new Set<ErrorCode>([OFFLINE]);
 
   return {
     isResolved: (code: ErrorCode | undefined): boolean => code !== undefined && resolved.has(code),
-    /** False when it is known already. */
+    /** False when the error is known already. */
     report(code: ErrorCode): boolean {
       if (active.has(code)) return false;
       active.add(code);
@@ -25,7 +25,7 @@ export function createReportedErrors() {
       events.delete(code);
       resolved.add(code);
     },
-    /** A server that hears of an outage is back. */
+    /** The errors that the server has to hear of. One that hears of its own outage is back, so that is over. */
     waiting: (): readonly OperatorEvent[] =>
       [...events.values()]
         .slice(0, MOST_EVENTS)

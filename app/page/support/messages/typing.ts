@@ -4,7 +4,7 @@ import { reachableFrames } from '../../kit/reachable-frames.ts';
 const TYPING_ENDS_AFTER = 2000;
 export const WRITTEN = 'input, textarea, [contenteditable="true"]';
 
-/** Gives how long to wait until nobody has typed for two seconds. */
+/** Gives a function that tells how long to wait until nobody has typed for two seconds. */
 export function followTyping(now: () => number): () => number {
   const followed = new WeakSet<Document>();
   let lastTypedAt = Number.NEGATIVE_INFINITY;
