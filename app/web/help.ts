@@ -6,7 +6,7 @@ import { startOperatorMessages } from '../page/support/messages/install.ts';
 import { installLauncher } from '../page/support/site-launcher.ts';
 import { languageOf } from '../shared/texts/language.ts';
 
-/** With its button at the left edge. */
+/** Starts both, with the help's button at the left edge. */
 export function startHelp(): void {
   const help = createHelpAssistant({
     ...askFromPage('website'),

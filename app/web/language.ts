@@ -16,7 +16,7 @@ const store: PreferenceStore = {
   },
 };
 
-/** Before the first text. */
+/** Has to run before the first text. */
 export const startLanguage = (): void => TivoraAppI18n.start(store);
 
 export async function chooseLanguage(language: string): Promise<void> {

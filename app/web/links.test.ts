@@ -114,7 +114,7 @@ test('a passage that the app was not there for opens its page in the app, and ca
   const page = await person({ permissions: ['clipboard-read', 'clipboard-write'] });
   const source = 'https://mondlicht.example/finsternis';
   const quote = 'Der Mond geht um';
-  // Also for people who are signed in there.
+  // People who are signed in there find it as well.
   const { email, password } = await layAccount(server, 'Mira');
   await page.goto(`https://${PRODUCT_HOST}/konto.html`);
   await page.fill('#account-email', email);

@@ -14,7 +14,7 @@ export interface SiteDocument {
   readonly title: string;
   /** A sentence that search engines show. */
   readonly description: string;
-  /** In place of both. */
+  /** Stands in place of both title and description. */
   readonly head?: string | undefined;
   /** The name of its script and its main style sheet, and the class of its body. */
   readonly kind: 'guide' | 'about';

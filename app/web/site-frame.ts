@@ -23,22 +23,22 @@ const languages = () =>
 /** In a preview, the site's other pages are those of the same state. */
 export const siteLink = (address: string): string => address.replace(`https://${PRODUCT_HOST}/`, previewBase() ?? '$&');
 
-/** As its reader likes it. */
+/** The controls by which readers choose size and design. */
 let display: readonly (HTMLElement | undefined)[] = [];
 
-/** Before the first drawing, and once the language is known. */
+/** Has to run before the first drawing, once the language is known. */
 export function startDisplay(): void {
   display = [openContentScale('site'), openDesignTheme('site')];
 }
 
-/** At its right, what this page needs there, such as the way out. */
+/** The head of a page. At its right stands what this page needs there, such as the way out. */
 export const siteHead = (right: unknown): TemplateResult =>
   html`<header class="site-head">
     <a class="home" href=${siteLink(pageAddress('index', locale()))}>${icon('tivora')}<b>Tivora</b></a>
     <nav aria-label="Tivora"><a href=${siteLink(pageAddress('ANLEITUNG', locale()))}>${t('Anleitung')}</a>${languages()}</nav><div class="display">${display}</div>${right}
   </header>`;
 
-/** Before the links that every page has, those of this one. */
+/** The foot of a page. The links of this one stand before those that every page has. */
 export const siteFoot = (more?: unknown): TemplateResult =>
   html`<footer class="site-foot"><span>${t('Tivora · Gespräche zu jeder Seite')}</span>${more}
     <a href=${siteLink(pageAddress('impressum', locale()))}>${t('Impressum')}</a><a href=${siteLink(pageAddress('datenschutz', locale()))}>${t('Datenschutz')}</a>

@@ -12,7 +12,7 @@ export function startDocument(): void {
   const { lang } = document.documentElement;
   TivoraAppI18n.start({ getItem: () => lang, setItem: async () => ({ ok: false }) });
   document.getElementById('display')?.append(openContentScale('site') ?? '', openDesignTheme('site'));
-  // The pages that are one for all languages follow.
+  // Pages that are one for all languages follow this choice.
   document.querySelector('.tongues')?.addEventListener('click', ({ target }) => {
     const { hreflang } = target as HTMLAnchorElement;
     if (hreflang) storeLocal(LANGUAGE_PREFERENCE, hreflang);

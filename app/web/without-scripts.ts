@@ -1,5 +1,5 @@
-// What stands on a page that its script draws, where none runs. Nobody has told it what its reader speaks: it says it in
-// all languages.
+// What a page that its script draws shows where none runs. Nobody has told it what its reader speaks: it says it in all
+// languages.
 import { LANGUAGES } from '../shared/texts/language.ts';
 import { sign } from './markup.ts';
 import { sayIn } from './site-document.ts';

@@ -11,19 +11,19 @@ export interface AboutRow extends InAll<readonly [what: string, text: string, st
   readonly way?: {
     readonly text: InAll;
     readonly to: string | ((language: Language) => string);
-    /** What one came for. */
+    /** The button is what one came for. */
     readonly main?: true;
   };
-  /** The visitor's browser brings its button to the fore. */
+  /** The browser that the row is about: its own visitors see the button come to the fore. */
   readonly browser?: string;
   /** What stands there instead once the server knows this: it fills the fields. */
   readonly known?: { readonly name: 'operator' | 'release' | 'support' | 'Stripe' | 'PayPal'; readonly row: AboutRow };
-  /** It isn't there at all until then. */
+  /** The row isn't there at all until then. */
   readonly onlyKnown?: true;
 }
 
 export interface AboutPart {
-  /** Links lead there: it stays. */
+  /** Links lead to this id: it stays. */
   readonly id: string;
   readonly title: InAll;
   readonly rows: readonly AboutRow[];

@@ -3,7 +3,7 @@ import { startDocument } from '../start-document.ts';
 
 startDocument();
 
-/** The button of the visitor's own browser comes to the fore. */
+/** What tells the visitor's browser: its own button comes to the fore. */
 const SIGNS = [
   ['edge', 'Edg/'],
   ['firefox', 'Firefox/'],

@@ -26,7 +26,7 @@ const WITH_APP: InAll = {
   fr: 'Pas encore en boutique. Une copie de test accompagne l’app.',
 };
 
-/** The extension sends people here for it. */
+/** The extension sends people here for its test version. */
 const TEST_VERSION: AboutRow = {
   de: ['Testversion', 'Sie liegt der App bei, und jedes Update der App erneuert sie.'],
   en: ['Test version', 'It comes with the app, and every update of the app renews it.'],

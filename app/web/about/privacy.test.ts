@@ -65,7 +65,7 @@ const TOLD: Readonly<Record<string, readonly string[]>> = {
   'Hinweise der Betreiber': ['service_errors', 'service_message_receipts', 'service_messages', 'service_notices'],
   'E-Mails an dich': ['invitations', 'invited', 'release_letters', 'release_stops'],
 };
-/** They hold nothing of anybody. */
+/** Tables that hold nothing of anybody. */
 const IMPERSONAL = [
   'address_requests',
   'ai_calls',

@@ -11,7 +11,7 @@ type Texts = (typeof SUPPORT_TEXTS)[Language];
 
 const inAll = <Value>(of: (texts: Texts, language: Language) => Value) =>
   Object.fromEntries(LANGUAGES.map((language) => [language, of(SUPPORT_TEXTS[language], language)])) as InAll<Value>;
-/** They are buttons already. */
+/** The text without its arrow: it stands on a button already. */
 const plain = (text: string) => text.replace(' ↗', '');
 
 const MEMBERSHIP: InAll = {
@@ -22,14 +22,14 @@ const MEMBERSHIP: InAll = {
 };
 const ONCE: InAll = { de: 'Einmalig', en: 'Once', es: 'Una sola vez', fr: 'Une seule fois' };
 
-/** The server fills in the address, once there is one. */
+/** A way to contribute once. The server fills in the address, once there is one. */
 function way(name: SupportWay): AboutRow {
   const words = inAll(() => [name, ''] as const);
   const text = inAll((texts) => `${plain(texts.once)} · ${name}`);
   return { ...words, onlyKnown: true, known: { name, row: { ...words, way: { text, to: '{address}' } } } };
 }
 
-/** Only while there is a way for it. */
+/** The contribution's own words stand there only while there is a way for it. */
 const CONTRIBUTION: AboutRow = {
   de: ['Freiwilliger Beitrag', 'Einmalig kannst du Tivora noch nicht unterstützen: Dafür gibt es noch keinen Weg.'],
   en: ['Voluntary contribution', 'You can’t make a one-time contribution yet: there is no way for it so far.'],

@@ -8,7 +8,7 @@ let unsentBody = '';
 let unanswered: { readonly body: string; readonly requestId: string } | undefined;
 let reader = {};
 
-/** Somebody else may sit here by now. */
+/** Forgets what was written here: somebody else may sit here by now. */
 export function forgetAppeal(): void {
   unsentBody = '';
   unanswered = undefined;

@@ -10,24 +10,30 @@ import type { UserError } from '../../shared/user-error.ts';
 import { type Ask, ask } from './ask.ts';
 
 export interface HandOff {
-  /** Above the sign-in form. */
+  /** Stands above the sign-in form. */
   warning(): TemplateResult;
-  /** Above the account that is signed in. */
+  /** Stands above the account that is signed in. */
   offer(user: AccountRecord): TemplateResult;
   approve(): Promise<void>;
-  /** The app heard nothing of it: whoever is here goes on from here. */
+  /** The app heard nothing of the sign-in: whoever is here goes on from here. */
   readonly failed: boolean;
 }
 
 const POLL_INTERVAL = 1000;
-/** Answers in a row. */
+/** How many answers may be lost in a row. */
 const MOST_LOST = 10;
 /** The server's answer about a request that is over. Anyone who registers first may take longer than an app waits. */
 const OVER = 410;
-/** Where an account may have only so many sign-ins, the app's took the place of this page's. */
+/**
+ * The server's answer once this page's sign-in has ended: where an account may have only so many, the app's took its
+ * place.
+ */
 const ENDED = 401;
 
-/** Nothing where no app waits. `stays` comes once the app may sign in: whether somebody is still signed in here. */
+/**
+ * Gives nothing where no app waits. `stays` is asked once the app may sign in: whether somebody is still signed in
+ * here.
+ */
 export function handOffIn(
   address: URL,
   askHere: Ask,
@@ -40,8 +46,8 @@ export function handOffIn(
   let status: Status = { text: '' };
 
   /**
-   * An app that has just gone on to another sign-in, or ended, looks like one that waits: this one never comes. A bad line
-   * tells nothing of it.
+   * Whether the app has come for its sign-in. An app that has just gone on to another one, or ended, looks like one
+   * that waits: it never comes. A bad line tells nothing of that.
    */
   async function hasCome(): Promise<boolean> {
     for (let lost = 0; lost < MOST_LOST; lost++) {

@@ -33,14 +33,14 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
   const page = await person();
   await page.setViewportSize({ width: 360, height: 740 });
   await page.goto(`${PAGE}?mode=register`);
-  // As its keyboard writes a word that it proposed.
+  // A phone's keyboard writes a blank after a word that it proposed.
   const typed = { username: 'Jonas ', email: 'jonas@post.example', 'reg-firstName': 'Jonas', 'reg-lastName': 'Wolff' };
   for (const [name, text] of Object.entries(typed)) await page.fill(`#account-${name}`, text);
   await page.fill('#account-reg-birthDate', '1990-05-23');
   await page.selectOption('#account-reg-country', { label: 'Österreich' });
   await page.selectOption('[name=account-type]', 'organization');
   await page.fill('[name=institution-name]', 'Teehaus');
-  // As somebody who clicks there.
+  // Somebody who clicks there takes the focus there first.
   await page.focus('.site-head select');
   await page.selectOption('.site-head select', 'en');
   await page.locator('#account-heading', { hasText: 'Your place' }).waitFor();
@@ -71,7 +71,7 @@ test('a registration on a phone: what is wrong stands in sight, and what was typ
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   });
   await page.getByText('Nur die ersten 2.000 Zeichen', { exact: false }).waitFor();
-  // Nor does Escape take what they have written.
+  // Escape doesn't take what they have written.
   await page.fill('#appeal-body', 'Das war ein Versehen.');
   await page.fill('#appeal-password', 'Jonas mag Tee');
   await page.keyboard.press('Escape');
@@ -100,7 +100,7 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.fill('#account-current-password', mira.password);
   await page.keyboard.press('Enter');
   await page.waitForSelector('#oldCode');
-  // Back from the mail.
+  // Somebody comes back from their mail with a click beside the dialogue, and the page is loaded anew.
   await page.mouse.click(5, 300);
   await page.reload();
   await page.fill('#oldCode', await mailedCode(server, mira.email));
@@ -130,7 +130,7 @@ test('a new address, an authenticator app and the end of the account each need t
   await page.keyboard.press('Enter');
   const secret = (await page.innerText('#account-authenticator code')).replaceAll(' ', '');
   await accessible(page);
-  // As the app shows it.
+  // The code is typed as the app shows it, with a blank.
   await page.fill('#account-authenticator input', authenticatorCode(secret, Date.now()).replace(/...$/, ' $&'));
   await page.keyboard.press('Enter');
   await says('Deine Authenticator-App ist eingerichtet.');
@@ -162,7 +162,7 @@ test('a page follows when another tab signs out', async () => {
   const third = await page.context().newPage();
   await third.goto(PAGE);
   await third.waitForSelector('#account-management');
-  // Also where the app asks for a passkey: it may be somebody else's.
+  // One can sign out here as well where the app asks for a passkey: the account may be somebody else's.
   await page.goto(`${PAGE}?mode=passkey`);
   await page.click('#account-logout');
   await page.waitForSelector('#account-form');
@@ -172,7 +172,7 @@ test('a page follows when another tab signs out', async () => {
   await other.waitForSelector('#account-form');
   await other.locator('#toast', { hasText: 'Deine Anmeldung ist abgelaufen.' }).waitFor();
   await other.waitForSelector('dialog[open]', { state: 'detached' });
-  // Somebody only turns to it.
+  // Somebody only turns to this tab.
   await third.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await third.waitForSelector('#account-form');
   await page.context().close();
@@ -210,7 +210,7 @@ test('of two tabs side by side, neither takes back what the other did, or stays 
   const passkeys = other.locator('#account-passkeys');
   await passkeys.locator('summary').click();
   await passkeys.getByText('Passkeys konnten nicht geladen werden.').waitFor();
-  // It has learnt of the new sign-in by then.
+  // By then the page has learnt of the new sign-in.
   await until(async () => {
     await passkeys.locator('summary').click();
     return passkeys.getByText('noch keine Passkeys').isVisible();
@@ -245,7 +245,7 @@ test('after a sign-in in another tab, nobody is told for ever to try again', asy
 
   await appealing.click('#account-appeal');
   await appealing.fill('#appeal-account', mira.email);
-  // Beside the dialogue: what is typed stays.
+  // A click beside the dialogue takes nothing of what is typed.
   await appealing.mouse.click(5, 300);
   await appealing.fill('#appeal-password', mira.password);
   await appealing.keyboard.press('Enter');
@@ -268,7 +268,7 @@ test('somebody who signs in for an app that no longer waits stays signed in, and
   const page = await person();
   await page.goto(`${PAGE}?mode=passkey&desktop=${'a'.repeat(48)}`);
   await signIn(page, { email, password });
-  // What to do next, and no button that could only fail again.
+  // The page says what to do next, and has no button that could only fail again.
   await page.locator('#account-connect .status', { hasText: 'Öffne sie und melde dich dort an.' }).waitFor();
   assert.equal(await page.locator('#account-connect-app').count(), 0);
   await page.reload();

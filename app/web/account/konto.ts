@@ -34,7 +34,7 @@ startDisplay();
 closeByBackdrop();
 markNoWordsAtButtons();
 tellPasteLimit();
-// The app asks for it before it shows the page.
+// The app asks for these functions before it shows the page.
 Object.assign(globalThis, { TivoraPasskeys: { available, supportedHost, login, mountManagement, text } });
 
 const address = new URL(location.href);
@@ -42,7 +42,7 @@ const requestedMode = address.searchParams.get('mode');
 let mode: Mode = requestedMode === 'register' || requestedMode === 'reset' ? requestedMode : 'login';
 const askHere = askAndFollow(follow);
 const handOff = handOffIn(address, askHere, redraw, async () => {
-  // Where that fails, they see that they are signed in here, and may leave by themselves.
+  // When signing out fails, people see that they are signed in here, and may leave by themselves.
   if (endsAlone)
     endsAlone = await ask('logout', {}).then(
       () => true,
@@ -56,7 +56,7 @@ const content = document.getElementById('page') as HTMLElement;
 document.documentElement.classList.add(onlyForApp ? 'for-app' : 'web-font');
 
 let user: AccountRecord | undefined;
-/** They signed in on this page for the app's sake: their sign-in here ends by itself. */
+/** Somebody signed in on this page for the app's sake: their sign-in here ends by itself. */
 let endsAlone = false;
 let signedOut: SignedOut | undefined;
 let main = (): TemplateResult => html`<main>${loading()}</main>`;
@@ -121,7 +121,7 @@ function enter(): void {
     refresh,
   };
   main = openSignedIn(page, handOff, onlyForApp ? [] : SECTIONS);
-  // Where the address leads, once it is drawn.
+  // The part that the address names comes into sight once it is drawn.
   queueMicrotask(() => document.getElementById(address.hash.slice(1))?.scrollIntoView());
 }
 
@@ -139,7 +139,7 @@ function leave(): void {
   main = signedOut.draw;
 }
 
-/** Just now, and here: an app that waits is meant too. */
+/** Runs when somebody has signed in just now, and here: an app that waits is meant too. */
 async function signedIn(): Promise<void> {
   endsAlone = onlyForApp;
   await refresh();

@@ -8,19 +8,19 @@ import type { Text } from '../../shared/texts/sources.ts';
 interface MailSteps {
   readonly signIn?: Waiting;
   readonly newAddress?: AddressChange;
-  /** By the names of the fields. */
+  /** What was typed to register, by the names of the fields. */
   readonly registration?: Readonly<Record<string, string>>;
 }
 
 interface AddressChange {
-  /** Whose it is: another account may be signed in by the time the page is back. */
+  /** The account whose address changes: another one may be signed in by the time the page is back. */
   readonly user: string;
   readonly email: string;
   readonly requestId: string;
   readonly message: Text;
 }
 
-/** One at a time. */
+/** Keeps one step at a time. */
 export const keepMailStep = (step: MailSteps): void => history.replaceState(step, '');
 
 export const mailStep = (): MailSteps => (history.state as MailSteps | null) ?? {};

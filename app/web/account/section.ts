@@ -10,10 +10,10 @@ import type { AccountRecord } from '../../shared/account/account-record.ts';
 import type { Ask } from './ask.ts';
 
 export interface AccountPage {
-  /** As the server told it last. */
+  /** The account as the server told it last. */
   readonly user: AccountRecord;
   readonly ask: Ask;
-  /** The same, for the forms that the app has too. */
+  /** Asks as `ask` does, for the forms that the app has too. */
   readonly manage: AskManage;
   redraw(): void;
   /** The account has changed: the server tells it anew. Anyone who is no longer signed in sees the way back in. */
@@ -22,7 +22,7 @@ export interface AccountPage {
 
 export interface Section {
   readonly heading: string;
-  /** For addresses that lead here. */
+  /** The name by which addresses lead here. */
   readonly id?: string;
   items(): unknown;
 }
@@ -35,7 +35,7 @@ export interface Item {
   readonly text: unknown;
   /** The button at its right. */
   readonly act?: unknown;
-  /** Below both, in the whole width. */
+  /** Stands below both, in the whole width. */
   readonly more?: unknown;
 }
 

@@ -41,7 +41,7 @@ export function openSignedOut({ ask, mode, handOff, redraw, signedIn }: SignedOu
     registration ? 'register' : mode,
     signIn,
   );
-  // Once it is drawn.
+  // The form can be filled in once it is drawn.
   if (registration) queueMicrotask(() => fillIn(element(), registration));
   const keepTyped = () => {
     if (isRegistering(form.place)) keepMailStep({ registration: typedIn(element()) });
@@ -68,7 +68,7 @@ function fillIn(form: HTMLElement, typed: Readonly<Record<string, string>>): voi
     const field = form.querySelector<Field>(`[name="${name}"]`);
     if (!field) continue;
     field.value = value;
-    // Anyone who registers for an institution has more fields.
+    // Anyone who registers for an institution gets more fields by this.
     field.dispatchEvent(new Event('change'));
   }
 }

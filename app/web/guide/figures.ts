@@ -6,7 +6,7 @@ import { type Part, partsOf } from '../../shared/support/guide/words.ts';
 import type { Language } from '../../shared/texts/language.ts';
 import { sign } from '../markup.ts';
 
-/** In the app they are only a sign, or have one beside their words. */
+/** Buttons that are only a sign in the app, or have one beside their words. */
 const DRAWN: Readonly<Record<string, string>> = {
   Einstellungen: 'gear',
   'Chat-Einstellungen': 'gear',

@@ -16,7 +16,7 @@ const sentence = (text: string, language: Language) =>
     .map(({ text: words, names }) => (names ? `<b>${escaped(words)}</b>` : escaped(words)))
     .join('');
 
-/** Its topic, and what else belongs there. */
+/** The section's topic, and what else belongs there. */
 const relatives = (section: GuideSection) =>
   GUIDE.filter((other) => other !== section && topicOf(other) === topicOf(section));
 
@@ -64,7 +64,7 @@ ${GUIDE.map(article).join('\n')}`,
   });
 }
 
-/** Which topic the shown section belongs to, no script has to tell. */
+/** The styles that mark the topic of the shown section: no script has to tell it. */
 export function topicStyles(): string {
   const [first] = GUIDE;
   const current = GUIDE.map((section) => `:has(#${section.id}:target) .topics [href="#${topicOf(section)}"]`);

@@ -3,7 +3,9 @@ import { startDocument } from '../start-document.ts';
 
 startDocument();
 
-/** On a narrow screen the topics stand in one row, longer than the screen. */
+/**
+ * Scrolls to the topic of the shown section. On a narrow screen all topics stand in one row, longer than the screen.
+ */
 function showTopic(): void {
   const row = document.querySelector('.topics');
   const topic = document.getElementById(location.hash.slice(1))?.dataset.topic;

@@ -14,7 +14,7 @@ test('each address becomes the app’s own link to what it names', () => {
     [`/app/index.html#${fields({ quote: 'Der  Mond', source: url })}`, layer, 'Der  Mond'],
     [`/app/#share=content&id=${id32}`, `tivora://share/content?id=${id32}`],
     [`/public-share.php?type=user&id=${id32}`, `tivora://share/user?id=${id32}`],
-    // As Facebook hands them on.
+    // Facebook hands links on with a key of its own.
     [`/public-share.php?type=user&id=${id32}&fbclid=IwY2`, `tivora://share/user?id=${id32}`],
     [`/app/?fbclid=IwY2#share=content&id=${id32}`, `tivora://share/content?id=${id32}`],
     [`/open.html#layer=${id64}&item=${id32}`, `tivora://layer/${id64}?item=${id32}`],

@@ -12,7 +12,7 @@ export interface Wish {
 
 const LONGEST_QUOTE = 500;
 
-/** As it was shared: a service on the way may have added keys of its own, such as `fbclid`. */
+/** The address as it was shared: a service on the way may have added keys of its own, such as `fbclid`. */
 function withoutForeignKeys(address: string): string {
   const url = new URL(address);
   for (const key of [...url.searchParams.keys()]) if (key !== 'type' && key !== 'id') url.searchParams.delete(key);

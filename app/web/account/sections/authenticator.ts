@@ -46,7 +46,7 @@ export function openAuthenticator(page: AccountPage): () => TemplateResult {
           (secrets) => {
             setupSecrets = secrets;
             page.redraw();
-            // Once the dialogue is closed, which gives the focus back to its button.
+            // The field gets the focus once the dialogue is closed: that gives it back to its button.
             setTimeout(() => document.querySelector<HTMLInputElement>(`#${ID} input`)?.focus());
           },
         ),

@@ -40,19 +40,19 @@ function askForAddress(page: AccountPage): void {
     more: cancel,
     submit(form) {
       const password = String(form.get('currentPassword'));
-      // As the server tells it once it has changed.
+      // The server tells the address in small letters once it has changed.
       const email = String(form.get('email')).toLowerCase();
       const asked = page.ask('email-change-request', { email, currentPassword: password });
       return formAnswer(asked, ({ requestId, message }) => {
         keepMailStep({ newAddress: { user: page.user.id, email, requestId, message } });
-        // Once this one is closed.
+        // The next dialogue opens once this one is closed.
         setTimeout(askForCodes, 0, page);
       });
     },
   });
 }
 
-/** Also where somebody was before the page was loaded anew. */
+/** Asks for both codes, also when somebody was there before the page was loaded anew. */
 export function askForCodes(page: AccountPage): void {
   const step = mailStep().newAddress;
   if (step?.user !== page.user.id) return;
@@ -67,7 +67,7 @@ export function askForCodes(page: AccountPage): void {
     more: cancel,
     async submit(form) {
       const [oldCode, newCode] = [form.get('oldCode'), form.get('newCode')].map(String) as [string, string];
-      // Once the server has told it, an answer was lost.
+      // When the server tells the new address already, only an answer was lost.
       if (page.user.email !== email) await page.ask('email-change-confirm', { requestId, oldCode, newCode });
       toast(t('Deine neue E-Mail-Adresse gilt. Alle anderen Geräte sind abgemeldet.'));
       void page.refresh();

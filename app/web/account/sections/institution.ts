@@ -31,7 +31,7 @@ export const openInstitution: OpenSection = (page) => {
       void page.refresh();
     };
     const draw = (host: Element | undefined) => {
-      // Once it stands on the page.
+      // The view draws itself once its place stands on the page.
       if (host) queueMicrotask(() => manageInstitutions(host as HTMLElement, page.ask, { mayBegin: true, changed }));
     };
     const dialog = openDialog({

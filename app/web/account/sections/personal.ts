@@ -28,7 +28,10 @@ export const openPersonal: OpenSection = (page) => {
   askForCodes(page);
 
   let opening = false;
-  /** Another tab may have changed them: saved from here, the old ones would come back. */
+  /**
+   * Opens the form with what is stored now. Another tab may have changed that: saved from here, the old data would come
+   * back.
+   */
   async function edit(): Promise<void> {
     if (opening) return;
     opening = true;
@@ -79,7 +82,7 @@ export const openPersonal: OpenSection = (page) => {
 
 const dateOf = (day: string) => timeText(Date.parse(day), 'shortBirthday', locale());
 
-/** In one line, as on an envelope. */
+/** The address in one line, as on an envelope. */
 function addressIn({ street, houseNumber, addressLine2, postalCode, city, country }: PersonalData): string {
   const lines = [[street, houseNumber], [addressLine2], [postalCode, city], [countryLabel(country)]];
   return lines

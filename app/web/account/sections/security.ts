@@ -10,7 +10,7 @@ import { openAuthenticator } from './authenticator.ts';
 
 export const openSecurity: OpenSection = (page) => {
   const passkeys = document.createElement('div');
-  // Once it stands in the page.
+  // The passkeys draw themselves once their place stands in the page.
   queueMicrotask(() => mountManagement(passkeys, { request: passkeysBy(page.ask), user: page.user }));
   const authenticator = openAuthenticator(page);
   return {
