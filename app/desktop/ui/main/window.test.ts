@@ -4,6 +4,7 @@ import { after, before, test } from 'node:test';
 import { atRest, keepMessages } from '../../../../tests/at-rest.ts';
 import { type AlonePage, openPage, someState } from '../../../../tests/page.ts';
 import { until } from '../../../../tests/waiting.ts';
+import type { BrowserTabRow } from '../../../shared/app-state.ts';
 import { catalogue } from '../../../shared/texts/catalog.ts';
 import type { PaneKind } from '../../../shared/workspace/workspace.ts';
 
@@ -21,6 +22,21 @@ async function shown(selector: string): Promise<string | undefined> {
 test('each state has its own words', async () => {
   const { config } = someState();
   const mira = { id: 'a', username: 'mira' };
+  const url = 'https://shop.example/schuhe';
+  const workspace = {
+    ...someState().workspace,
+    layerTarget: { type: 'page' as const, page: { url, title: 'Schuhe' } },
+  };
+  const tab = { id: 7, url, host: 'shop.example', title: 'Schuhe', pageId: 'one', visible: false } as BrowserTabRow;
+  const browser = { id: 'b', name: 'Brave', collapsed: false, controls: true, count: 1, visibleCount: 0, tabs: [tab] };
+  const hidden = {
+    pluginConnected: true,
+    browsers: [browser],
+    workspace,
+    rooms: [],
+    selected: null,
+    selectedPage: null,
+  };
   for (const [change, selector, text] of [
     [{}, '#profile-name', 'Gast'],
     [{}, '#connection', 'Mit Tivora verbunden'],
@@ -38,6 +54,10 @@ test('each state has its own words', async () => {
     [{ selected: null }, '#welcome h1', 'Wohin geht es heute?'],
     [{ selected: null, paused: true }, '#welcome h1', 'Eine kleine Pause. Bis gleich.'],
     [{ selected: null, paused: true }, '#welcome .acts', undefined],
+    [{ selected: null }, '#welcome .main', 'Browser verbinden'],
+    [{ selected: null, pluginConnected: true }, '#welcome .main', undefined],
+    [hidden, '#welcome p', 'Schalte das Auge ein, um diesen Chat zu öffnen.'],
+    [hidden, '#welcome .acts', undefined],
     [{ paused: true }, '#pause', 'Fortsetzen'],
     [{ paused: true, signInEnd: 'deleted' }, '#connection', 'Konto gelöscht'],
     [{ paused: true, signInEnd: 'blocked' }, '#connection', 'Zugang gesperrt'],
