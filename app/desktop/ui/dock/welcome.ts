@@ -30,7 +30,7 @@ function words(state: AppState): { readonly above: string; readonly heading: str
     return { above, heading: t('Eine kleine Pause.\nBis gleich.'), text };
   }
   if (isPageHidden(state)) {
-    return { above, heading: t('Unsichtbar'), text: t('Schalte das Auge ein, um diesen Chat zu öffnen.') };
+    return { above: '', heading: t('Unsichtbar'), text: t('Schalte das Auge ein, um diesen Chat zu öffnen.') };
   }
   return isFirstVisit()
     ? {
@@ -52,7 +52,7 @@ export function welcome(state: AppState): TemplateResult {
   return html`<section id="welcome" class="hello">
   <svg class="scene placed" ${placed('hoehenweg.example')} width="620" height="200" viewBox="0 0 620 200"
     aria-hidden="true"><use href="#scene-welcome"></use></svg>
-  <span class="eyebrow">${above}</span>
+  <span class="eyebrow" ?hidden=${!above}>${above}</span>
   <h1>${broken(heading)}</h1>
   <p>${broken(text)}</p>
   <div class="acts" ?hidden=${!mayChoose}>
